@@ -1,11 +1,12 @@
-/** The page is being frozen, or was until a moment ago. */
+/** Whether the browser is freezing the page, or has frozen it and not shown it again yet. */
 let isFrozen = false;
 addEventListener('pagehide', ({ persisted }) => (isFrozen = persisted));
 addEventListener('pageshow', () => (isFrozen = false));
 
 /**
- * Safari freezes a page that is left and keeps it for the back button. An IndexedDB transaction that is running then
- * never ends, and blocks its stores for the next page and for all other tabs. Any browser aborts it when a page is closed.
+ * Aborts an IndexedDB transaction when the page is frozen. Safari keeps a page that is left for the back button: a
+ * transaction that runs then never ends, and blocks its stores for the next page and for all other tabs. Any browser
+ * aborts it when a page is closed.
  */
 export function abortWhenLeft(transaction: IDBTransaction): IDBTransaction {
   const abort = () => {

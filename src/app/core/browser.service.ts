@@ -3,20 +3,20 @@ import { PLATFORM } from './platform/platform';
 import { SITE_WINDOW } from './platform/site-window';
 import { isWebAddress } from './text';
 
-/** Milliseconds after which a browser that is still empty is opened anew. */
+/** Milliseconds after which a browser window that is still empty is opened anew. */
 const LOAD_TIME = 2100;
 
-/** Sends the user to a page of the web, and tells when he is back. */
+/** Sends the user to a web page, and tells when they are back. */
 @Service()
 export class BrowserService {
   private readonly site = inject(SITE_WINDOW);
-  /** The browser inside the app sometimes stays empty on iOS. */
+  /** Whether an empty window is opened anew: the browser inside the app sometimes stays empty on iOS. */
   private readonly _reopenOnFail = inject(PLATFORM) === 'ios';
   private reopening?: ReturnType<typeof setTimeout>;
 
   /**
-   * Call it in the user's tap, or a browser blocks the window; an address that has to be fetched first comes as a
-   * function. Fails when no window opens, and for anything but an http(s) address.
+   * Opens a web page. Must be called in the user's tap, or a browser blocks the window; pass a function for an address
+   * that has to be fetched first. Fails when no window opens, and for anything but an http(s) address.
    */
   async openSite(
     address: string | (() => Promise<string>),

@@ -1,4 +1,4 @@
-/** The content of a file as a data URL. */
+/** Reads the content of a file as a data URL. */
 export function readFileAsDataURL(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
@@ -12,10 +12,10 @@ export function base64ToDataUrl(text: string, type = 'image/png'): string {
   return `data:${type};base64,${text}`;
 }
 
-/** Base64 has no comma, the head of a data URL may have several: "audio/mp4;codecs=a,b". */
+/** The base64 part of a data URL. It begins at the last comma, as the head may have several: "audio/mp4;codecs=a,b". */
 export const base64Of = (dataUrl: string) => dataUrl.slice(dataUrl.lastIndexOf(',') + 1);
 
-/** Takes a whole data URL too. */
+/** Makes a blob from a base64 text or from a whole data URL. */
 export function base64StringToBlobConversion(text: string, type = ''): Blob {
   const characters = atob(base64Of(text));
   const bytes = new Uint8Array(characters.length);
@@ -40,7 +40,7 @@ export const timeToCarry = (bytes: number) => Math.floor(bytes / 4000) * 1000;
 const LONGEST_WAIT = 30_000;
 const USUAL_LENGTH = 1_000_000;
 
-/** What lies at an address. The page that says "not found" is not that: it fails, as does a download that hangs. */
+/** Downloads what lies at an address. Fails for an error page such as "not found", and for a download that hangs. */
 export async function fetchBytes(address: string): Promise<Blob> {
   const request = new AbortController();
   let limit = setTimeout(() => request.abort(), LONGEST_WAIT);
@@ -56,7 +56,7 @@ export async function fetchBytes(address: string): Promise<Blob> {
   }
 }
 
-/** The bytes behind an object URL or a data URL. */
+/** Reads the bytes behind an object URL or a data URL. */
 export async function asyncUrlToBlob(address: string): Promise<Blob> {
   try {
     return stringIsObjectUrl(address)

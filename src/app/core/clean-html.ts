@@ -1,9 +1,9 @@
 import DOMPurify from 'dompurify';
 
-/** What a caller keeps of the HTML, where that is less than what is kept by default. */
+/** The elements and attributes that `cleanHtml` keeps, for a caller that allows fewer than by default. */
 export interface KeptHtml {
   elements?: readonly string[];
-  /** They may include attributes that mean something only to the caller. */
+  /** Attributes to keep, which may include some that mean something only to the caller. */
   attributes?: readonly string[];
 }
 
@@ -18,7 +18,7 @@ const ATTRIBUTES = (
   'size src start style title type valign width'
 ).split(' ');
 
-/** Nothing that could lay an element over the app, or load a file. */
+/** The CSS properties that are kept: none that could lay an element over the app, or load a file. */
 const STYLES = (
   'background-color color direction font-family font-size font-style font-weight list-style-type ' +
   'text-align text-decoration text-indent vertical-align white-space'
@@ -53,14 +53,16 @@ const isElement = (name: string) =>
     !(document.createElement(name) instanceof HTMLUnknownElement));
 
 const HAS_ATTRIBUTE = /[\s/][\w:-]+\s*=/;
-/** Nothing behind the name, or what may stand there without a value. */
+/** Matches what follows a tag's name when it has no attributes, or only those without a value. */
 const IS_BARE =
   /^(\s+(async|checked|compact|defer|disabled|hidden|nowrap|noshade|readonly|selected))*\s*\/?$/i;
-/** Their end is often left out, or nobody writes their name as a word. */
+/** Matches the elements whose end tag is often left out, and those whose name nobody writes as a word. */
 const NEEDS_NO_END =
   /^(..?|col(group)?|div|font|head|html|img|script|span|style|t(body|foot|head)|wbr)$/i;
 
-/** `rest`: what follows the name in the brackets. */
+/**
+ * Whether "<name" begins a tag, and isn't text that the user typed. `rest` is what follows the name in the brackets.
+ */
 function isMarkup(name: string, rest: string, isClosed: boolean): boolean {
   if (!isElement(name)) return false;
   if (HAS_ATTRIBUTE.test(rest)) return true;
@@ -69,8 +71,8 @@ function isMarkup(name: string, rest: string, isClosed: boolean): boolean {
 }
 
 /**
- * "Ask for <Anna> or <Mark>. The gate has <code 4711>. Cut back limbs <house height, <a third of the crown": a browser
- * would take these for elements, and hide them with what follows.
+ * Escapes angle brackets that belong to typed text, as in "Ask for <Anna>. The gate has <code 4711>. Cut back limbs
+ * <house height": a browser would take these for elements, and hide them with what follows.
  */
 function withTypedMarks(html: string): string {
   const lastEnds = new Map(
@@ -86,9 +88,9 @@ function withTypedMarks(html: string): string {
 }
 
 /**
- * HTML from outside, reduced to what can only be read: no scripts, handlers, frames, forms, classes or ids. Links lead
- * to the web, an e-mail address or a phone number, and web pages open in a new window. Pictures and tables may still be
- * wider than the place that shows them.
+ * Cleans HTML from outside, so that it can only be read: no scripts, handlers, frames, forms, classes or ids. Links
+ * lead to the web, an e-mail address or a phone number, and web pages open in a new window. Pictures and tables may
+ * still be wider than the place that shows them.
  */
 export function cleanHtml(html: unknown, kept: KeptHtml = {}): string {
   const text = String(html ?? '');

@@ -9,7 +9,7 @@ export interface CoreConfig {
     defaults?: Record<string, string>;
   };
   http?: { url?: string; headers?: Record<string, string> };
-  /** Operations that are given take the place of those on the web view's storage. */
+  /** Prefix of the stored keys, and operations that replace those on the web view's storage. */
   store?: { prefix?: string } & Partial<StoreBackEnd>;
 }
 

@@ -6,8 +6,8 @@ import { copy } from './records';
 export type Device = 'Windows Phone' | 'Android' | 'iOS' | 'Web' | '';
 
 /**
- * Joins the services without direct references: named signals that any service raises and any number of others
- * hear, latches that a service completes once and others wait for, and named locks.
+ * Connects services without direct references: named signals that any service emits and any number of others listen to,
+ * latches that a service completes once and others wait for, and named locks.
  */
 @Service()
 export class CoreService {
@@ -32,7 +32,7 @@ export class CoreService {
 
   readonly linkCollections: string[] = [];
   readonly linkRealCollectionName: Record<string, string> = {};
-  /** Live lists: a change of the collection is seen by everybody who holds its list. */
+  /** The ids of each linked collection. The lists are changed in place, so whoever holds one sees every change. */
   readonly linkIds: Record<string, unknown[]> = {};
 
   constructor() {
@@ -47,7 +47,7 @@ export class CoreService {
 
   // ── signals ──
 
-  /** Delivers the value to everybody who listens now; nobody hears it later. */
+  /** Delivers the value to the present listeners of a named signal; later ones don't get it. */
   emit(name: string, value?: unknown): void {
     this.stream(name).next(value);
   }
@@ -56,7 +56,7 @@ export class CoreService {
     return this.stream(name).asObservable() as Observable<T>;
   }
 
-  /** Ends the name's stream for everybody who listens. */
+  /** Ends a named signal's stream for all its listeners. */
   off(name: string): void {
     const stream = this.streams.get(name);
     this.streams.delete(name);
@@ -118,7 +118,10 @@ export class CoreService {
 
   // ── collections ──
 
-  /** Keeps the ids of a collection in `linkIds`, from its latch '…_loaded' on, by its signal '…_changed'. */
+  /**
+   * Keeps the ids of a collection in `linkIds`, from its latch "…_loaded" on, and updates them at its signal
+   * "…_changed".
+   */
   addLink(name: string, ids: () => unknown[], realName = ''): void {
     this.linkCollections.push(name);
     this.linkRealCollectionName[name] = realName || name;
@@ -135,7 +138,9 @@ export class CoreService {
 
   // ── utilities ──
 
-  /** Of a burst of calls with one key, only the last callback runs, `delay` ms after the last call. */
+  /**
+   * Debounces callbacks: of a burst of calls with one key only the last callback runs, `delay` ms after the last call.
+   */
   afterWhile(callback: () => void): void;
   afterWhile(key: string | object, callback: () => void, delay?: number): void;
   afterWhile(key: unknown, callback?: unknown, delay: unknown = 1000): void {
@@ -156,12 +161,12 @@ export class CoreService {
     );
   }
 
-  /** Merges the source into the target, record by record; lists, dates and plain values replace. */
+  /** Merges the source into the target, record by record; lists, dates and plain values are replaced. */
   copy(source: object, target: object): void {
     copy(source, target);
   }
 
-  /** A record's values (or keys) as a list, without those that are empty; 0 and false stay. */
+  /** Lists a record's values (or keys) without the empty ones; 0 and false stay. */
   ota(value: unknown, keysOnly = false): unknown[] {
     if (Array.isArray(value)) return value;
     if (!value || typeof value !== 'object') return [];
@@ -170,7 +175,7 @@ export class CoreService {
       .map(([key, v]) => (keysOnly ? key : v));
   }
 
-  /** The elements of `list` whose field doesn't occur in `remove`. */
+  /** Returns the elements of `list` whose field doesn't occur in `remove`. */
   splice<T>(remove: T[], list: T[], field = '_id'): T[] {
     if (!Array.isArray(remove) || !Array.isArray(list)) return list;
     const value = (item: T) => (item as Record<string, unknown>)[field];
@@ -178,7 +183,7 @@ export class CoreService {
     return list.filter((item) => !gone.has(value(item)));
   }
 
-  /** One text for a set of ids, whatever their order. */
+  /** Makes one text from a set of ids, whatever their order. */
   ids2id(...ids: (string | number)[]): string {
     const start = (id: string | number) => Number(String(id).slice(0, 8));
     return [...ids].sort((a, b) => start(a) - start(b)).join(',');

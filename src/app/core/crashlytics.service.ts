@@ -16,7 +16,7 @@ export interface CrashReport {
   crashLogOptions?: { message: string };
 }
 
-/** Who is using the app. */
+/** The user's data that goes into crash reports. */
 export interface CrashUser {
   companyUrl: string;
   name: string;
@@ -24,10 +24,13 @@ export interface CrashUser {
   roles: object;
 }
 
-/** In the session's storage: the page is loaded anew after a long pause, but the run of the app goes on. */
+/**
+ * Session storage key that says that this run of the app has checked for an earlier crash. It outlasts a reload of the
+ * page, such as the one after a long pause.
+ */
 const ASKED_KEY = 'quorv_crash_asked';
 
-/** Crashes and chosen problems go to the crash service. In a browser, and in a build without it, nothing is sent. */
+/** Sends crashes and chosen problems to the crash service. In a browser, and in a build without it, nothing is sent. */
 @Service()
 export class CrashlyticsService {
   private readonly reports = inject(CRASH_REPORTS);
@@ -35,7 +38,7 @@ export class CrashlyticsService {
   private user = (): CrashUser => ({ companyUrl: '', name: '', email: '', roles: {} });
 
   readonly crashCustomKeys = crashCustomKeys;
-  /** What is put in here goes out with the next crash or exception. */
+  /** Details that are sent with the next crash or exception. */
   readonly setCrushReport = new BehaviorSubject<CrashReport>({});
   serviceIsInit = false;
 
@@ -46,7 +49,7 @@ export class CrashlyticsService {
     this.setCrushReport.subscribe((report) => this.apply(report));
   }
 
-  /** Never fails: its caller is dealing with a failure already. */
+  /** Sends an exception to the crash service. Never fails, as its caller is dealing with a failure already. */
   async recordExceptionWithStacktrace(error: unknown): Promise<void> {
     if (!this.reports) return;
     try {
@@ -124,7 +127,7 @@ export class CrashlyticsService {
   }
 }
 
-/** The first of the phone's number types that holds the value unchanged. */
+/** Finds the first of the phone's number types that holds the value unchanged. */
 function numberType(value: number): CustomKeyOptions['type'] {
   if (!Number.isFinite(value)) {
     throw new Error('error: value is not a number or too large for handling');

@@ -1,6 +1,6 @@
 export type CssProperty = [name: string, value: string | number];
 
-/** Sets custom properties once the current task is over, on the element or on the first that matches inside it. */
+/** Sets CSS custom properties once the current task is over, on the element or on the first match inside it. */
 export function setCssProperties(options: {
   element: HTMLElement;
   properties: CssProperty | CssProperty[];
@@ -14,7 +14,7 @@ export function setCssProperties(options: {
   });
 }
 
-/** The value that holds for the element, or for the first that matches inside it. */
+/** Reads the CSS custom property that applies to the element, or to the first match inside it. */
 export function getCssVariable(
   name: string,
   element: Element = document.documentElement,
@@ -26,7 +26,7 @@ export function getCssVariable(
 
 const INSETS = { top: '--sat', right: '--sar', bottom: '--sab', left: '--sal' };
 
-/** Pixels that the phone's own bars and corners take from a side of the screen. */
+/** Pixels that the phone's own bars and rounded corners take from a side of the screen. */
 export async function getSafeAreaInset(side: keyof typeof INSETS): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve, 100));
   return parseInt(getCssVariable(INSETS[side]), 10) || 0;

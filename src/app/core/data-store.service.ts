@@ -8,8 +8,8 @@ type Done = () => void;
 type Failed = (error: unknown) => void;
 
 /**
- * The app's main store on the device. It is open once `dbReady$` is true; what is asked earlier waits. Nothing fails
- * towards the caller: a write says whether it was kept, a read gives null.
+ * The app's main store on the device. It is open once `dbReady$` is true; earlier calls wait. No call throws: a write
+ * returns whether it was stored, a failed read gives null.
  */
 @Service()
 export class DataStoreService {
@@ -22,7 +22,7 @@ export class DataStoreService {
   );
   private keepsCopies = () => true;
 
-  /** Fails when the phone's database doesn't open. */
+  /** Opens the store. Fails when the phone's database doesn't open. */
   async init(): Promise<void> {
     await this.database.open();
     this.dbReady$.next(true);
@@ -38,7 +38,7 @@ export class DataStoreService {
     }
   }
 
-  /** While the test fails no copy is stored, so that a late answer leaves nothing of a user who has signed out. */
+  /** Sets the condition for storing copies, so that a late answer leaves nothing of a user who has signed out. */
   keepCopiesWhile(test: () => boolean): void {
     this.keepsCopies = test;
   }
@@ -49,7 +49,7 @@ export class DataStoreService {
     return this.keepsCopies() && settle(write(), done, failed);
   }
 
-  /** For the event `pagehide`, after which nothing else would be written. */
+  /** Stores a value while the page is being left (event `pagehide`), when an ordinary write wouldn't be finished. */
   setJsonAtExit(key: string, value: unknown): void {
     try {
       this.database.setAtExit(PREFIX + key, JSON.stringify(value));
@@ -59,8 +59,8 @@ export class DataStoreService {
   }
 
   /**
-   * Runs a write that matters more than copies. On a full device they are removed, and it is tried once more. With a
-   * `key`, only the copies that take room from that key go.
+   * Runs a write that matters more than copies: on a full device it removes copies and tries once more. With a `key`,
+   * it removes only the copies that share that key's storage.
    */
   async withRoom(write: () => Promise<void>, key?: string): Promise<void> {
     try {
@@ -72,7 +72,10 @@ export class DataStoreService {
     }
   }
 
-  /** For the moment when the device first holds something that exists nowhere else. */
+  /**
+   * Asks the browser not to evict the app's data. Call it when the device first holds something that exists nowhere
+   * else.
+   */
   askForLastingStorage(): void {
     this.database.persist();
   }
@@ -94,13 +97,13 @@ export class DataStoreService {
     return text;
   }
 
-  /** A text is stored as it is. */
+  /** Stores a value as JSON, but a text as it is. */
   setJson(key: string, value: unknown, done?: Done, failed?: Failed): Promise<boolean> {
     const text = typeof value === 'string' ? value : JSON.stringify(value ?? null);
     return this.set(key, text, done, failed);
   }
 
-  /** A text that isn't JSON goes to the callback as it is, and the promise gives null. */
+  /** Reads a JSON value. A text that isn't JSON goes to the callback as it is, and the promise gives null. */
   async getJson<T>(
     key: string,
     callback?: (value: T | null) => void,
@@ -119,7 +122,7 @@ export class DataStoreService {
     return value;
   }
 
-  /** A text that isn't JSON comes as it is. */
+  /** Reads a JSON value. A text that isn't JSON is returned as it is. */
   async getJsonAsync<T>(key: string): Promise<T | null> {
     const text = await this.get(key);
     if (!text) return null;
@@ -138,7 +141,7 @@ export class DataStoreService {
     return settle(this.database.remove(keys.map((key) => PREFIX + key)));
   }
 
-  /** The keys that begin so. */
+  /** Lists the stored keys that begin with a text. */
   async keys(beginning: string): Promise<string[]> {
     const all = await this.database.keys(PREFIX + beginning).catch(() => []);
     return all.flatMap((key) =>
@@ -146,7 +149,10 @@ export class DataStoreService {
     );
   }
 
-  /** `isGone` gets whole keys, with their prefix; in a browser also those of the web view storage's other owners. */
+  /**
+   * Removes the values whose key passes the test. `isGone` gets keys with their prefix; in a browser also those of
+   * other users of the web view's storage.
+   */
   removeWhere(isGone: (key: string) => boolean, beside?: string): Promise<boolean> {
     const keys = this.database.keys(beside && PREFIX + beside);
     return settle(keys.then((all) => this.database.remove(all.filter(isGone))));
@@ -156,7 +162,7 @@ export class DataStoreService {
     return this.removeWhere(isCopy);
   }
 
-  /** In a browser this empties the whole web view storage, every owner's keys. */
+  /** Removes everything. In a browser this empties the whole web view storage, whoever has written to it. */
   clear(done?: Done, failed?: Failed): Promise<boolean> {
     const cleared = this.database.clear().then(async () => {
       // the phone's database is a new one now
@@ -165,7 +171,7 @@ export class DataStoreService {
     return settle(cleared, done, failed);
   }
 
-  /** For texts that are written into a statement; what this store keeps needs no escaping. */
+  /** Doubles the quotes in a value that is written into an SQL statement. What this store keeps needs no escaping. */
   doubleUpQuotesForSQLite<T>(value: T): T {
     const double = (text: string) => text.replace(/['‘]/g, "''");
     if (typeof value === 'string') return double(value) as T;

@@ -2,7 +2,7 @@ import { TZDateMini } from '@date-fns/tz';
 
 export type DateInput = Date | string | number | null | undefined;
 
-/** Turns dates into those of the same instant that show the wall clock of a zone. */
+/** Converts dates into those that show a zone's wall clock for the same instant. */
 export const toTzDate =
   (zone: string) =>
   (input: Date | string | number): Date =>
@@ -11,8 +11,8 @@ export const toTzDate =
 // ── reading ──
 
 /**
- * A date from what records and fields hold: "2024-03-05", "2024.3.5", "03/05/2024", the same without day or month,
- * or what `Date` itself reads. Without input it is now. The zone counts for a calendar day and for now.
+ * Reads a date from what records and fields hold: "2024-03-05", "2024.3.5", "03/05/2024", the same without day or
+ * month, or what `Date` itself reads. Without input it is now. The zone counts for a calendar day and for now.
  */
 export function parseDate(input?: DateInput, zone?: string): Date {
   if (!input) return zone ? toTzDate(zone)(Date.now()) : new Date();
@@ -25,7 +25,9 @@ export function parseDate(input?: DateInput, zone?: string): Date {
   }
 }
 
-/** The same for what is shown: nothing, and what can't be read, is an invalid date. */
+/**
+ * Reads a date to show it: unlike `parseDate`, it gives an invalid date for missing input and for what can't be read.
+ */
 export function readDate(input: DateInput): Date {
   if (typeof input === 'number') return new Date(input);
   if (typeof input === 'string' && isNoDay(input)) return new Date(NaN);
@@ -36,7 +38,10 @@ export function readDate(input: DateInput): Date {
   }
 }
 
-/** Such as the 30th of February or a database's "0000-00-00", which would roll over into a day that looks right. */
+/**
+ * Whether a text names a day that doesn't exist, such as the 30th of February or a database's "0000-00-00". `Date`
+ * would turn it into another day that looks right.
+ */
 function isNoDay(text: string): boolean {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text) ?? [];
   return !!year && new Date(+year, +month - 1, +day).getMonth() !== +month - 1;
@@ -62,7 +67,7 @@ function read(input: DateInput, zone?: string): Date {
   return new Date(text.replace(/^(\d{4}-\d\d-\d\d) (\d\d:\S+)$/, '$1T$2'));
 }
 
-/** Midnight at the beginning of the day. */
+/** Midnight at the beginning of a calendar day. */
 function calendarDate(year: number, month: number, day: number, zone?: string): Date {
   if (month > 12 || day > 31) throw new Error('Invalid date');
   return zone ? new TZDateMini(year, month - 1, day, zone) : new Date(year, month - 1, day);
@@ -85,10 +90,10 @@ function offset(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${two(Math.floor(way / 60))}:${two(way % 60)}`;
 }
 
-/** How far a zone's clock is from Greenwich at present, such as "-04:00"; no way for a zone that nobody knows. */
+/** A zone's present offset from Greenwich, such as "-04:00". Fails for an unknown zone. */
 export const offsetOf = (zone: string) => offset(minutesEast(toTzDate(zone)(Date.now())) || 0);
 
-/** What the letters of a pattern stand for. Years, days and halves of the day may have small letters as well. */
+/** Formatters by the letters of a date pattern. Years, days and halves of the day may have small letters as well. */
 const parts: Record<string, (date: Date) => string | number> = {
   YYYY: (date) => date.getFullYear(),
   Y: (date) => date.getFullYear(),
@@ -114,7 +119,7 @@ const letters =
   /\[([^\]]*)\]|YYYY|yyyy|[Yy]|MMMM|MMM|MM|M|dddd|ddd|DD|dd|[Dd]|HH|H|hh|h|mm|ss|[AaZ]/g;
 
 /**
- * A date by a pattern such as "YYYY-MM-DD hh:mm A" or "yyyy-MM-dd HH:mm". What stands in square brackets is copied,
+ * Formats a date by a pattern such as "YYYY-MM-DD hh:mm A" or "yyyy-MM-dd HH:mm". Text in square brackets is copied,
  * names are English. Without a pattern it is the full form with the offset.
  */
 export function format(date: Date, pattern: string): string {
@@ -130,7 +135,7 @@ interface DateOptions {
   asDate?: boolean;
 }
 
-/** The date of `parseDate`, as a text when there is a format for it and no date is asked for. */
+/** Reads a date as `parseDate` does, and formats it if there is a format and no `Date` is asked for. */
 export function newDate(
   options: { tz?: string; asFormat: string; asDate?: false },
   input?: DateInput,
@@ -150,26 +155,26 @@ export function newDate(
 const DAY = 'yyyy-MM-dd';
 const TIME = 'yyyy-MM-dd HH:mm:ss';
 
-/** The texts that records are stamped with. */
+/** Makes the texts of dates and times that are stored in records. */
 export const DateTz = {
-  /** The day in a zone: today without input. */
+  /** The calendar day in a zone: today without input. */
   getDateInTz: (tz: string, input?: DateInput) => newDate({ tz, asFormat: DAY }, input),
-  /** The wall clock of a zone, now. */
+  /** The present date and time in a zone. */
   getDateTimeInTz: (tz: string) => newDate({ tz, asFormat: TIME }),
-  /** The device's wall clock. */
+  /** A date and time by the device's clock: now without input. */
   getDateTime: (input?: DateInput) => newDate({ asFormat: TIME }, input),
 };
 
 // ── as the company writes it ──
 
-/** The company's patterns and zone; its configuration has them. */
+/** The company's date patterns and time zone, which its configuration holds. */
 export interface DateSettings {
   dateFormat(): string;
   timeFormat(): string;
   timezone(): string;
 }
 
-/** "expire" is the number of days that have passed, below zero for days to come. */
+/** How `formatDate` shows a date. "expire" is the number of days that have passed, below zero for days to come. */
 export type DateMode = 'all' | 'date' | 'time' | 'dayMonth' | 'dateChat' | 'expire';
 
 const dayMonths: Record<string, string> = {
@@ -178,7 +183,7 @@ const dayMonths: Record<string, string> = {
   'MMM DD, YYYY': 'MMM DD',
 };
 
-/** A record's date or time of day, by the device's clock. Numbers are seconds since 1970. */
+/** Formats a record's date or time of day by the device's clock. Numbers are seconds since 1970. */
 export function formatDate(
   settings: DateSettings,
   value: DateInput,
@@ -214,7 +219,7 @@ export function formatDate(
   }
 }
 
-/** Whole days on the clock of a zone, which may have been put forward or back meanwhile. */
+/** Whole days since a date on a zone's clock, which may have been put forward or back meanwhile. */
 function daysSince(date: Date, zone: string): number {
   const wallClock = (instant: number) =>
     instant + (minutesEast(toTzDate(zone)(instant)) || 0) * 60_000;

@@ -4,7 +4,7 @@ import { BROWSER } from './platform/browser';
 import { LAUNCHER } from './platform/launcher';
 import { PLATFORM, PlatformName } from './platform/platform';
 
-/** A device whose apps answer so, and what its user gets to see. */
+/** Sets up a device whose installed apps `answers` decides on, and records what its user gets to see. */
 function device(platform: PlatformName, answers: (url: string) => boolean = () => true) {
   const seen: string[] = [];
   vi.stubGlobal('alert', (text: string) => seen.push(text));

@@ -7,7 +7,7 @@ export type Coordinate = number | string | null | undefined;
 
 const webPage = (destination: string) => `https://maps.google.com/maps?daddr=${destination}`;
 
-/** The navigation apps, the one that is preferred first. */
+/** The navigation apps, the preferred one first. */
 const apps = {
   android: (destination: string) => [`${webPage(destination)}&dirflg=d`],
   ios: (destination: string) => [
@@ -16,14 +16,14 @@ const apps = {
   ],
 };
 
-/** A record whose place nobody knows has 0, 0: that is out at sea. */
+/** The place to navigate to. A record whose place is unknown has the coordinates 0, 0, and is found by its address. */
 function destinationOf(address: string, lat: Coordinate, long: Coordinate): string {
   const position = [lat, long].map((degrees) => parseFloat(String(degrees)));
   const isKnown = position.every(Number.isFinite) && position.some(Boolean);
   return encodeURIComponent(address) + (isKnown ? `@${position.join(',')}` : '');
 }
 
-/** The way to a place by car: in the phone's navigation app, else on the web. */
+/** Shows the way to a place by car: in the phone's navigation app, else on the web. */
 @Service()
 export class DirectionsService {
   private readonly browser = inject(BROWSER);

@@ -28,9 +28,9 @@ export const environment = {
   production: !isDevMode(),
   /** Version of the web bundle: shown to the user and sent with every request. */
   web_version: '2.0.11',
-  /** Build channel. */
+  /** The build channel, which the server gets when the company is checked at sign-in. */
   app: SETTING_APP,
-  /** The company ID names the server; without this the user types the server's address. */
+  /** Whether users sign in by a company ID, which names the server. Otherwise they type the server's address. */
   forceCompany: true,
   /** Address of a company's server, with "{company}" for its ID. */
   company_address: SETTING_COMPANY_ADDRESS,
@@ -38,26 +38,29 @@ export const environment = {
   iosAppStoreUrl: SETTING_IOS_STORE,
   /** The product's web site, without a closing slash. */
   site: SETTING_SITE,
-  /** Each company's own pages are on a host of its name here: links to them in messages open in the app. */
+  /**
+   * Domain of the companies' own pages, each on a host named after the company. Links to them in messages open in the
+   * app.
+   */
   web_domain: SETTING_WEB_DOMAIN,
   privacyPolicy: SETTING_PRIVACY_POLICY,
   terms: SETTING_TERMS,
-  /** Where a visitor books a demo. */
+  /** Address of the page where a visitor books a demo. */
   demo: SETTING_DEMO,
-  /** A video file that presents the product. */
+  /** Address of a video file that presents the product. */
   video: SETTING_VIDEO,
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,
   /** Address of the folder that holds the map styles light.json, dark.json and satellite.json. */
   map_styles_url: SETTING_MAP_STYLES,
-  /** Whoever can't sign in asks here. */
+  /** E-mail address and phone number for users who can't sign in. */
   support: { email: SETTING_SUPPORT_EMAIL, phone: SETTING_SUPPORT_PHONE },
   captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },
-  /** What a phone's project has been set up for. */
+  /** Whether the phone app has been set up for push notifications. */
   push: SETTING_PUSH,
   crashReports: SETTING_CRASH_REPORTS,
   liveUpdates: SETTING_LIVE_UPDATES,
-  /** Empty: no analytics. */
+  /** Token of the analytics service; without one there are no analytics. */
   mixpanel_token: SETTING_MIXPANEL_TOKEN,
 };

@@ -3,7 +3,10 @@ import { APP_LIFE } from './platform/app-life';
 
 const MINUTE = 60_000;
 
-/** Calls back every minute while the app is in sight, for as long as the caller lives. Call it where `inject` works. */
+/**
+ * Calls back every minute while the app is visible, until the calling component or service is destroyed. Must be called
+ * in an injection context.
+ */
 export function everyMinute(refresh: () => unknown): void {
   let timer: ReturnType<typeof setInterval> | undefined;
   const run = (isActive: boolean) => {

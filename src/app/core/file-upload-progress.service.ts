@@ -1,16 +1,16 @@
 import { Service, signal } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 
-/** How far each file's upload is, and which ones failed, by the uuid of the file. */
+/** Progress of the file uploads, and which ones have failed, by each file's uuid. */
 @Service()
 export class FileUploadProgressService {
   private readonly files = new Map<string, BehaviorSubject<number>>();
-  /** Changes with the map. */
+  /** Signal that is set whenever a file is added to or removed from `files`, as a change of a map notifies nobody. */
   private readonly changes = signal({});
 
   readonly errorsUuids = new BehaviorSubject<string[]>([]);
 
-  /** Percent; nothing while the file isn't uploading. */
+  /** The progress of an upload in per cent; undefined while the file isn't uploading. */
   getFileUploadState(uuid: string): BehaviorSubject<number> | undefined {
     return this.files.get(uuid);
   }
@@ -29,7 +29,7 @@ export class FileUploadProgressService {
     this.changes.set({});
   }
 
-  /** A template that asks is told of changes. */
+  /** Whether a file is being uploaded. A template that calls this is updated when it changes. */
   isFileInMap(uuid: string): boolean {
     this.changes();
     return this.files.has(uuid);

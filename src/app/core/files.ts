@@ -11,7 +11,7 @@ export const excelExtensions = ['csv', 'xls', 'xlsx'];
 export const pdfExtensions = ['pdf'];
 export const txtExtensions = ['txt', 'html'];
 
-/** The first kind that names an extension has it: "webm" is a voice note. */
+/** File extensions by kind. An extension in several lists counts for the first one: "webm" is a voice note. */
 const kinds = {
   image: imageExtensions,
   audio: audioExtensions,
@@ -24,10 +24,10 @@ const kinds = {
   text: txtExtensions,
 };
 
-/** "file" is any other kind, "" none. */
+/** Kind of a file; "file" is any unknown kind, "" means that there is no extension. */
 export type FileKind = keyof typeof kinds | 'file' | '';
 
-/** The kind of a file, given by its name, path, address or extension. */
+/** Finds the kind of a file by its name, path, address or extension. */
 export function fileType(name: string | null | undefined): FileKind {
   const extension = extensionOfName(name) || fileNameOf(name).toLowerCase();
   if (extension.length < 3) return '';
@@ -35,7 +35,7 @@ export function fileType(name: string | null | undefined): FileKind {
   return (kind?.[0] as FileKind | undefined) ?? 'file';
 }
 
-/** What follows the last point of a name, in lower case; "" without one. */
+/** The text after the last point of a name, in lower case; "" without one. */
 export function extensionOfName(name: string | null | undefined): string {
   return /\.([^.]*)$/.exec(fileNameOf(name))?.[1].toLowerCase() ?? '';
 }
@@ -45,21 +45,21 @@ export function fileNameOf(path: string | null | undefined): string {
   return (path ?? '').split('?')[0].split(/[/\\]/).at(-1)!;
 }
 
-/** The name of a file on the company's server; any other file is named by the time. */
+/** The name of a file on the company's server; any other file gets a name made from the time. */
 export function getActualFileName(path: string | null | undefined): string {
   return path?.includes('uploads') ? fileNameOf(path).toLowerCase() : String(Date.now());
 }
 
-/** Tells the files on a screen apart. */
+/** Makes a random key that tells the files on a screen apart. */
 export const newFileKey = () => String(Math.random() * Date.now());
 
-/** The server's path in an address: from "uploads" on, without a query. Of any other address its last part. */
+/** The server's path in an address: from "uploads" on, without a query. For any other address it is the last part. */
 export function cutUrlToServerPath(url: string | null | undefined): string {
   const parts = (url ?? '').split('?')[0].split('/');
   return parts.slice(parts.indexOf('uploads')).join('/');
 }
 
-/** Whether an address is that of a file on the company's server, and not of one that only the device has. */
+/** Whether an address is that of a file on the company's server, and not one that only the device has. */
 export function isOnServer(address: string | null | undefined, companyUrl: string): boolean {
   return !!companyUrl && !!address?.startsWith(companyUrl);
 }

@@ -1,8 +1,8 @@
 import { afterNextRender, DestroyRef, inject, type Signal, signal } from '@angular/core';
 
 /**
- * True once a component's first frame is on screen. A long list draws only its beginning until then, so that its screen
- * opens at once.
+ * Signal that turns true once a component's first frame is on screen. A long list draws only its beginning until then,
+ * so that its screen opens at once.
  */
 export function firstFrameShown(): Signal<boolean> {
   const isShown = signal(false);

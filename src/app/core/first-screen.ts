@@ -1,4 +1,4 @@
-/** Milliseconds after which nothing waits any longer for a first screen that doesn't come. */
+/** Milliseconds after which nothing waits any longer for the first screen. */
 const LIMIT = 2000;
 
 let end: () => void = () => undefined;
@@ -10,8 +10,11 @@ const shown = new Promise<void>((resolve) => {
   setTimeout(resolve, LIMIT);
 });
 
-/** Over when the user sees the first screen. Requests that only refresh a stored copy wait for it: they would hold it up. */
+/**
+ * Resolves when the user sees the first screen. Requests that only refresh a stored copy wait for it, as they would
+ * slow it down.
+ */
 export const firstScreenShown = (): Promise<void> => shown;
 
-/** Tells that the next frame shows the first screen. */
+/** Reports that the next frame shows the first screen. */
 export const endFirstScreen = (): void => void requestAnimationFrame(() => setTimeout(end));

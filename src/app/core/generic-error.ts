@@ -1,4 +1,4 @@
-/** Ends a chain of work on a condition that was to be expected: whoever logs errors leaves these out. */
+/** Error for an expected condition that ends a chain of work. Error logs leave it out. */
 export class GenericError extends Error {
   override readonly name = 'GenericError';
 }

@@ -1,10 +1,10 @@
-/** What the page gives the app. */
+/** The browser globals that the app uses; stubs when there is no browser. */
 export interface Host {
   storage: Storage;
   document: Document;
   window: Window;
   navigator: Navigator;
-  /** The app is rendered outside a browser: all of it is there and does nothing. */
+  /** Whether the app is rendered outside a browser, where the other members are stubs. */
   ssr: boolean;
 }
 

@@ -17,29 +17,32 @@ export type ErrorHook = (error: HttpErrorResponse) => void;
 
 export interface RequestOptions {
   err?: ErrorHook;
-  /** A base address for this call only. */
+  /** Base address for this call only. */
   url?: string;
-  /** Send even while the requests are locked. */
+  /** Whether to send the request even while requests are locked. */
   skipLock?: boolean;
-  /** A reply that isn't accepted counts as a failure. */
+  /** Decides whether a reply is accepted; any other counts as a failure. */
   acceptance?: (reply: unknown) => boolean;
-  /** Called with the record, or with each record, of the member `data`. */
+  /**
+   * Called with the reply's record, or with each one of a list, so that the caller can change it. `data` says where it
+   * is.
+   */
   replace?: (record: unknown) => void;
-  /** Keeps only these members of the record or records of the member `data`. */
+  /** The members to keep of the reply's record, or of each one in a list. `data` says where it is. */
   fields?: string[];
-  /** Member of the reply that `replace` and `fields` work on; without it the whole reply. */
+  /** Name of the reply's member that `replace` and `fields` work on; without it they work on the whole reply. */
   data?: string;
 }
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 type Success<T> = (reply: T) => void;
 
-/** How long a request that is held back waits before it looks again. */
+/** Milliseconds between two checks of whether a locked request may be sent. */
 const HELD_DELAY = 100;
 
 /**
- * The road of all services to the company server: puts its address in front, adds the saved headers, and hands the
- * reply to a callback and to a stream that keeps its outcome. Address and headers survive a restart.
+ * Sends requests to the company's server: adds its address and the saved headers, and hands the reply to a callback and
+ * to a stream that replays its outcome. Address and headers survive a restart.
  */
 @Service()
 export class HttpService {
@@ -49,7 +52,7 @@ export class HttpService {
 
   url = '';
   locked = false;
-  /** App-wide hooks, called with each failure and a way to send the same request again. */
+  /** App-wide hooks that are called with each failure and a function that sends the request again. */
   readonly errors: ((error: HttpErrorResponse, retry: () => void) => void)[] = [];
 
   private headers: Record<string, string> = { ...this.config?.headers };
@@ -101,7 +104,7 @@ export class HttpService {
     return this.request('PATCH', path, body, success, options);
   }
 
-  /** A token belongs to the address that it was saved with, so another address drops it. */
+  /** Sets the server's address. Another address drops the token, which belongs to the server that issued it. */
   setUrl(url: string): void {
     const { authorization: _, ...others } = this.headers;
     if (url !== this.url) this.headers = others;
@@ -137,29 +140,32 @@ export class HttpService {
     this.locked = false;
   }
 
-  /** Drops every request that is held back; its subscribers hear nothing more. */
+  /** Drops every request that is held back; its subscribers get neither a reply nor an error. */
   clearLocked(): void {
     this.awaitLocked.forEach((timer) => clearInterval(timer));
     this.awaitLocked.clear();
   }
 
-  /** Whether an address belongs to the company's server: its token goes nowhere else. */
+  /** Whether an address belongs to the company's server. The token is sent nowhere else. */
   isCompanyServer(address: string): boolean {
     const company = this.url && originOf(this.url);
     return !!company && originOf(address) === company;
   }
 
-  /** For a wrapper with a task of its own: called before each sending. */
+  /** Hook for a subclass, called before each request. */
   protected prepare_handle(_address: string, _body: unknown): void {
     return;
   }
 
-  /** For a wrapper with a task of its own: called with each reply, before the caller gets it. */
+  /** Hook for a subclass, called with each reply before the caller gets it. */
   protected response_handle(_address: string, _reply: unknown, next: () => void): void {
     next();
   }
 
-  /** Always stores both, so that this tab's token never lies beside an address that another tab has stored. */
+  /**
+   * Stores the address and the headers. Always both, so that this tab's token never lies beside an address that another
+   * tab has stored.
+   */
   private save(): void {
     const saveHeaders = () => this.store.setJson('http_headers', this.headers);
     if (this.url === (this.config?.url ?? '')) void this.store.remove('http_url', saveHeaders);
@@ -228,7 +234,7 @@ export class HttpService {
     return others;
   }
 
-  /** Sends once for all who subscribe, as soon as the requests are no longer locked. */
+  /** Sends a request as soon as requests aren't locked, and only once for all its subscribers. */
   private held<T>(send: () => Observable<T>): Observable<T> {
     const outcome = new ReplaySubject<T>(1);
     let isWaiting = false;
@@ -257,7 +263,7 @@ function originOf(address: string): string | null {
   }
 }
 
-/** The reply after `replace` and `fields`. Fails when it is refused, or when the caller can't read it. */
+/** Applies `replace` and `fields` to a reply. Fails when `acceptance` refuses it, or when the caller can't read it. */
 function accepted<T>(reply: T, { acceptance, replace, fields, data }: RequestOptions): T {
   if (acceptance?.(reply) === false) throw new Error('Acceptance failed');
   const holder = reply as Record<string, unknown> | null;

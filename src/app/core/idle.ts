@@ -1,12 +1,14 @@
 import { isNative } from './platform/platform';
 
-/** How long the first screen has the device to itself. */
+/** Milliseconds that the first screen has the device to itself. */
 const HEAD_START = 3000;
 
-/** How long the user must have left the device alone before it does something else. */
+/** Milliseconds without input after which the user counts as pausing. */
 const PAUSE = 1000;
 
-/** How long it waits for the browser to be idle: one that has nothing to draw may never say so. */
+/**
+ * Longest wait for the browser's idle callback in milliseconds: a browser that has nothing to draw may never call it.
+ */
 const LONGEST_WAIT = 5000;
 
 let lastTouch = 0;
@@ -14,7 +16,7 @@ for (const kind of ['keydown', 'pointerdown', 'touchmove', 'wheel']) {
   addEventListener(kind, () => (lastTouch = Date.now()), { capture: true, passive: true });
 }
 
-/** Over when the user pauses. What keeps the device busy between two keys would hold up the second one. */
+/** Resolves when the user pauses. Work that keeps the device busy between two keys would delay the second one. */
 export async function whenUserPauses(): Promise<void> {
   // a clock that is set back must not make it wait for long
   while (Math.abs(Date.now() - lastTouch) < PAUSE) {
@@ -27,7 +29,7 @@ export async function whenUserPauses(): Promise<void> {
   });
 }
 
-/** Over when the device has nothing better to do than to fetch what may be needed later. */
+/** Resolves when the device is idle and online, and can load what may be needed later. */
 export async function whenIdle(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, HEAD_START));
   // what a browser can't fetch now may not be tried again; a phone has it all

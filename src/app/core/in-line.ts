@@ -1,4 +1,4 @@
-/** Runs the jobs that it gets one after another. One that fails holds up none of the others. */
+/** Runs jobs one after another. One that fails doesn't stop the next. */
 export type Line = <T>(job: () => Promise<T>) => Promise<T>;
 
 export function createLine(): Line {

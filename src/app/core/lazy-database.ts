@@ -1,7 +1,10 @@
 import { IDBPDatabase, openDB, unwrap } from 'idb';
 import { abortWhenLeft } from './abort-when-left';
 
-/** Opens a database of the browser when it is first asked for, and again after the browser has closed it. */
+/**
+ * Returns a function that opens an IndexedDB database when it is first needed, and again after the browser has closed
+ * it.
+ */
 export function lazyDatabase(
   name: string,
   version: number,
@@ -24,7 +27,10 @@ export function lazyDatabase(
     }));
 }
 
-/** Covers the shortcuts too, such as `get` and `put`, whose transactions the caller never sees. */
+/**
+ * Aborts the database's transactions when the page is left, also those of shortcuts such as `get` and `put`, which the
+ * caller never sees.
+ */
 function guardTransactions(database: IDBPDatabase): IDBPDatabase {
   const native = unwrap(database);
   const begin = native.transaction.bind(native);

@@ -4,13 +4,13 @@ import { type CanDeactivateFn, Router } from '@angular/router';
 type MayLeave = (url: string) => boolean | Promise<boolean>;
 
 const checks = new Set<MayLeave>();
-/** One step may close several routes, and the user is asked once. */
+/** The answer for the latest navigation. One navigation may close several routes, and the user is asked once. */
 let latest: { navigation: number; answer: Promise<boolean> } | undefined;
 
-/** The `info` of a navigation whose user has already been asked. */
+/** The `info` of a navigation whose user has already been asked whether to leave. */
 export const IS_ASKED = 'is asked';
 
-/** Of every screen: whether the user may go on to another one. */
+/** Route guard of every screen: decides whether the user may go on to another one. */
 export const LeaveGuard: CanDeactivateFn<unknown> = (_component, _route, _state, { url }) => {
   if (!checks.size) return true;
   const { id, extras } = inject(Router).currentNavigation()!;
@@ -25,8 +25,8 @@ async function mayLeaveFor(url: string): Promise<boolean> {
 }
 
 /**
- * Has `mayLeave` decide whether another screen opens, until the returned function is called. It gets that screen's address, and
- * may ask the user.
+ * Lets `mayLeave` decide whether another screen opens, until the returned function is called. It gets that screen's
+ * address, and may ask the user.
  */
 export function addLeaveCheck(mayLeave: MayLeave): () => void {
   const check: MayLeave = (url) => mayLeave(url);
@@ -34,7 +34,10 @@ export function addLeaveCheck(mayLeave: MayLeave): () => void {
   return () => checks.delete(check);
 }
 
-/** The same for as long as the calling component or service lives. Call it where `inject` works. */
+/**
+ * Lets `mayLeave` decide whether another screen opens, until the calling component or service is destroyed. Must be
+ * called in an injection context.
+ */
 export function checkBeforeLeaving(mayLeave: MayLeave): void {
   inject(DestroyRef).onDestroy(addLeaveCheck(mayLeave));
 }

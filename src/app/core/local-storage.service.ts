@@ -3,12 +3,12 @@ import { CoreService } from './core.service';
 
 const PREFIX = 'quorv_';
 
-/** The web view's storage for values of any kind: records are kept as JSON and come back as records. */
+/** Stores values of any kind in the web view's storage: records are kept as JSON and come back as records. */
 @Service()
 export class LocalStorageService {
   private readonly storage = inject(CoreService).storage;
 
-  /** False when there was no room for it. */
+  /** Stores a value. Returns false when there was no room for it. */
   set(key: string, value: unknown, unprefixed = false): boolean {
     try {
       this.storage.setItem(fullKey(key, unprefixed), textOf(value));
@@ -19,7 +19,7 @@ export class LocalStorageService {
     }
   }
 
-  /** An absent key gives null, a text that isn't JSON comes as it is. */
+  /** Reads a value. An absent key gives null, a text that isn't JSON is returned as it is. */
   get<T>(key: string, unprefixed = false): T | null {
     const text = this.storage.getItem(fullKey(key, unprefixed));
     if (!text) return text as T | null;
@@ -42,7 +42,7 @@ export class LocalStorageService {
     this.storage.removeItem(fullKey(key, unprefixed));
   }
 
-  /** Empties the whole storage, every owner's keys. */
+  /** Empties the whole web view storage, whoever has written to it. */
   clear(): void {
     this.storage.clear();
   }

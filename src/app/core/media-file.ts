@@ -1,62 +1,67 @@
 /**
- * A photo, a document or a recording: a picked file of the web view with these fields on it, or a plain record for a
+ * A photo, a document or a recording: a `File` that the user picked, with these fields added, or a plain record for a
  * file that lies on the company's server.
  */
 export interface MediaFile {
   /** Tells the files on a screen apart. */
   uuid: string;
   name: string;
-  /** Lower case, without the point. */
+  /** File extension in lower case, without the point. */
   ext: string;
   /** MIME type. */
   type?: string;
-  /** Bytes, as it was picked. */
+  /** Size of the picked file in bytes. */
   size?: number;
-  /** Whether the client may see it. */
+  /** Whether the client may see the file. */
   show_client: boolean;
 
-  /** The server's id. */
+  /** The server's id of the file. */
   id?: number;
   client_id?: number;
-  /** The server's path, begins with "uploads". */
+  /** The file's path on the server, which begins with "uploads". */
   filepath?: string;
-  /** The full address of a line's file. */
+  /** The full address of a file that belongs to an estimate's line. */
   file?: string;
-  /** Uploaded, but its line isn't saved yet. */
+  /** Whether the file is uploaded already, but its estimate line isn't saved yet. */
   isNew?: boolean;
   createdAt?: string;
   updatedAt?: string;
 
-  /** They take the place of its list's. */
+  /** What the user may do with this file, in place of its list's `galleryActions`. */
   galleryActions?: Partial<GalleryActions>;
   projectFileData?: ProjectFileData;
   libraryFileData?: LibraryFileData;
 
   fileName?: string;
-  /** What to show and to upload. */
+  /** Address that is shown and uploaded. */
   url?: string;
   editedUrl?: string;
-  /** Where the device holds it: a path, or the object URL of a held picture. */
+  /** Where the device stores the file: a path, or the object URL of a picture that waits for its upload. */
   storedUrl?: string;
   serverUrl?: string;
   serverType?: string;
 
-  /** Picked or taken on this device, and never on the server. */
+  /** Whether the file was picked or taken on this device, and has never been on the server. */
   notDownloaded?: boolean;
-  /** The first version that the device holds of it may still be replaced. */
+  /**
+   * Whether the stored original of this picture may still be replaced, as for a new one that hasn't been edited yet.
+   */
   allowRewriteOrigin?: boolean;
 
   // how the image editor left it
   editedOffline?: boolean;
-  /** The branch that keeps its edited state, in place of the editor's. */
+  /** Key under which the edited picture is stored, in place of the editor's own key. */
   backupImagesMapKey?: string;
   objects?: SerializedCanvas;
   paintId?: number | null;
   paintSourcePath?: string;
   paintSourceData?: string;
-  /** Of a stored picture that is opened for drawing: tells the drawing that it had by then from others. */
+  /**
+   * Identifies the drawing that a stored picture had when the user opened it, so that a colleague's later drawing is
+   * noticed.
+   */
   seenDrawing?: string;
-  /** In degrees. */
+  /** Rotation in degrees. */
   deg?: number;
   width?: number | null;
   height?: number | null;
@@ -64,18 +69,24 @@ export interface MediaFile {
   steps?: { url: string; deg: number }[];
 }
 
-/** What a file belongs to: "lead", "estimate" … */
+/** The record that a file belongs to: "lead", "estimate" … */
 export interface ProjectFileData {
   entityType: string;
   entityId?: number | string | null;
 }
 
-/** Marks a copy of a file from the company's library. It keeps the library's address, and has no `id` while it waits. */
+/**
+ * Marks a copy of a file from the company's library. It keeps the library's address, and has no `id` until the server
+ * has made the copy.
+ */
 export interface LibraryFileData {
   libraryId: number;
   entity: string;
   entityId?: number;
-  /** The call that makes the copy. Sent again with its mark, it makes no second one and names the first. */
+  /**
+   * The request that makes the copy. The mark is an idempotency key: sent again, the request makes no second copy and
+   * returns the first.
+   */
   call?: { path: string; mark: string };
 }
 
@@ -87,23 +98,23 @@ export interface GalleryActions {
   allowHide: boolean;
 }
 
-/** What was drawn on a picture. Only a list at `objects.objects` is a drawing: every other form is an empty canvas. */
+/** The drawing on a picture. Only a list at `objects.objects` is a drawing: every other form is an empty canvas. */
 export interface SerializedCanvas {
-  /** Of the library that drew it. */
+  /** Version of the library that made the drawing. */
   version?: string;
   objects?: { version?: string; objects: object[] } | [];
-  /** In degrees; may be negative. */
+  /** Rotation in degrees; may be negative. */
   deg?: number;
-  /** Pixels of the canvas that the objects were placed on. */
+  /** Width in pixels of the canvas that the objects were placed on. */
   width?: number;
   height?: number;
-  /** What is left of the picture after cropping; all of it when absent. */
+  /** The part of the picture that is left after cropping; all of it when absent. */
   region?: PictureRegion;
   /** Digest of the picture's bytes, where the drawing might otherwise be laid over another picture. */
   madeOn?: string;
 }
 
-/** In fractions of a picture's sides, before it is turned. */
+/** The edges of a part of a picture, as fractions of its sides before it is rotated. */
 export interface PictureRegion {
   left: number;
   top: number;

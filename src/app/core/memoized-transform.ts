@@ -1,8 +1,8 @@
 import { computed, Signal } from '@angular/core';
 
 /**
- * The `transform` of an impure pipe. It recomputes only when an argument or a signal that it reads, such as a company
- * setting, has changed, so that a row of a long list costs only a comparison.
+ * Memoizes the `transform` of an impure pipe. It recomputes only when an argument or a signal that it reads, such as a
+ * company setting, has changed, so that a row of a long list costs only a comparison.
  */
 export function memoizedTransform<A extends unknown[], T>(
   work: (...args: A) => T,

@@ -820,7 +820,7 @@ export const MimeTypes: Record<string, string> = {
   '.webm': 'audio/webm;codecs=opus',
 };
 
-/** The first extension whose media type holds the text: "audio/webm" gives ".webm". */
+/** Finds the first extension whose media type contains the text: "audio/webm" gives ".webm". */
 export function extensionOf(type: string): string | undefined {
   return Object.keys(MimeTypes).find((extension) => MimeTypes[extension].includes(type));
 }

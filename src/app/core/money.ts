@@ -2,22 +2,22 @@ import { latinDigits } from './text';
 
 /** How a company writes its amounts. */
 export interface Currency {
-  /** With "{currency}" and "{amount}". */
+  /** Pattern of an amount, with "{currency}" and "{amount}". */
   template: string;
   symbol: string;
-  /** Between thousands; the decimal mark is always a point. */
+  /** Sign between thousands; the decimal mark is always a point. */
   separator: string;
 }
 
-/** No field takes more, and no price is computed beyond it: more can't be counted to the cent. */
+/** Largest amount that a field takes or a price is computed to: beyond it, cents are no longer exact. */
 export const LARGEST_AMOUNT = 999_999_999_999.99;
 
-/** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
+/** Rounds an amount to cents. Half a cent goes up, also where the binary fraction lies just below it (1.005). */
 export const cents = (amount: number) => Math.round(Number((amount * 100).toPrecision(15))) / 100;
 
 /**
- * An amount as the company writes it. Only numbers are rounded down by `floor`, not texts. What rounds to zero has no
- * sign, and what can't be read is a plain 0.
+ * Formats an amount as the company writes it. Only numbers are rounded down by `floor`, not texts. What rounds to zero
+ * has no sign, and what can't be read is a plain 0.
  */
 export function formatCurrency(
   currency: Currency,
@@ -38,8 +38,8 @@ export function formatCurrency(
 }
 
 /**
- * The first amount in a text, however it is written: "$1,234.50", "1 234,50", "1.234,50 €". Its sign isn't read. Only
- * "1.234" can be either, and there the company's `separator` decides.
+ * Reads the first amount in a text, however it is written: "$1,234.50", "1 234,50", "1.234,50 €". Its sign isn't read.
+ * Only "1.234" can be either, and there the company's `separator` decides.
  */
 export function parseAmount(text: string, separator = ','): number | null {
   const plain = latinDigits(text).replace(/٬/g, ' ').replace(/٫/g, '.');

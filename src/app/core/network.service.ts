@@ -4,10 +4,10 @@ import { BehaviorSubject, combineLatest, debounceTime, distinctUntilChanged, map
 import { NETWORK, NetworkStatus } from './platform/network';
 import { ServerProbeService } from './server-probe.service';
 
-/** A connection that comes and goes within this time counts as unchanged. */
+/** Milliseconds for which a change of the connection must last before it counts. */
 const SETTLE_TIME = 500;
 
-/** Whether the app is online: the device is connected, and the company's server hasn't fallen silent. */
+/** Knows whether the app is online: the device is connected, and the company's server answers. */
 @Service()
 export class NetworkService {
   private readonly network = inject(NETWORK);
@@ -27,7 +27,7 @@ export class NetworkService {
     distinctUntilChanged(),
   );
   readonly isOnline = computed(() => this.settled() && !this.silent());
-  /** What the device says, whether or not the server answers. */
+  /** Whether the device has a connection, even if the server doesn't answer. */
   readonly isConnected = this.settled.asReadonly();
 
   constructor() {
@@ -42,7 +42,7 @@ export class NetworkService {
     );
   }
 
-  /** Asks the platform, and takes its answer over. */
+  /** Reads the connection's state from the platform, and updates the signals with it. */
   async status(): Promise<NetworkStatus> {
     const status = await this.network.status();
     this.setConnected(status.connected);

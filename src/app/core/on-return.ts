@@ -5,8 +5,8 @@ import { APP_LIFE } from './platform/app-life';
 const SAME_RETURN = 500;
 
 /**
- * Calls back each time the user returns to the app or its window, for as long as the caller lives: colleagues may have
- * changed what it shows. Call it where `inject` works.
+ * Calls back each time the user returns to the app or its window, as colleagues may have changed the data meanwhile.
+ * Ends with the calling component or service. Must be called in an injection context.
  */
 export function onReturn(refresh: () => unknown): void {
   let last = -Infinity;

@@ -18,7 +18,7 @@ try {
   // a browser that lets the page store nothing
 }
 
-/** Right before the app starts itself anew. */
+/** Remembers the screen and the values of `overRestart`. Call it right before the app restarts itself. */
 export function rememberScreen(): void {
   const values = Object.fromEntries([...parts].map(([name, read]) => [name, read()]));
   try {
@@ -29,8 +29,9 @@ export function rememberScreen(): void {
 }
 
 /**
- * For what the user has chosen on a screen and its address doesn't say, such as a tab: the next restart remembers what `read`
- * gives. Gives what the last one has remembered, once, to the same screen. Call it where `inject` works.
+ * Keeps over a restart what the user has chosen on a screen and its address doesn't say, such as a tab: the restart
+ * remembers what `read` returns. Returns the remembered value, once, to the same screen. Must be called in an injection
+ * context.
  */
 export function overRestart<T>(name: string, read: () => T): T | undefined {
   parts.set(name, read);

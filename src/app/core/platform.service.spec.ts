@@ -6,7 +6,7 @@ import { KEYBOARD } from './platform/keyboard';
 import { PLATFORM, PlatformName } from './platform/platform';
 import { SCREEN_ORIENTATION } from './platform/screen-orientation';
 
-/** The service on a platform, with a way to make its events happen. */
+/** Starts the service on a platform, and returns what makes its events happen. */
 function start(platform: PlatformName) {
   const listeners: Record<string, (value?: unknown) => void> = {};
   const on = (name: string) => (listener: (value: never) => void) => {

@@ -9,7 +9,7 @@ import { KEYBOARD } from './platform/keyboard';
 import { PLATFORM } from './platform/platform';
 import { SCREEN_ORIENTATION } from './platform/screen-orientation';
 
-/** Pixels at each side of the screen that the phone's bars lie over. */
+/** Pixels at each side of the screen that the phone's bars cover. */
 export interface Insets {
   top: number;
   bottom: number;
@@ -18,7 +18,7 @@ export interface Insets {
 }
 
 /**
- * What screens need to know of the phone. Marks the page with the platform, and tells the styles how much the
+ * What screens need to know about the phone. Marks the page with the platform, and tells the styles how much the
  * keyboard and the phone's bars cover.
  */
 @Service()
@@ -39,21 +39,21 @@ export class PlatformService {
   readonly screenOrientation = signal(this.orientation.type());
   readonly screenOrientation$ = new BehaviorSubject(this.orientation.type());
   readonly backBtn$ = new Subject<void>();
-  /** What a plugin was asked for before the phone ended the app and started it again. */
+  /** Results of plugin calls that arrive after Android has ended the app and started it again. */
   readonly restoredResult$ = new Subject<RestoredResult>();
   readonly isKeyboardOpened = signal(false);
   readonly isKeyboardOpened$ = new BehaviorSubject(false);
   readonly deviceInfo = signal<DeviceInfo | undefined>(undefined);
-  /** A browser may open the app in a tab behind others. */
+  /** Whether the app is in the foreground; a browser may open it in a background tab. */
   readonly isAppActive$ = new BehaviorSubject(
     this.isNative || document.visibilityState !== 'hidden',
   );
   readonly appInsets = signal(
     this.storage.get<Insets>('app_insets') ?? { top: 28, bottom: 0, left: 0, right: 0 },
   );
-  /** Heights of the keyboard, as Android tells them. */
+  /** Heights of the keyboard in pixels, as Android reports them. */
   readonly layoutChange$ = new Subject<{ keyboardHeight: number }>();
-  /** Height of the page without a keyboard. */
+  /** Height of the page in pixels without a keyboard. */
   viewportHeight = window.innerHeight;
   private viewportWidth = window.innerWidth;
 
@@ -89,7 +89,7 @@ export class PlatformService {
     this.isKeyboardOpened$.next(isOpened);
   }
 
-  /** Insets only grow: a smaller report changes nothing. */
+  /** Takes over the phone's insets. They only grow: a smaller report changes nothing. */
   handleInsetsChange(page: Document, insets: Insets, force = false): void {
     const now = this.appInsets();
     const merged = {
@@ -132,7 +132,7 @@ export class PlatformService {
     if (result.success) this.restoredResult$.next(result);
   }
 
-  /** Android's shell tells the page of its keyboard and its bars. */
+  /** Listens to the keyboard's and the bars' events of Android's shell. Returns the functions that end this. */
   private followShell(): (() => void)[] {
     // what of the keyboard the web view's own resizing did not take away already
     combineLatest([this.isKeyboardOpened$, this.layoutChange$]).subscribe(
@@ -154,7 +154,7 @@ export class PlatformService {
   }
 }
 
-/** Listens to an event that carries a detail. Returns the end of it. */
+/** Listens to a custom event with a `detail`. Returns the function that ends the listening. */
 function onDetail<T>(name: string, listener: (detail: T) => void): () => void {
   const hear = (event: Event) => listener((event as CustomEvent<T>).detail);
   addEventListener(name, hear);

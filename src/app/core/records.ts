@@ -1,11 +1,11 @@
-/** A plain record: not a list, a date or another built-in object. */
+/** Whether a value is a plain record: not a list, a date or another built-in object. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   if (!value || typeof value !== 'object') return false;
   const prototype = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;
 }
 
-/** Merges the source into the target, record by record; lists, dates and plain values replace. */
+/** Merges the source into the target, record by record; lists, dates and plain values are replaced. */
 export function copy(source: object, target: object): void {
   const into = target as Record<string, unknown>;
   for (const [key, value] of Object.entries(source)) {
@@ -42,7 +42,7 @@ export function deepClone<T>(value: T): T {
     : (JSON.parse(JSON.stringify(value)) as T);
 }
 
-/** The first key with this very value. */
+/** Finds the first key that has this very value. */
 export function keyOf(record: object, value: unknown): string | undefined {
   return Object.entries(record).find(([, member]) => member === value)?.[0];
 }
@@ -51,28 +51,28 @@ export function hasOwn(record: object, key: string): boolean {
   return Object.prototype.hasOwnProperty.call(record, key);
 }
 
-/** The app gives a record that is made without network the time as its id; the server's ids are short. */
+/** Whether an id was made on the device. Such an id is the time in milliseconds; the server's ids are short. */
 export const isTemporaryId = (id: unknown) =>
   (typeof id === 'string' || typeof id === 'number') && /^\d{12,}$/.test(String(id));
 
-/** An id may come as a number or as its text. Two that are missing aren't the same. */
+/** Whether two ids are the same, be they numbers or texts. Two missing ids aren't the same. */
 export function areIdsEqual(a: unknown, b: unknown): boolean {
   return [a, b].every((id) => id && typeof id !== 'object') && String(a) === String(b);
 }
 
 let lastTemporaryId = 0;
 
-/** An id for a record that is made on the device: the time in milliseconds, and never the same one twice. */
+/** Makes an id for a record that is created on the device: the time in milliseconds, but never the same one twice. */
 export function newTemporaryId(): number {
   return (lastTemporaryId = Math.max(Date.now(), lastTemporaryId + 1));
 }
 
-/** A text that may hold a serialized list or record with texts in it. */
+/** Matches a text that may hold a serialized list or record with texts in it. */
 const SERIALIZED = /"[[{]|\\"[\]}]/;
 
 /**
- * A deep copy in which each text that holds a serialized record is replaced by that record. Only a record that stands
- * inside itself is cut off, as "[Circular]".
+ * Copies a value deeply, and replaces each text that holds a serialized record by that record. A record that contains
+ * itself is cut off, as "[Circular]".
  */
 export function deepParse<T>(value: T): T {
   return parsed(value, []) as T;
@@ -95,8 +95,8 @@ function parsed(value: unknown, around: object[]): unknown {
 }
 
 /**
- * The new value, with those parts of the former one that hold the same: what depends on them needn't be worked out again.
- * Records in a list are found by their `_id`.
+ * Returns the new value with those parts of the former one that are equal, so that computed signals which depend on
+ * them don't recompute. Records in a list are matched by their `_id`.
  */
 export function reuseParts<T>(former: T, value: T): T {
   if (Array.isArray(former) && Array.isArray(value)) {

@@ -1,11 +1,11 @@
 import { isNative } from './platform/platform';
 
-/** Milliseconds that the page's server may take: a later reload would take what the user has begun meanwhile. */
+/** Milliseconds to wait for the page before a reload. A later reload would lose what the user has begun meanwhile. */
 const LONGEST_WAIT = 3000;
 
 /**
- * Starts the app anew. A browser has to fetch the page for that, and shows its own error page when it can't: so this
- * asks for the page first, and gives false when it doesn't come.
+ * Restarts the app. A browser would show its own error page without a connection, so there this fetches the page first,
+ * and returns false without a reload when that fails.
  */
 export async function reloadIfReachable(beforeThat?: () => void): Promise<boolean> {
   if (!isNative && !(await isPageThere())) return false;
@@ -14,7 +14,7 @@ export async function reloadIfReachable(beforeThat?: () => void): Promise<boolea
   return true;
 }
 
-/** For a tab that must not be used any more: it shows only this text until it can be loaded anew. */
+/** Replaces the page of a tab that must not be used any more by a text, until it can be reloaded. */
 export async function reloadWhenReachable(text: string): Promise<void> {
   const note = Object.assign(document.createElement('p'), {
     className: 'top-note',

@@ -26,14 +26,17 @@ import {
 import { CoreService } from './core.service';
 import { HttpService } from './http.service';
 
-/** Milliseconds that a probe may take: on a usual line, and on the slowest. */
+/** Milliseconds that a probe may take on a usual connection; `LONG_PROBE` is for the slowest. */
 const SHORT_PROBE = 5000;
 const LONG_PROBE = 20_000;
-/** Milliseconds between the probes of a silent server; twice as many each time. */
+/** Milliseconds before the next probe of a silent server, doubled each time up to `LONGEST_PAUSE`. */
 const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 15_000;
 
-/** Whether the server at this address answers. A refusal is an answer; a gateway's error or a portal's page is none. */
+/**
+ * Sends a probe: whether the server at this address answers. A refusal is an answer; a gateway's error or a captive
+ * portal's page is none.
+ */
 export const PROBE = new InjectionToken<(url: string) => Observable<boolean>>('probe', {
   factory() {
     const client = new HttpClient(inject(HttpBackend));
@@ -53,9 +56,9 @@ export class ServerProbeService {
 
   private readonly silent = new BehaviorSubject(false);
   private readonly woken = new Subject<void>();
-  /** A request and a probe have both had no answer, and no probe has had one since. */
+  /** Whether the server is silent: a request and a probe have had no answer, and no probe has had one since. */
   readonly isSilent$ = this.silent.pipe(distinctUntilChanged());
-  /** A page in the background is probed for only while this says that work waits. */
+  /** Whether work waits for the network. A page in the background sends probes only while this returns true. */
   hasWork = () => false;
 
   private isConnected = navigator.onLine;
@@ -84,7 +87,9 @@ export class ServerProbeService {
     return this.silent.value;
   }
 
-  /** For a request that has had no answer: whether the server is there. However many ask, one probe goes. */
+  /**
+   * Finds out, after a request without an answer, whether the server is reachable. Simultaneous calls share one probe.
+   */
   async check(): Promise<boolean> {
     if (this.isSilent) return false;
     return (this.checking ??= this.decide().finally(() => (this.checking = undefined)));
@@ -95,7 +100,7 @@ export class ServerProbeService {
     this.woken.next();
   }
 
-  /** Bytes have gone to the server or come from it. */
+  /** Notes that bytes have gone to the server or come from it. */
   noteSignOfLife(): void {
     this.signsOfLife++;
   }
@@ -114,7 +119,10 @@ export class ServerProbeService {
     return isThere;
   }
 
-  /** The next one doesn't wait for one that hangs. They end when nobody would gain by an answer. */
+  /**
+   * Probes the server again and again, without waiting for a probe that hangs. Ends when the device is offline, or when
+   * the page is in the background and no work waits.
+   */
   private probes(first: number): Observable<boolean> {
     let pause = first;
     return defer(() => timer(pause)).pipe(

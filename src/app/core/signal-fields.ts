@@ -7,7 +7,7 @@ export type SignalFields<T> = {
   assign(values: Partial<T>): void;
 };
 
-/** A base class with a signal for each field of the record, holding its value. */
+/** Makes a base class with a signal for each field of the record, holding its value. */
 export function signalFields<T extends object>(defaults: T): new () => SignalFields<T> {
   class Fields {
     constructor() {

@@ -5,7 +5,10 @@ import { CoreService } from './core.service';
 type Done = () => void;
 type Failed = (error: unknown) => void;
 
-/** Where the texts lie. What it returns is awaited; a failure is thrown when there is no callback for it. */
+/**
+ * The storage behind `StoreService`. Returned promises are awaited; a failure is thrown when there is no callback for
+ * it.
+ */
 export interface StoreBackEnd {
   set(key: string, text: string, done?: Done, failed?: Failed): unknown;
   get(key: string, callback?: (text: string) => void, failed?: Failed): unknown;
@@ -35,7 +38,10 @@ const webView = (storage: Storage): StoreBackEnd => ({
   clear: () => storage.clear(),
 });
 
-/** Small values that must be there at once, such as the server's address: the web view's storage, with a prefix. */
+/**
+ * Stores small values that must be readable at once, such as the server's address, in the web view's storage with a
+ * prefix.
+ */
 @Service()
 export class StoreService {
   private readonly settings = inject(CORE_CONFIG).store;
@@ -58,7 +64,7 @@ export class StoreService {
     return attempt(() => this.backEnd.set(this.applyPrefix(key), text));
   }
 
-  /** Calls back before it returns; an absent key gives the empty text. */
+  /** Reads a text, and calls back before it returns; an absent key gives the empty text. */
   get(key: string, callback: (text: string) => void, failed?: Failed): void {
     this.backEnd.get(this.applyPrefix(key), callback, failed);
   }
@@ -77,7 +83,7 @@ export class StoreService {
     return this.setAsync(key, JSON.stringify(value));
   }
 
-  /** An absent key and a text that isn't JSON give null. */
+  /** Reads a JSON value. An absent key and a text that isn't JSON give null. */
   getJson<T>(key: string, callback: (value: T | null) => void, failed?: Failed): void {
     this.get(key, (text) => callback(parse<T>(text)), failed);
   }
@@ -90,7 +96,7 @@ export class StoreService {
     return attempt(() => this.backEnd.remove(this.applyPrefix(key), done, failed), failed);
   }
 
-  /** Empties the whole web view storage, every owner's keys. */
+  /** Empties the whole web view storage, whoever has written to it. */
   async clear(done?: Done, failed?: Failed): Promise<boolean> {
     const cleared = await attempt(() => this.backEnd.clear(), failed);
     if (cleared) done?.();

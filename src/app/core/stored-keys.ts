@@ -1,7 +1,7 @@
-/** Of the keys of `DataStoreService`, wherever they lie. */
+/** Prefix of the keys of `DataStoreService`, wherever they are stored. */
 export const DATA_PREFIX = 'quorvin_';
 
-/** The stored lists of the work that waits for the network. */
+/** Keys of the lists that hold the work that waits for the network. */
 export const WORK_LISTS = [
   'requests',
   'post_requests',
@@ -13,17 +13,17 @@ export const WORK_LISTS = [
 ] as const;
 
 /**
- * For whom the phone's tracker runs. The tracker outlives the app, so the next run must be able to take it over or stop
- * it. The key is removed only once the tracker has stopped.
+ * Key of the user for whom the phone's tracker runs. The tracker outlives the app, so the next run must be able to take
+ * it over or stop it. The key is removed only once the tracker has stopped.
  */
 export const TRACKER_OWNER_KEY = 'gps_tracker_owner';
 
-/** The kind of a key decides where it lies and what removes it: see the table in src/app/README.md. */
+/** Kind of a stored key, which decides where it is stored and what removes it: see the table in src/app/README.md. */
 export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'copy';
 
 type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
 
-/** The keys of `DataStoreService`. One that isn't listed is a copy. */
+/** The keys of `DataStoreService` by kind. One that isn't listed is a copy. */
 const DATA_KEYS: Table = [
   ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
@@ -42,7 +42,7 @@ const DATA_KEYS: Table = [
   ['session', 'formio_config'],
 ];
 
-/** The other keys of the web view's storage, without "quorv_". One that isn't listed belongs to the session. */
+/** The other keys of the web view's storage by kind, without "quorv_". One that isn't listed belongs to the session. */
 const WEB_VIEW_KEYS: Table = [
   // Without it, a payment whose answer was lost might be paid again.
   ['work', 'sent_payments'],
@@ -55,7 +55,7 @@ const WEB_VIEW_KEYS: Table = [
   ['draft', /draft_data_(id|url)$/i],
 ];
 
-/** `key` is the whole stored key, with its prefix. */
+/** Finds the kind of a stored key, which is given with its prefix. */
 export function kindOfKey(key: string): KeyKind {
   return key.startsWith(DATA_PREFIX)
     ? (find(DATA_KEYS, key.slice(DATA_PREFIX.length)) ?? 'copy')

@@ -1,13 +1,13 @@
-/** "mARIA" becomes "Maria". */
+/** Capitalizes the first letter only: "mARIA" becomes "Maria". */
 export function capitalize(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
 }
 
-/** An Arabic keyboard has digits of its own. */
+/** Replaces the digits of an Arabic keyboard by Latin ones. */
 export const latinDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
 
-/** Without case and accents. */
+/** Normalizes a text for a search: lower case, Latin digits, no accents. */
 export const plain = (text: string) =>
   latinDigits(text).normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
@@ -19,29 +19,32 @@ export function hasAllWords(texts: (string | null | undefined)[], search: string
     .every((word) => held.includes(word));
 }
 
-/** An address in one line. */
+/** Joins the parts of an address in one line. */
 export function convertAddress(...parts: (string | null | undefined)[]): string {
   return parts.filter(Boolean).join(', ');
 }
 
-/** The address in a record of the server's, such as "lead_address" and "lead_city". Its post code doesn't break. */
+/**
+ * Reads the address in a server's record, from fields such as "lead_address" and "lead_city". Its post code doesn't
+ * break.
+ */
 export function addressIn(record: Record<string, unknown>, prefix: 'lead' | 'client'): string {
   const part = (name: string) => String(record[`${prefix}_${name}`] ?? '');
   const zip = part('zip').replaceAll(' ', '\u00a0');
   return convertAddress(part('address'), part('city'), part('state'), zip);
 }
 
-/** A page of the web: no script, no file, no other app. */
+/** Whether an address is that of a web page, and not of a script, a file or another app. */
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
-/** What was typed, as HTML that shows just that. */
+/** Converts typed text into HTML that shows just that text. */
 export const typedHtml = (text: string): string =>
   text.trim().replaceAll('&', '&amp;').replaceAll('<', '&lt;').replace(/\r?\n/g, '<br>');
 
-/** What names a record, such as its client and its number, as far as it is known. */
+/** Texts that name a record, such as its client and its number, as far as they are known. */
 export type RecordNames = (string | null | undefined)[];
 
-/** A question below the record that it is about. Each of its names keeps its own direction. */
+/** Puts the names of the record that a question is about above the question. Each name keeps its own text direction. */
 export function questionAbout(question: string, ...names: RecordNames): string {
   const known = names.filter((name) => name?.trim()).map((name) => `\u2068${name}\u2069`);
   return known.length ? `${known.join(', ')}\n${question}` : question;

@@ -18,7 +18,7 @@ const COMPANY = 'https://oak.example/app';
 describe('a request without an answer', () => {
   let server: HttpTestingController;
   let network: NetworkService;
-  /** What becomes of a probe: a status, or it hangs. */
+  /** The status that a probe gets, or "hangs" for none. */
   let line: number | 'hangs';
   let probes: number;
 

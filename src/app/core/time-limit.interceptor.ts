@@ -32,19 +32,22 @@ import { ServerProbeService } from './server-probe.service';
 
 // All times are milliseconds in which no byte is seen to move. A request that moves may take as long as it needs.
 
-/** After this the server is probed. */
+/** Milliseconds without a byte after which the server is probed. */
 const DOUBT = 8000;
-/** The limit of a request that somebody waits for, an upload too: its file can go later. */
+/**
+ * Milliseconds without a byte after which a request that the user waits for is aborted, an upload too: its file can be
+ * sent later.
+ */
 const LONGEST_WAIT = 30_000;
-/** The limit of a replay's request. */
+/** Milliseconds without a byte after which a request that the queue sends again is aborted. */
 const LONGEST_SILENCE = 2 * 60_000;
-/** After this a replay's request may be ended for a new try. */
+/** Milliseconds without a byte after which `endHangingTries` aborts a request of the queue. */
 const HANGING = 2000;
 
-/** Marks the requests of a replay: nobody waits for them, and they can be sent again without harm. */
+/** Marks the requests that the queue sends: nobody waits for them, and they can be repeated without harm. */
 export const IS_REPLAY = new HttpContextToken(() => false);
 
-/** A request without an answer that isn't worth repeating at once. The server may have carried it out. */
+/** Error of an aborted request that isn't worth repeating at once. The server may have carried it out. */
 export class GivenUp extends HttpErrorResponse {
   constructor(
     url: string,
@@ -56,12 +59,15 @@ export class GivenUp extends HttpErrorResponse {
   }
 }
 
-/** No answer at all, a public network's sign-in page, or a gateway without its server. */
+/**
+ * Whether a status means that the server wasn't reached: no answer, a public network's sign-in page, or a gateway's
+ * error.
+ */
 export const isUnreached = (status: number) => status < 300 || status > 500;
 
 /**
  * Aborts every request at its time limit, and sooner when the server doesn't answer a probe either. By the time that a
- * caller hears of a failure without an answer, `NetworkService` knows whether the app is offline.
+ * caller gets the error, `NetworkService` knows whether the app is offline.
  */
 @Service()
 export class TimeLimitInterceptor {
@@ -69,7 +75,7 @@ export class TimeLimitInterceptor {
   private readonly probe = inject(ServerProbeService);
   private readonly newTry = new Subject<void>();
 
-  /** Ends the replay's requests that hang. One that moves goes on. */
+  /** Aborts the queue's requests that hang, so that they can be sent again. One that makes progress goes on. */
   endHangingTries(): void {
     this.newTry.next();
   }

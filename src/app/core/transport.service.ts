@@ -13,7 +13,7 @@ export interface EquipmentItem {
   options: string[];
 }
 
-/** Kept on the device as JSON. */
+/** The company's vehicles and trailers, as they are stored on the device in JSON. */
 export interface Transport {
   vehicles: EquipmentItem[];
   trailers: EquipmentItem[];
@@ -27,7 +27,7 @@ export class TransportService {
   private readonly dataStore = inject(DataStoreService);
 
   readonly transport = signal<Transport>({ vehicles: [], trailers: [] });
-  /** By their ids. */
+  /** The company's tools by their ids. */
   readonly tools = signal<Record<string, EquipmentItem>>({});
 
   async store(): Promise<void> {
@@ -42,12 +42,12 @@ export class TransportService {
     this.transport.set(saved ?? { vehicles: [], trailers: [] });
   }
 
-  /** An id that matches nothing gives an empty record. */
+  /** Finds a vehicle by its id; an unknown id gives an empty record. */
   getVehicle(id: number): Partial<EquipmentItem> {
     return find(this.transport().vehicles, id) ?? {};
   }
 
-  /** An id that matches nothing gives an empty record. */
+  /** Finds a trailer by its id; an unknown id gives an empty record. */
   getTrailer(id: number): Partial<EquipmentItem> {
     return find(this.transport().trailers, id) ?? {};
   }

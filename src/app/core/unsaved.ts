@@ -12,7 +12,10 @@ export function reportUnsavedWork(isUnsaved: () => boolean): () => void {
   return () => checks.delete(check);
 }
 
-/** The same for as long as the calling component or service lives. Call it where `inject` works. */
+/**
+ * Makes `hasUnsavedWork` ask `isUnsaved` too, until the calling component or service is destroyed. Must be called in an
+ * injection context.
+ */
 export function holdRestartWhile(isUnsaved: () => boolean): void {
   inject(DestroyRef).onDestroy(reportUnsavedWork(isUnsaved));
 }

@@ -1,13 +1,13 @@
-/** Without its blanks, those inside too; tabs and line breaks stay. */
+/** Removes all blanks, those inside too; tabs and line breaks stay. */
 export const trim = (text?: string | null) => (text ?? '').replaceAll(' ', '');
 
-/** Keeps letters of any script, digits and white space. */
+/** Removes all characters but letters of any script, digits and white space. */
 export const removeSpecials = (text: string) => text.replace(/[^\p{L}\p{M}\p{Nd}\s]/gu, '');
 
-/** Nothing but blanks and signs: what a mask leaves in a field that wasn't filled. */
+/** Whether a text holds nothing but blanks and signs, as a mask leaves them in a field that wasn't filled. */
 export const isEmpty = (text?: string | null) => !removeSpecials(trim(text));
 
-/** A whole number, as a text. */
+/** Whether a text is a whole number. */
 export const isNumeric = (text: string) => /^-?\d+$/.test(text);
 
 export const isArrayIsEmpty = (value: unknown) => Array.isArray(value) && !value.length;
@@ -18,5 +18,5 @@ const email = new RegExp(`^(?:${localPart.source})@(?:${domain.source})$`, 'u');
 
 export const isEmail = (value: unknown) => email.test(String(value));
 
-/** For the id of an element that is made from a name. */
+/** Removes all white space, for the id of an element that is made from a name. */
 export const removeSpace = (value: unknown) => String(value ?? '').replace(/\s+/g, '');

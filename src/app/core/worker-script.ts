@@ -1,7 +1,7 @@
 import { fetchBytes } from './bytes';
 
 /**
- * Fetches the script of a worker from the app's own files and gives an object URL of it. From memory the worker starts
+ * Fetches a worker's script from the app's own files and returns an object URL of it. From memory the worker starts
  * without network, and whatever type the web server gives to ".mjs". Such a file's name has no hash, so `version`, the
  * library's, keeps a cached worker of another version away.
  */

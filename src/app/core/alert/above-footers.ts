@@ -1,18 +1,21 @@
 /**
- * What is fixed at the foot of a screen, a dialog or a menu: it holds the buttons that come next. Whoever builds another one gives
- * it the attribute.
+ * Selector of the bars at the foot of a screen, a dialog or a menu, which hold the next buttons. A new kind of such a
+ * bar gets the attribute `data-footer`.
  */
 const FOOTERS =
   '.dock, .foot, .next, .float-btn, .composer, .modal-footer, .popmenu > .modal-content, [data-footer]';
-/** Pixels. */
+/** Pixels between the alerts and the bar below them. */
 const GAP = 4;
 const POINTER = 12;
-/** Milliseconds between two looks at a screen on which alerts stand: another dialog may have opened below them. */
+/**
+ * Milliseconds between two checks of where the bars are, while alerts are shown: another dialog may have opened below
+ * them.
+ */
 const LOOK = 200;
 
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
 
-/** How far the box has to rise so that it lies over none of the others. */
+/** Pixels by which a box has to rise so that it covers none of the others. */
 export function riseOver(box: Box, others: Box[]): number {
   const beside = others.filter(({ left, right }) => left < box.right && right > box.left);
   let rise = 0;
@@ -24,8 +27,9 @@ export function riseOver(box: Box, others: Box[]): number {
 }
 
 /**
- * Raises a column of alerts above all that is fixed at the foot, and above a mouse that rests there, which would hold them on the
- * screen. As long as there are alerts the column never sinks: somebody may be about to tap one. Gives what ends it.
+ * Raises a column of alerts above all bars at the foot, and above a resting mouse pointer, which would keep the alerts
+ * open. The column never sinks while it has alerts, as the user may be about to tap one. Returns the function that
+ * stops this.
  */
 export function keepAboveFooters(column: HTMLElement): () => void {
   const ending = new AbortController();

@@ -3,7 +3,7 @@ import { keepAboveKeyboard } from '../ui/above-keyboard';
 import { alertPositions } from './alert.model';
 import { keepAboveFooters } from './above-footers';
 
-/** The seven places where alerts appear, in each the newest lowest. */
+/** Containers for alerts at seven places of the screen. In each, the newest alert is lowest. */
 @Component({
   selector: 'app-alert-wrapper',
   host: { class: 'qix-alerts', 'aria-live': 'polite' },

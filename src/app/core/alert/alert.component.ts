@@ -27,7 +27,7 @@ const icons: Partial<Record<AlertType, string>> = {
   question: 'help-circle',
 };
 
-/** What a screen reader makes of them; all others are read when it is done talking. */
+/** ARIA roles by alert type. A screen reader reads alerts of all other types only when it has finished speaking. */
 const roles: Partial<Record<AlertType, string>> = { question: 'alertdialog', error: 'alert' };
 
 const typing = 'input:not([type=checkbox], [type=radio]), textarea, select, iframe';
@@ -78,7 +78,7 @@ export class AlertComponent {
     });
   }
 
-  /** Starts closing, once. */
+  /** Starts the closing animation, only once. */
   remove(): void {
     if (this.closing()) return;
     clearTimeout(this.countdown);
@@ -93,7 +93,7 @@ export class AlertComponent {
     }, fading);
   }
 
-  /** The close icon answers nothing. */
+  /** Closes the alert and calls the button's callback. The close icon passes no button. */
   protected answer(button?: AlertButton): void {
     ignoreSecondTap();
     this.remove();
@@ -125,7 +125,7 @@ export class AlertComponent {
     this.countdown = setTimeout(() => this.remove(), this.remaining);
   }
 
-  /** So that a question can be answered from the keyboard; never away from what is being typed. */
+  /** Focuses a question, so that it can be answered from the keyboard, unless the user is typing elsewhere. */
   private takeFocus(): void {
     const active = document.activeElement as HTMLElement | null;
     if (this.type() !== 'question' || active?.matches(typing) || active?.isContentEditable) return;

@@ -3,7 +3,7 @@ import type { Observable } from 'rxjs';
 export type AlertType =
   'info' | 'success' | 'warning' | 'error' | 'question' | 'loading' | 'progress';
 
-/** The places on the screen, by their short names. */
+/** The places of alerts on the screen, by their short names. */
 export const alertPositions: Record<string, string> = {
   br: 'bottomRight',
   bl: 'bottomLeft',
@@ -16,7 +16,7 @@ export const alertPositions: Record<string, string> = {
 
 export interface AlertButton {
   text: string;
-  /** "_danger", "_light" or empty. */
+  /** CSS class of the button: "_danger", "_light" or empty. */
   class?: string;
   callback?: () => void;
 }
@@ -24,20 +24,20 @@ export interface AlertButton {
 export interface AlertOptions {
   text?: string;
   type?: AlertType;
-  /** Milliseconds until it closes itself; 0 or null: never. */
+  /** Milliseconds until the alert closes itself; with 0 or null it stays open. */
   timeout?: number | null;
-  /** Answers of a question. */
+  /** Buttons that answer a question. */
   buttons?: AlertButton[];
   closable?: boolean;
-  /** Shows the bar that runs down with the time. */
+  /** Whether a bar shows how much time is left until the alert closes. */
   progress?: boolean;
-  /** Per cent, for the ring of a "progress" alert. */
+  /** Per cent, for the ring of an alert with the type "progress". */
   progressConfig?: Observable<number>;
-  /** A new alert takes the place of the one with the same key. */
+  /** Key of the alert: a new alert replaces the one with the same key. */
   unique?: string;
   /** Id of the element that the alert is put into. */
   position?: string;
   onClose?: () => void;
-  /** Set by the service: takes the alert off the screen. */
+  /** Takes the alert off the screen. `AlertService` sets this. */
   close?: () => void;
 }

@@ -7,18 +7,21 @@ import type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
 export type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
-/** An answer's text, or what differs from the usual answer: the class "_danger" where it can't be undone. */
+/**
+ * Text of a question's button, or the text and class that differ from the usual ones: "_danger" where the answer can't
+ * be undone.
+ */
 export type AlertAnswer = string | Partial<Pick<AlertButton, 'text' | 'class'>>;
 
 const record = (alert: AlertOptions | string): AlertOptions =>
   typeof alert === 'string' ? { text: alert } : alert;
 
-/** Short messages at the foot of the screen. Texts come translated. */
+/** Shows short messages at the foot of the screen. Callers translate the texts. */
 @Service()
 export class AlertService {
   private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
-  /** Of each alert on the screen, what takes it off, and its place and type. */
+  /** The alerts on the screen, by the function that closes each. */
   private readonly shown = new Map<() => void, AlertOptions>();
   private readonly uniques = new Map<string, () => void>();
   private placing?: Promise<(alert: AlertOptions) => PlacedComponent<unknown>>;
@@ -34,7 +37,7 @@ export class AlertService {
       .catch(() => undefined); // the next alert tries again
   }
 
-  /** Gives the alert's element when it is there. */
+  /** Shows an alert, and resolves with its element once that is on the screen. */
   async show(alert: AlertOptions | string = {}): Promise<HTMLElement | undefined> {
     const options = record(alert);
     options.type ||= 'info';
@@ -94,8 +97,8 @@ export class AlertService {
   }
 
   /**
-   * The answer comes through the callback of the button that is pressed, if one is. The same question takes the place of
-   * the one before: a double tap asks once.
+   * Asks a question, whose answer comes through the callback of the pressed button. The same question replaces the one
+   * before, so that a double tap asks once.
    */
   question(alert: AlertOptions | string, timeout = 4000): void {
     const options = record(alert);
@@ -104,7 +107,7 @@ export class AlertService {
     this.brief(options, 'question');
   }
 
-  /** Asks for a yes. Anything else that ends the question is a no. */
+  /** Asks a yes-or-no question. Anything but "yes" that ends the question counts as "no". */
   confirm(text: string, yes?: AlertAnswer, no?: AlertAnswer, timeout?: number): Promise<boolean> {
     return new Promise((resolve) => {
       const button = (answer: AlertAnswer, usual: string, yes: boolean): AlertButton => ({
@@ -124,17 +127,17 @@ export class AlertService {
     });
   }
 
-  /** Takes away the alerts at the foot of the screen. Their countdowns go on, and call `onClose` when they end. */
+  /** Removes the alerts at the foot of the screen. Their countdowns go on, and call `onClose` when they end. */
   destroy(): void {
     this.shown.forEach(({ position }, close) => position === 'bottomCenter' && close());
   }
 
-  /** Takes away those that say "please wait". Failures and questions stay. */
+  /** Removes the alerts of the type "loading". Failures and questions stay. */
   destroyLoading(): void {
     this.shown.forEach(({ type }, close) => type === 'loading' && close());
   }
 
-  /** The same in all places. */
+  /** Removes the alerts in all places of the screen. */
   destroyAll(): void {
     this.shown.forEach((_, close) => close());
   }
@@ -146,7 +149,10 @@ export class AlertService {
     void this.show(options);
   }
 
-  /** The first screen comes without it. */
+  /**
+   * Loads the components that draw alerts, which aren't in the main bundle, so that the first screen doesn't wait for
+   * them.
+   */
   private loadLook() {
     return (this.placing ??= this.makePlace().catch((error) => {
       this.placing = undefined;
@@ -167,7 +173,7 @@ export class AlertService {
   }
 }
 
-/** The browser's own dialogs stand in when the network went before the look had come. */
+/** Shows an alert with the browser's own dialogs, for when the network went before the alert components were loaded. */
 function tellWithoutLook({ text = '', type, buttons = [] }: AlertOptions): void {
   if (type === 'question') buttons[confirm(text) ? 0 : 1]?.callback?.();
   else if (type !== 'loading' && type !== 'progress') alert(text);

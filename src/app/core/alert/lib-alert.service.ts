@@ -2,15 +2,17 @@ import { inject, Service } from '@angular/core';
 import { AlertOptions, alertPositions, AlertType } from './alert.model';
 import { AlertService } from './alert.service';
 
-/** An alert whose place doesn't exist counts down unseen. */
+/** Id of no element: an alert whose position doesn't exist counts down unseen. */
 const NOWHERE = 'nowhere';
 
-/** Alerts that stay longer and choose their place. `AlertService` draws them, and its `destroy` spares them. */
+/**
+ * Shows alerts that stay longer and choose their place. `AlertService` draws them, and its `destroy` leaves them open.
+ */
 @Service()
 export class LibAlertService {
   private readonly alerts = inject(AlertService);
 
-  /** Gives the alert's element when it is there. */
+  /** Shows an alert, and resolves with its element once that is on the screen. */
   show(alert: AlertOptions | string = {}): Promise<HTMLElement | undefined> {
     const options = typeof alert === 'string' ? { text: alert } : alert;
     const { text, timeout = 5000 } = options;

@@ -2,18 +2,21 @@ import { inject, Service } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate } from '@angular/router';
 import { MetaService } from './meta.service';
 
-/** `data.meta` of a route. Any other field is named after an attribute and holds tags by it, with their contents. */
+/**
+ * Type of a route's `data.meta`. Any other field is named after an attribute, and holds the contents of the meta tags
+ * with that attribute.
+ */
 export interface RouteMeta {
-  /** Without one, the title of the screen before stays. */
+  /** Title of the page; without one, the previous screen's title stays. */
   title?: string;
   titleSuffix?: string;
-  /** Addresses by relation. */
+  /** Addresses of the page's links by their `rel`. */
   links?: Record<string, string>;
   disableUpdate?: boolean;
   [attribute: string]: unknown;
 }
 
-/** Gives the page the title and the tags of the route that is entered. Lets every route open. */
+/** Sets the title and the meta tags of the route that is entered. Lets every route open. */
 @Service()
 export class MetaGuard implements CanActivate {
   static readonly IDENTIFIER = 'MetaGuard';

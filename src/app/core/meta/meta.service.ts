@@ -7,7 +7,7 @@ const reserved = ['title', 'titleSuffix'];
 
 const attributeOf = (tag: string) => (/^(og|twitter):/.test(tag) ? 'property' : 'name');
 
-/** The title of the browser's tab, and the tags in the page's head that say the same. */
+/** Sets the title of the browser's tab, and the meta tags that repeat it. */
 @Service()
 export class MetaService {
   private readonly document = inject(DOCUMENT);
@@ -52,7 +52,7 @@ export class MetaService {
     this.tag(tag, attribute)?.remove();
   }
 
-  /** Adds a link to the page's head for each relation. */
+  /** Adds a link to the page's head for each `rel`. */
   setLink(links: Record<string, string>): this {
     for (const [rel, href] of Object.entries(links)) {
       const link = this.document.createElement('link');

@@ -1,11 +1,11 @@
 import { InjectionToken, Type } from '@angular/core';
 
 export interface ModalConfig {
-  /** What loads the code of each dialog. */
+  /** Functions that load the dialogs' code, by their keys. */
   modals: Record<string, () => Promise<Type<unknown>>>;
-  /** Added to the class of every dialog. */
+  /** CSS class that is added to every dialog. */
   class?: string;
-  /** Any other field stands in for the option of its name. */
+  /** Any other field is the default of the `ModalOptions` field with its name. */
   [option: string]: unknown;
 }
 

@@ -13,7 +13,7 @@ import { ignoreSecondTap } from '../ui/second-tap';
 
 const focusable = 'a[href], button, input, select, textarea, iframe, summary, [tabindex]';
 
-/** What holds a dialog: its sheet, its close icon, and the focus as long as it is open. */
+/** The frame of a dialog: its sheet, its close icon, and the focus trap. */
 @Component({
   selector: 'lib-modal',
   imports: [TranslatePipe],
@@ -40,7 +40,7 @@ export class ModalComponent {
 
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
-  /** What follows the element that has the focus. */
+  /** The focusable elements that follow the focused one: the tab key goes on from there if that one is removed. */
   private following: HTMLElement[] = [];
 
   constructor() {
@@ -60,7 +60,9 @@ export class ModalComponent {
     });
   }
 
-  /** The tab key goes round in the topmost dialog. When what had the focus is gone, it goes on from that place. */
+  /**
+   * Keeps the tab key within the topmost dialog. When the focused element has gone, the focus goes on from its place.
+   */
   protected keepFocus(event: KeyboardEvent): void {
     if (event.key !== 'Tab' || !this.isTopmost()) return;
     const content = this.content().nativeElement;

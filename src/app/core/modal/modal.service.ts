@@ -12,27 +12,27 @@ import { MODAL_CONFIG } from './modal-config';
 import { type DialogInput, OPEN_DIALOG, type OpenDialog } from './open-dialog';
 
 export interface ModalOptions {
-  /** Key of the registry, or the dialog's class. */
+  /** Key in the dialog registry, or the dialog's class. */
   component?: string | Type<unknown>;
   class?: string;
   size?: string;
-  /** False hides the close icon. */
+  /** Whether the dialog has a close icon; true by default. */
   closable?: boolean;
-  /** Milliseconds after which it closes itself. */
+  /** Milliseconds after which the dialog closes itself. */
   timeout?: number;
-  /** Milliseconds before it shows. */
+  /** Milliseconds before the dialog shows. */
   timestart?: number;
   onOpen?: () => void;
   onClickOutside?: () => void;
   onClose?: () => void;
-  /** Set by the service, as are the next three. */
+  /** The dialog's id. `ModalService` sets this and the next three fields. */
   id?: number;
   close?: () => void;
-  /** Closes it too, but asks first if the user has changed something in it. */
+  /** Closes the dialog, but asks first if the user has changed something in it. */
   leave?: () => void | Promise<void>;
-  /** Closes it without the user: what they have entered stays on the device. */
+  /** Closes the dialog without asking: what the user has entered stays on the device. */
   drop?: () => void;
-  /** Everything else goes to the dialog, where it declares an input of that name. */
+  /** Any other field is passed to the dialog, if it declares an input of that name. */
   [input: string]: unknown;
 }
 
@@ -41,7 +41,7 @@ export interface DialogWithChanges {
   hasChanges(): boolean;
 }
 
-/** The second tap of a double tap lands on the backdrop, and isn't meant for it. */
+/** Milliseconds in which the second tap of a double tap may land on the new dialog's backdrop, and is ignored. */
 const doubleTap = 400;
 
 type Loader = () => Promise<Type<unknown>>;
@@ -57,7 +57,7 @@ export class ModalService {
   private readonly dom = inject(DomService);
   private readonly translate = inject(TranslateService);
 
-  /** The dialogs on the screen, by their ids, the topmost last. */
+  /** The dialogs on the screen by their ids, the topmost last. */
   readonly opened = new Map<number, ModalOptions>();
   private lastId = 0;
 
@@ -71,7 +71,7 @@ export class ModalService {
     void whenIdle().then(() => this.fetchAll());
   }
 
-  /** The backdrop shows at once, the dialog when its code is there. An unknown key opens nothing. */
+  /** Opens a dialog. The backdrop shows at once, the dialog when its code is loaded. An unknown key opens nothing. */
   show(modal: ModalOptions | string | Type<unknown>): HTMLElement | undefined {
     const given: ModalOptions = isRecord(modal) ? modal : { component: modal };
     const load = this.loaderOf(given.component);
@@ -170,7 +170,7 @@ export class ModalService {
     this.sized(modal, 'full');
   }
 
-  /** Fetches a dialog's code, for a caller that has another way when it can't be had. */
+  /** Loads a dialog's code in advance, for a caller that has another way when it can't be loaded. */
   async prepare(key: string): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
   }
@@ -179,7 +179,7 @@ export class ModalService {
     return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
   }
 
-  /** As if the user had left one after the other. False when they stay in one that has changes. */
+  /** Closes all dialogs, asking the user about changes in each. Returns false when the user stays in one of them. */
   async leaveAll(): Promise<boolean> {
     for (const [id, { leave }] of [...this.opened].reverse()) {
       await leave?.();
@@ -188,13 +188,13 @@ export class ModalService {
     return true;
   }
 
-  /** Closes every open dialog. */
+  /** Closes every open dialog without asking; what the user has entered stays on the device. */
   destroy(): void {
     for (const { drop } of [...this.opened.values()]) drop?.();
     this.follow();
   }
 
-  /** So that they open at once, and without network too. */
+  /** Loads the code of all dialogs, so that they open at once, and without network too. */
   private async fetchAll(): Promise<void> {
     // one that fails is tried again when it opens
     await Promise.allSettled(Object.values(this.config.modals).map((load) => load()));
@@ -223,7 +223,7 @@ export class ModalService {
     return options;
   }
 
-  /** While a dialog is open: the mark on the page, and the escape key. */
+  /** Marks the page and listens to the escape key while a dialog is open. */
   private follow(): void {
     const open = this.opened.size > 0;
     document.body.classList.toggle('modalOpened', open);

@@ -1,16 +1,16 @@
 import { InjectionToken } from '@angular/core';
 
-/** What the user enters in a part of a dialog. */
+/** A part of a dialog in which the user enters something. */
 export interface DialogInput {
-  /** Closing the dialog would lose something. */
+  /** Whether closing the dialog would lose something. */
   hasChanges(): boolean;
-  /** The user has closed the dialog, and wants nothing of it back. */
+  /** Called when the user has closed the dialog and discards what they have entered. */
   discard(): void;
 }
 
-/** The dialog in which a component stands. */
+/** The dialog that contains a component. */
 export interface OpenDialog {
-  /** The dialog asks before it is closed over changes, until the returned function is called. */
+  /** Makes the dialog ask about this input's changes before it closes, until the returned function is called. */
   watch(input: DialogInput): () => void;
 }
 

@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { Config, Mixpanel } from 'mixpanel-browser';
 
-/** The same library on a phone and in a browser. */
+/** Access to the analytics library, which is the same on a phone and in a browser. */
 export interface AnalyticsAbility {
   init(token: string, options: Partial<Config>): Promise<void>;
 }

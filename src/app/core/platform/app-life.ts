@@ -8,7 +8,10 @@ export interface RestoredResult {
   error?: { message?: string };
 }
 
-/** The app's life in the phone: to the front and back, the hardware back button. Each call returns its end. */
+/**
+ * Events of the phone's app: it comes to the foreground or goes to the background, and the hardware back button. Each
+ * call returns the function that ends the listening.
+ */
 export interface AppLifeAbility {
   onActive(listener: (isActive: boolean) => void): () => void;
   onBackButton(listener: () => void): () => void;

@@ -1,7 +1,7 @@
 import type { CallbackError, StartOptions } from '@capgo/background-geolocation';
 import { phoneTracker } from './background-tracker';
 
-/** Android's side of the plugin, with a service that an earlier run of the app has left running. */
+/** Simulates the Android side of the plugin, with a service that an earlier run of the app has left running. */
 function android() {
   const phone = {
     isLocationOn: true,

@@ -4,29 +4,32 @@ import type { Fix } from './geolocation';
 import { isNative, type PlatformName, platformName } from './platform';
 
 export interface TrackerSettings {
-  /** Each position is posted there by the phone itself, also while the page sleeps. */
+  /** Address that the phone itself posts each position to, also while the page sleeps. */
   url: string;
   headers: Record<string, string>;
   /** Metres between two recorded positions. */
   distanceFilter: number;
-  /** Android shows this for as long as the tracker runs. */
+  /** Notification that Android shows for as long as the tracker runs. */
   notice: { title: string; text: string };
 }
 
 export interface TrackerListener {
   position(fix: Fix): void;
-  /** The permission is refused or taken away, or the phone's location is switched off. */
+  /** Called when the permission is refused or taken away, or when the phone's location is switched off. */
   denied(): void;
-  /** It needs a new start. Android, for one, refuses to start it while the app is in the background. */
+  /**
+   * Called when the tracker has failed and must be started again. Android, for one, refuses to start it while the app
+   * is in the background.
+   */
   failed(error: Error): void;
 }
 
 /** Records the phone's positions in the background. Wait for each call before making the next. */
 export interface BackgroundTrackerAbility {
-  /** Takes the place of a tracker that runs already. */
+  /** Starts the tracker, in place of one that runs already. */
   start(settings: TrackerSettings, listener: TrackerListener): Promise<void>;
   setHeaders(headers: Record<string, string>): Promise<void>;
-  /** Also stops a tracker that an earlier run of the app has left running. Fails when that can't be done now. */
+  /** Stops the tracker, also one that an earlier run of the app has left running. Fails when that can't be done now. */
   stop(): Promise<void>;
 }
 
@@ -39,7 +42,9 @@ type Plugin = Pick<
   'start' | 'stop' | 'updateHeaders' | 'requestPermissions'
 >;
 
-/** The plugin's `start` resolves at once: its failures come through the callback. */
+/**
+ * Makes the phone's tracker from the plugin, whose `start` resolves at once: its failures come through the callback.
+ */
 export function phoneTracker(
   load: () => Promise<{ BackgroundGeolocation: Plugin }>,
   platform: PlatformName,

@@ -6,11 +6,16 @@ import { DATA_PREFIX, kindOfKey } from '../stored-keys';
 const DATABASE = 'quorvin_copies';
 const STORE = 'copies';
 
-/** The web view's storage holds 5 MB. They are for the session, the settings and the work that waits. */
+/**
+ * Whether a key belongs in IndexedDB. The web view's storage holds only 5 MB, which are for the session, the settings
+ * and the work that waits.
+ */
 const isBulky = (key: string) =>
   key.startsWith(DATA_PREFIX) && ['copy', 'draft'].includes(kindOfKey(key));
 
-/** Copies and drafts lie in IndexedDB, all other keys in the web view's storage. */
+/**
+ * The browser's storage for the app's data: copies and drafts in IndexedDB, all other keys in the web view's storage.
+ */
 export function browserDatabase() {
   const connect = lazyDatabase(DATABASE, 1, (made) => made.createObjectStore(STORE));
   const tabs = new BroadcastChannel(DATABASE);
@@ -64,7 +69,10 @@ export function browserDatabase() {
   };
 }
 
-/** Earlier versions kept everything in the web view's storage. Copies leave it even when they can't be moved. */
+/**
+ * Moves copies and drafts to IndexedDB, as earlier versions kept everything in the web view's storage. Copies are
+ * removed there even when they can't be moved.
+ */
 async function moveOutOfWebView(connect: () => Promise<IDBPDatabase>): Promise<void> {
   const keys = Object.keys(localStorage).filter(isBulky);
   if (!keys.length) return;

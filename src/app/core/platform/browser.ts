@@ -1,9 +1,9 @@
 import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
-/** Pages of the web that open beside the app. */
+/** Opens web pages beside the app. */
 export interface BrowserAbility {
-  /** In a new window, on a phone in the browser inside the app. */
+  /** Opens a page in a new window, or on a phone in the browser inside the app. */
   openPage(url: string): Promise<void>;
 }
 

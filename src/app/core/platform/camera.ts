@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import { openMedia, releaseMedia } from './user-media';
 
-/** "environment" is the back camera, "user" the front one. */
+/** Side of the phone that a camera is on: "environment" is the back camera, "user" the front one. */
 export type Facing = 'environment' | 'user';
 
 /** A camera that is switched on. */
@@ -10,15 +10,15 @@ export interface LiveCamera {
   facesUser: boolean;
   /** The largest zoom level; 1 for a camera that can't zoom. */
   maxZoom: number;
-  /** 1 is the view that the camera starts with. */
+  /** Sets the zoom level; 1 is the view that the camera starts with. */
   zoom(level: number): void;
   stop(): void;
 }
 
 export interface CameraAbility {
   /**
-   * Asks for the permission when it has to, and fails with `MediaDenied` without it. A device with one camera gives
-   * that one. `onLost` is called when the system takes the camera away.
+   * Switches a camera on. Asks for the permission if necessary, and fails with `MediaDenied` without it. A device with
+   * one camera uses that one. `onLost` is called when the system takes the camera away.
    */
   start(facing: Facing, onLost: () => void): Promise<LiveCamera>;
 }

@@ -1,13 +1,16 @@
 import { InjectionToken } from '@angular/core';
 
 export interface ClipboardAbility {
-  /** Fails when the text isn't on the clipboard. Must be called in answer to a tap. */
+  /** Copies a text. Fails when it isn't on the clipboard afterwards. Must be called in answer to a tap. */
   write(text: string): Promise<void>;
-  /** HTML if there is any, else text. Fails when the user or the browser refuses. Must be called in answer to a tap. */
+  /**
+   * Reads the clipboard: HTML if there is any, else text. Fails when the user or the browser refuses. Must be called in
+   * answer to a tap.
+   */
   read(): Promise<{ type: string; text: string }>;
 }
 
-/** For pages without https, and web views that refuse the newer way. */
+/** Copies a text by the older browser command, for pages without https and web views that refuse the newer API. */
 function copyByCommand(text: string): boolean {
   let isWritten = false;
   const write = (event: ClipboardEvent) => {

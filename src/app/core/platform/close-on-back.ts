@@ -1,7 +1,7 @@
 import { computed, effect, inject } from '@angular/core';
 import { APP_LIFE, type AppLifeAbility } from './app-life';
 
-/** What lies over the screen, by what closes it; the topmost last. */
+/** What is open above the screen, with the functions that close it; the topmost last. */
 const layers: { close: () => void; drop: () => void }[] = [];
 let stopListening: () => void;
 
@@ -15,10 +15,10 @@ function stay(event: NavigateEvent): void {
 }
 
 /**
- * Puts something on top of what lies over the screen, until the returned function is called. A step back and the
- * phone's back button close the topmost alone, and the screen stays; the history gets no entry that would have to be
- * taken out again. Where the browser doesn't let a page decline the user's step, everything goes with the screen. What
- * would ask the user first gives `drop` for that, as its question would come too late.
+ * Registers a menu, dialog or the like that is open above the screen, until the returned function is called. A step
+ * back and the phone's back button then close only the topmost one; the history gets no entry for it. In browsers that
+ * don't let a page cancel the user's step, all of them close with the screen. One that asks the user before it closes
+ * passes `drop` for that case, as the question would come too late.
  */
 export function takeBackStep(appLife: AppLifeAbility, close: () => void, drop = close): () => void {
   const layer = { close, drop };
@@ -40,7 +40,10 @@ export function takeBackStep(appLife: AppLifeAbility, close: () => void, drop = 
   };
 }
 
-/** While `isOpen`, every way back calls `close`. */
+/**
+ * Calls `close` at every way back (browser, phone button) while `isOpen` is true. Must be called in an injection
+ * context.
+ */
 export function closeOnBack(isOpen: () => boolean, close: () => void): void {
   const appLife = inject(APP_LIFE);
   const open = computed(isOpen);

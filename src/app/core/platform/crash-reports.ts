@@ -14,10 +14,10 @@ export interface StackFrame {
   lineNumber?: number;
 }
 
-/** The phone's service that collects crashes, with what the app has told it before. */
+/** The phone's service that collects crashes, together with what the app has reported before. */
 export interface CrashReportsAbility {
   enable(): Promise<void>;
-  /** Stays true for the whole run that follows a crash. */
+  /** Whether the previous run of the app has crashed; the answer stays the same for the whole run. */
   didCrashOnPreviousExecution(): Promise<boolean>;
   setCustomKey(options: CustomKeyOptions): Promise<void>;
   setUserId(options: { userId: string }): Promise<void>;
@@ -37,7 +37,7 @@ const phone: CrashReportsAbility = {
   recordException: async (options) => (await load()).FirebaseCrashlytics.recordException(options),
 };
 
-/** Null in a browser, and in a build without crash reports. */
+/** Access to the crash service; null in a browser, and in a build without crash reports. */
 export const CRASH_REPORTS = new InjectionToken<CrashReportsAbility | null>('crash reports', {
   factory: () => (environment.crashReports && inject(PLATFORM) !== 'web' ? phone : null),
 });

@@ -1,7 +1,7 @@
 import { fromEvent, map } from 'rxjs';
 import { DATABASE, DatabaseAbility } from './database';
 
-/** Keeps every key in the web view's storage, where a test can put it and look at it without waiting. */
+/** Test database that keeps every key in the web view's storage, where a test can set and read it without waiting. */
 const database: DatabaseAbility = {
   writtenElsewhere$: fromEvent<StorageEvent>(window, 'storage').pipe(map(({ key }) => key ?? '')),
   open: async () => undefined,
@@ -15,5 +15,5 @@ const database: DatabaseAbility = {
   persist: () => undefined,
 };
 
-/** angular.json gives these providers to every unit test. */
+/** Providers that angular.json gives to every unit test. */
 export default [{ provide: DATABASE, useFactory: () => ({ ...database }) }];

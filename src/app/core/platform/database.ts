@@ -4,22 +4,28 @@ import { browserDatabase } from './browser-database';
 import type { PhoneDatabase } from './phone-database';
 import { isNative } from './platform';
 
-/** Lasting texts by their keys: on a phone in a database, in a browser in IndexedDB and the web view's storage. */
+/** Stores texts by their keys: on a phone in a database, in a browser in IndexedDB and the web view's storage. */
 export interface DatabaseAbility {
   /** The keys of the copies and drafts that another tab of the browser has written. */
   readonly writtenElsewhere$: Observable<string>;
-  /** Ends when texts can be read and written, fails when that isn't to be had. */
+  /** Opens the database. Resolves when texts can be read and written, and fails when it can't be opened. */
   open(): Promise<void>;
   /** Whether the phone's database is open; false in a browser, which has none. */
   isOpen(): Promise<boolean>;
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
-  /** For a page that is being left, which waits for nothing any more. */
+  /** Stores a text while the page is being left, when an ordinary write wouldn't be finished. */
   setAtExit(key: string, text: string): void;
   remove(keys: string[]): Promise<void>;
-  /** All keys, or those that share their room with the given one. In a browser they are those of every owner. */
+  /**
+   * Lists all keys, or those that share their storage with the given one. In a browser this includes keys that others
+   * have written.
+   */
   keys(beside?: string): Promise<string[]>;
-  /** Empties everything, and can be used again afterwards. In a browser that is the storage of every owner. */
+  /**
+   * Empties the database, which can be used again afterwards. In a browser this empties the whole storage, whoever has
+   * written to it.
+   */
   clear(): Promise<void>;
   /** Asks a browser not to evict the app's data when its disk fills up. Never fails. */
   persist(): void;

@@ -3,21 +3,21 @@ import { lazyDatabase } from '../lazy-database';
 import { isNative } from './platform';
 
 /**
- * The app's own files, which outlast a restart. Paths look like "quorvin/user_7/lead12/plan.pdf"; folders come with
- * their first file. What can't be done fails.
+ * The app's own files, which outlast a restart. Paths look like "quorvin/user_7/lead12/plan.pdf"; folders are created
+ * with their first file. Calls fail when something can't be done.
  */
 export interface DeviceFilesAbility {
-  /** Null when there is no such file. On a phone the path may also be a "file://" address. */
+  /** Reads a file; null when there is none. On a phone the path may also be a "file://" address. */
   read(path: string, type?: string): Promise<Blob | null>;
-  /** Ends when the file is there, whole. Nobody gets to read half of one. */
+  /** Writes a file. Resolves when it is complete; a half-written file is never read. */
   write(path: string, bytes: Blob): Promise<void>;
-  /** Succeeds when it is gone already. */
+  /** Removes a file. Succeeds when it is gone already. */
   remove(path: string): Promise<void>;
-  /** With all that is in it. Succeeds when it is gone already. */
+  /** Removes a folder with everything in it. Succeeds when it is gone already. */
   removeFolder(path: string): Promise<void>;
 }
 
-/** The plugin that a phone has is a part of the app: it can be fetched without network. */
+/** Loads the phone's file functions, which are a part of the installed app, so this works without network. */
 const load = () => import('./phone-files');
 
 const phone: DeviceFilesAbility = {

@@ -1,15 +1,15 @@
 import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
-/** Files that the user takes out of the app. */
+/** Saves files outside the app, for the user. */
 export interface DownloadsAbility {
-  /** Whether the app may put files among the user's own; asks him when it has to. */
+  /** Whether the app may save files among the user's own; asks the user if necessary. */
   permit(): Promise<boolean>;
-  /** A browser downloads the file. A phone keeps it among the user's files, and shows it. */
+  /** Gives a file to the user: a browser downloads it, a phone saves it among the user's files and shows it. */
   deliver(name: string, bytes: Blob, openWithDefault: boolean): Promise<void>;
 }
 
-/** Milliseconds that a browser is given to take the bytes; Safari first asks the user. */
+/** Milliseconds until a download's object URL is revoked: Safari first asks the user. */
 const TAKING_TIME = 60_000;
 
 const browser: DownloadsAbility = {

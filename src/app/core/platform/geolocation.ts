@@ -4,7 +4,7 @@ import { isNative } from './platform';
 
 export interface Fix {
   coords: { latitude: number; longitude: number; accuracy?: number };
-  /** Milliseconds since the epoch. */
+  /** Time of the position in milliseconds since 1970. */
   timestamp: number;
 }
 
@@ -14,16 +14,19 @@ export interface LocationPermissions {
 }
 
 export interface GeolocationAbility {
-  /** Where the device is. Fails when the user refuses, or when the device can't tell in time. */
+  /** Finds where the device is. Fails when the user refuses, or when the device can't tell in time. */
   fix(options: PositionOptions): Promise<Fix>;
-  /** Both fail while the phone's location is switched off. */
+  /** Reads the location permissions. Fails while the phone's location is switched off, as `askPermissions` does. */
   permissions(): Promise<LocationPermissions>;
   askPermissions(): Promise<LocationPermissions>;
-  /** Whether `fix` works without a question to the user. */
+  /** Whether `fix` works without asking the user. */
   isAllowed(): Promise<boolean>;
 }
 
-/** A browser's code for a refusal, then the phones' codes for a refusal and for a location that is switched off. */
+/**
+ * Error codes of a refused location: a browser's, then the phones' for a refusal and for a location that is switched
+ * off.
+ */
 const REFUSALS: unknown[] = [
   1,
   ...['03', '07', '08', '09', '17'].map((n) => `OS-PLUG-GLOC-00${n}`),

@@ -3,7 +3,7 @@ import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface KeyboardAbility {
-  /** Tells when the keyboard on the screen comes and goes. Returns the function that ends the listening. */
+  /** Calls back when the on-screen keyboard opens and closes. Returns the function that ends the listening. */
   onChange(listener: (isOpened: boolean) => void): () => void;
   hide(): Promise<void>;
 }

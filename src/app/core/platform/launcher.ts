@@ -2,7 +2,7 @@ import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
 export interface LauncherAbility {
-  /** Hands an address to the app that knows its kind; false when there is none. */
+  /** Opens an address in the app that handles its kind; false when there is none. */
   launch(url: string): Promise<boolean>;
 }
 

@@ -2,11 +2,11 @@ import { InjectionToken } from '@angular/core';
 
 /** The phone's service that replaces the web bundle between two releases. A browser never loads this. */
 export interface LiveUpdateAbility {
-  /** What the stores know the app by. */
+  /** The id of the app in the stores. */
   appId(): Promise<string>;
-  /** A bundle that doesn't say so in time is taken back. */
+  /** Confirms that the new bundle works. Without this in time, the phone goes back to the previous bundle. */
   ready(): Promise<void>;
-  /** Null for the bundle that came with the app. */
+  /** Version of the present bundle; null for the one that came with the app. */
   bundleVersion(): Promise<string | null>;
 }
 

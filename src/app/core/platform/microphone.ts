@@ -2,18 +2,21 @@ import { InjectionToken } from '@angular/core';
 import { openMedia, releaseMedia } from './user-media';
 
 export interface Recording {
-  /** Releases the microphone and gives what was recorded, also when the system has ended the recording before. */
+  /** Releases the microphone and returns the recording, also when the system has ended it before. */
   stop(): Promise<Blob>;
 }
 
 export interface MicrophoneAbility {
-  /** Asks for the permission when it has to, and fails with `MediaDenied` without it. */
+  /** Starts a recording. Asks for the permission if necessary, and fails with `MediaDenied` without it. */
   record(): Promise<Recording>;
 }
 
-/** AAC plays everywhere. Plain "audio/mp4" is AAC in WebKit, but Opus in Chromium, where WebM is the better choice. */
+/**
+ * Recording formats, the preferred one first. AAC plays everywhere. Plain "audio/mp4" is AAC in WebKit, but Opus in
+ * Chromium, where WebM is the better choice.
+ */
 const FORMATS = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4'];
-/** Enough for speech, and quick to send. */
+/** Bit rate of recordings: enough for speech, and quick to send. */
 const BITS_PER_SECOND = 64_000;
 
 function recordStream(stream: MediaStream): Recording {
@@ -36,7 +39,10 @@ function recordStream(stream: MediaStream): Recording {
   };
 }
 
-/** Recorders give an MP4 file the brand of a video, and a server tells the kind of a file by its content. */
+/**
+ * Marks an MP4 recording as audio. Recorders give it the brand of a video, and a server tells the kind of a file by its
+ * content.
+ */
 export async function markedAsAudio(recording: Blob): Promise<Blob> {
   if ((await recording.slice(4, 8).text()) !== 'ftyp') return recording;
   return new Blob([recording.slice(0, 8), 'M4A ', recording.slice(12)], { type: 'audio/mp4' });

@@ -8,7 +8,7 @@ export interface NetworkStatus {
 
 export interface NetworkAbility {
   status(): Promise<NetworkStatus>;
-  /** Returns the function that ends the listening. */
+  /** Calls back when the connection changes. Returns the function that ends the listening. */
   onChange(listener: (status: NetworkStatus) => void): () => void;
 }
 

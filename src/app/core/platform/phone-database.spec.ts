@@ -14,7 +14,7 @@ const { DatabaseSync } = (
 
 const name = 'quorvin_c';
 
-/** The phone's side: a real SQLite, reached by the calls and the failures of the bridge. */
+/** Simulates the phone's side: a real SQLite with the calls and the failures of the plugin. */
 function phone({ ios = false } = {}) {
   const preferences = new Map<string, string>();
   const calls: string[] = [];

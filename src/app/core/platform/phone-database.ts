@@ -5,7 +5,7 @@ import { Preferences } from '@capacitor/preferences';
 
 const database = 'quorvin_c';
 
-/** What the bridge makes the database and its table from. */
+/** Description of the database and its table, from which the plugin creates them. */
 const description = {
   database,
   encrypted: false,
@@ -23,13 +23,13 @@ const description = {
   ],
 };
 
-/** Phone preference: "1" once the database has been made. */
+/** Phone preference that is "1" once the database has been made. */
 const SETUP_KEY = 'DB_SETUP_KEY';
 
 const CONNECTED = `CreateConnection: Connection ${database} already exists`;
 const NOT_CONNECTED = `Open: No available connection for database ${database}`;
 
-/** A phone that hasn't opened its database by then won't: start-up stops and says so. */
+/** Milliseconds that a phone may take to open its database. After that, start-up stops and tells the user. */
 const OPEN_LIMIT = 10_000;
 
 export type Bridge = Pick<
@@ -46,7 +46,7 @@ export type Bridge = Pick<
 
 export const phoneDatabase = () => new PhoneDatabase(CapacitorSQLite, Preferences);
 
-/** One table of keys and texts. What is asked before it is open waits until it is, or fails with it. */
+/** The phone's database: one table of keys and texts. Calls before it is open wait for that, or fail with it. */
 export class PhoneDatabase {
   private opened = latch();
 

@@ -3,12 +3,12 @@ import { Directory, Filesystem } from '@capacitor/filesystem';
 import { base64Of, base64StringToBlobConversion, readFileAsDataURL } from '../bytes';
 import { platformName } from './platform';
 
-/** The phone's side of it is @capacitor-community/file-opener. */
+/** The plugin that opens a file in another app; its native side is @capacitor-community/file-opener. */
 const FileOpener = registerPlugin<{
   open(file: { filePath: string; contentType?: string; openWithDefault: boolean }): Promise<void>;
 }>('FileOpener');
 
-/** Bytes cross to the phone's side as text: a whole video at once would be too much for it. */
+/** Bytes that are passed to the phone's side at once. They go as text, and a whole video would be too much. */
 const PIECE = 3 * 256 * 1024;
 
 const NO_SUCH_FILE = 'OS-PLUG-FILE-0008';
@@ -26,7 +26,7 @@ export async function readFile(path: string, type = ''): Promise<Blob | null> {
   return file && base64StringToBlobConversion(file.data as string, type);
 }
 
-/** The file gets its name when all of it is written: the app may be ended at any moment. */
+/** Writes a file. It gets its name only when it is complete, as the app may be ended at any moment. */
 export async function writeFile(path: string, bytes: Blob): Promise<void> {
   const move = { from: `${path}.part`, to: path, directory: Directory.Data };
   await writeInPieces(move.from, Directory.Data, bytes);
@@ -63,7 +63,10 @@ export async function saveAndOpen(
   await FileOpener.open({ filePath, contentType: bytes.type || undefined, openWithDefault });
 }
 
-/** Gives the path of the copy. The one of the last print goes now: the system reads it long after the call has ended. */
+/**
+ * Saves a PDF for printing and returns its path. Removes the copy of the last print only now, as the system reads it
+ * long after the call has ended.
+ */
 export async function writePrintCopy(pdf: Blob): Promise<string> {
   const directory = platformName === 'ios' ? Directory.Documents : Directory.Cache;
   const { files } = await Filesystem.readdir({ path: '', directory }).catch(() => ({ files: [] }));
@@ -73,7 +76,7 @@ export async function writePrintCopy(pdf: Blob): Promise<string> {
   return uri.replace(/^file:\/\/|\/$/g, '');
 }
 
-/** Gives the file's address. */
+/** Writes a file piece by piece, and returns its address. */
 async function writeInPieces(path: string, directory: Directory, bytes: Blob): Promise<string> {
   const piece = async (start: number) => ({
     path,

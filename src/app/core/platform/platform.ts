@@ -7,7 +7,7 @@ const shell = (
   globalThis as { Capacitor?: { isNativePlatform?(): boolean; getPlatform?(): PlatformName } }
 ).Capacitor;
 
-/** True inside the phone's app, false in a browser. */
+/** Whether the app runs as an installed phone app, and not in a browser. */
 export const isNative: boolean = shell?.isNativePlatform?.() ?? false;
 
 export const platformName: PlatformName = (isNative && shell?.getPlatform?.()) || 'web';

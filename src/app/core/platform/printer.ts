@@ -2,9 +2,12 @@ import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
 export interface PrinterAbility {
-  /** Opens the system's print dialog. False when the browser blocks its window. Must be called in answer to a tap. */
+  /**
+   * Opens the system's print dialog for a PDF. False when the browser blocks its window. Must be called in answer to a
+   * tap.
+   */
   printPdf(pdf: Blob): Promise<boolean>;
-  /** The same for what a frame shows. A sandboxed one must allow modals. */
+  /** Opens the system's print dialog for a frame's page. A sandboxed frame must allow modals. */
   printPage(frame: HTMLIFrameElement): Promise<void>;
 }
 

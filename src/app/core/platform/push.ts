@@ -7,7 +7,7 @@ export interface PushNotification {
 }
 
 export interface PushAction {
-  /** "tap" for a plain tap. */
+  /** What the user has tapped: "tap" is the notification itself. */
   actionId: string;
   notification: PushNotification;
 }
@@ -15,19 +15,19 @@ export interface PushAction {
 export interface PushListeners {
   onToken(token: string): void;
   onRegistrationError(error: unknown): void;
-  /** A message that comes while the app is open. */
+  /** Called with a notification that comes while the app is open. */
   onReceived(notification?: PushNotification): void;
-  /** The phone keeps the tap that started the app until somebody listens. */
+  /** Called when the user taps a notification. The phone keeps the tap that started the app until somebody listens. */
   onAction(action?: PushAction): void;
 }
 
-/** Messages that the phone shows for the app. A browser gets none, and never loads this. */
+/** Push notifications. A browser gets none, and never loads this. */
 export interface PushAbility {
   permission(): Promise<PermissionState>;
   askPermission(): Promise<PermissionState>;
-  /** The token then comes to those who listen, at once and whenever it changes. */
+  /** Registers the device. The token goes to the listeners' `onToken`, at once and whenever it changes. */
   register(): Promise<void>;
-  /** For as long as the page lives. */
+  /** Listens to push events for as long as the page lives. */
   listen(listeners: PushListeners): Promise<void>;
 }
 

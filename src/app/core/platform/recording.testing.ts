@@ -9,13 +9,13 @@ import type { CrashReportsAbility } from './crash-reports';
 import type { LiveUpdateAbility } from './live-update';
 import type { PushAbility, PushListeners } from './push';
 
-/** An ability for tests: it sends nothing, and writes down what it is asked. */
+/** Base class of test doubles that do nothing but record their calls. */
 class Recording {
   readonly calls: [name: string, ...given: unknown[]][] = [];
-  /** Names of the calls that fail. */
+  /** Names of the calls that are to fail. */
   readonly failing = new Set<string>();
 
-  /** What each call of that name was given first. */
+  /** Lists the first argument of each recorded call of that name. */
   given(name: string): unknown[] {
     return this.calls.filter((call) => call[0] === name).map((call) => call[1]);
   }
@@ -31,7 +31,7 @@ class Recording {
 
 export class RecordingPush extends Recording implements PushAbility {
   state: PermissionState = 'granted';
-  /** What the user says when he is asked. */
+  /** The user's answer when they are asked for the permission. */
   answer: PermissionState = 'granted';
 
   permission = this.call('permission', () => this.state);
@@ -39,7 +39,7 @@ export class RecordingPush extends Recording implements PushAbility {
   register = this.call('register');
   listen = this.call('listen');
 
-  /** Plays the phone to everybody who listens. */
+  /** Simulates a push event for everybody who listens. */
   tell(event: (listeners: PushListeners) => void): void {
     (this.given('listen') as PushListeners[]).forEach(event);
   }
@@ -70,10 +70,10 @@ export class RecordingAnalytics extends Recording implements AnalyticsAbility {
 }
 
 export class RecordingTracker extends Recording implements BackgroundTrackerAbility {
-  /** Nothing while the tracker is stopped. */
+  /** Settings of the running tracker; undefined while it is stopped. */
   settings?: TrackerSettings;
   listener?: TrackerListener;
-  /** What the phone would have posted. */
+  /** The positions that the phone would have posted. */
   readonly uploads: { url: string; token: string; latitude: number }[] = [];
 
   async start(settings: TrackerSettings, listener: TrackerListener): Promise<void> {
@@ -89,7 +89,7 @@ export class RecordingTracker extends Recording implements BackgroundTrackerAbil
 
   stop = this.call('stop', () => void (this.settings = undefined));
 
-  /** Plays the phone that has moved. */
+  /** Simulates a move of the phone. */
   move(latitude: number, longitude: number): void {
     if (!this.settings) return;
     const { url, headers } = this.settings;

@@ -3,9 +3,9 @@ import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface ScreenOrientationAbility {
-  /** Such as "portrait-primary". */
+  /** The present orientation, such as "portrait-primary". */
   type(): string;
-  /** Returns the function that ends the listening. */
+  /** Calls back when the orientation changes. Returns the function that ends the listening. */
   onChange(listener: (type: string) => void): () => void;
 }
 

@@ -2,24 +2,24 @@ import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
 export interface SiteEvents {
-  /** A page has come. Only a phone tells. */
+  /** Called when a page has loaded, but only on a phone. */
   loaded(): void;
-  /** The user has closed the window. */
+  /** Called when the user has closed the window. */
   finished(): void;
 }
 
-/** One window for a page of the web from which the user comes back: a pop-up, on a phone the browser inside the app. */
+/** One window for a web page from which the user comes back: a pop-up, or on a phone the browser inside the app. */
 export interface SiteWindowAbility {
-  /** Fails, and leaves no window, when the address fails. */
+  /** Opens a page in the window. Fails, and closes the window, when the address can't be fetched. */
   open(address: () => Promise<string>, events: SiteEvents): Promise<void>;
-  /** Nothing is told about that window any more. */
+  /** Closes the window, without an event. */
   close(): Promise<void>;
 }
 
-/** The browser doesn't let the app open a window. */
+/** Error of a browser that doesn't let the app open a window. */
 export class PopUpBlockedError extends Error {}
 
-/** Milliseconds between two looks at a pop-up: it doesn't say when it closes. */
+/** Milliseconds between two checks of whether a pop-up is still open: it has no event for that. */
 const LOOK_AGAIN = 500;
 
 function browser(): SiteWindowAbility {

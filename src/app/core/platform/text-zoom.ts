@@ -2,7 +2,7 @@ import { InjectionToken } from '@angular/core';
 import { isNative } from './platform';
 
 export interface TextZoomAbility {
-  /** Shows texts in the sizes that the app gives them. */
+  /** Resets the web view's text zoom, so that texts have the sizes that the app gives them. */
   reset(): Promise<void>;
 }
 

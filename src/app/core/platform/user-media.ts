@@ -1,4 +1,4 @@
-/** The user or the system has refused the camera or the microphone. */
+/** Error for a camera or microphone that the user or the system has refused. */
 export class MediaDenied extends Error {}
 
 export async function openMedia(constraints: MediaStreamConstraints): Promise<MediaStream> {

@@ -1,6 +1,6 @@
 /**
- * Keeps something that covers the screen within what the keyboard leaves free: a phone's browser lays its keyboard over
- * the page. Returns the function that ends this.
+ * Keeps an element that covers the screen above the keyboard, which a phone's browser lays over the page. Returns the
+ * function that ends this.
  */
 export function keepAboveKeyboard(cover: HTMLElement): () => void {
   const viewport = globalThis.visualViewport;

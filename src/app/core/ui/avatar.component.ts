@@ -1,7 +1,7 @@
 import { Component, computed, input, linkedSignal } from '@angular/core';
 import { readsWhite } from './colour';
 
-/** A person: initials on his own colour until the photo has loaded. */
+/** A person's avatar: initials on their own colour until the photo has loaded. */
 @Component({
   selector: 'ava',
   host: {
@@ -34,12 +34,12 @@ export class AvatarComponent {
   readonly avaOnline = input(false);
 
   protected readonly white = computed(() => readsWhite(this.avaBackground()));
-  /** A new address gets its own try. */
+  /** Whether the photo couldn't be loaded; reset when its address changes. */
   protected readonly failed = linkedSignal({
     source: this.avaImageUrl,
     computation: () => false,
   });
-  /** A photo that was there stays until the next one has loaded. */
+  /** Whether a photo is shown. The previous one stays until the next one has loaded. */
   protected readonly loaded = linkedSignal<string, boolean>({
     source: this.avaImageUrl,
     computation: (address, before) => !!address && !!before?.value,

@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
-/** A label before its value. In French, a no-break space stands before the colon. */
+/** Writes a label with a colon, to stand before its value. In French, a no-break space precedes the colon. */
 @Pipe({ name: 'colon' })
 export class ColonPipe implements PipeTransform {
   transform(label: string): string {

@@ -6,7 +6,7 @@ export function channelsOf(colour: string): number[] | undefined {
   return [0, 2, 4].map((start) => parseInt(wide.slice(start, start + 2), 16));
 }
 
-/** From 0 for black to 1 for white. */
+/** Relative luminance of a colour, from 0 for black to 1 for white. */
 export function luminanceOf(channels: number[]): number {
   const [red, green, blue] = channels.map((channel) => {
     const part = channel / 255;
@@ -15,7 +15,7 @@ export function luminanceOf(channels: number[]): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** Whether white text reads better than ink on a colour such as "#8e44ad". */
+/** Whether white text is more readable than dark text on a colour such as "#8e44ad". */
 export function readsWhite(colour: string): boolean {
   const channels = channelsOf(colour);
   // at this luminance white and black stand out equally, by 4.58 to 1

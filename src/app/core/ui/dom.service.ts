@@ -20,12 +20,15 @@ export class DomService {
   private readonly app = inject(ApplicationRef);
   private readonly provided = new Set<unknown>();
 
-  /** Places the component in the element with that id; without such an element it lives unseen. */
+  /** Creates a component in the element with that id; without such an element it exists unseen. */
   appendById<T>(component: Type<T>, inputs: object, id: string): PlacedComponent<T> {
     return this.place(component, inputs, document.getElementById(id));
   }
 
-  /** Inputs with a `providedIn` text make a component that exists once: the next call does nothing. */
+  /**
+   * Creates a component in an element. With `providedIn` in the inputs it is created once: the next call with the same
+   * text does nothing.
+   */
   appendComponent<T>(
     component: Type<T>,
     inputs: object & { providedIn?: string } = {},
@@ -38,7 +41,7 @@ export class DomService {
     return this.place(component, inputs, parent);
   }
 
-  /** The component stands nowhere yet, unless it gets a `hostElement` that does. */
+  /** Creates a component without adding it to the page, unless it gets a `hostElement` that is there already. */
   getComponentRef<T>(
     component: Type<T>,
     inputs: object = {},
@@ -51,7 +54,7 @@ export class DomService {
     return componentRef;
   }
 
-  /** Hands over the fields that the component declares as inputs. */
+  /** Sets those inputs that the component declares. */
   projectComponentInputs(componentRef: ComponentRef<unknown>, inputs: object): void {
     const values = inputs as Record<string, unknown>;
     for (const input of reflectComponentType(componentRef.componentType)?.inputs ?? []) {

@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-/** A ring that fills as a file travels. */
+/** A ring that fills as a file is uploaded. */
 @Component({
   selector: 'file-upload-progress',
   imports: [TranslatePipe],

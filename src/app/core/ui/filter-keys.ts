@@ -2,7 +2,7 @@ import { isRecord } from '../records';
 
 export const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : !!value);
 
-/** How many filters of a list's filter record are in force. */
+/** Counts the filters that are active in a list's filter record. */
 export function countFilters(record: unknown): number {
   if (!isRecord(record)) return 0;
   const has = (key: string) => isFilled(record[key]);

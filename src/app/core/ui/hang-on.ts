@@ -1,8 +1,8 @@
-/** In pixels: from what the sheet hangs on, and from the window's edges. */
+/** Pixels between the sheet and its opener; `EDGE` is the distance from the window's edges. */
 const GAP = 4;
 const EDGE = 8;
 
-/** Where the user has clicked or pressed a key last. */
+/** Position of the control that the user has clicked or pressed a key on last. */
 let place: (() => DOMRect) | undefined;
 
 function remember(event: MouseEvent | KeyboardEvent): void {
@@ -17,9 +17,9 @@ document.addEventListener('click', remember, true);
 document.addEventListener('keydown', remember, true);
 
 /**
- * In a large window a menu, a calendar or a list of choices hangs on what has opened it; `dialogs.css` says from which
- * size on. Without that place it stays in the middle. `sheet` is the child of an element that covers the window. Returns
- * the function that ends this.
+ * Places a menu, a calendar or a list of choices beside the control that opened it, in a window that is large enough by
+ * `dialogs.css`. Without a known control it stays in the middle. `sheet` is the child of an element that covers the
+ * window. Returns the function that ends this.
  */
 export function hangOnOpener(sheet: HTMLElement): () => void {
   const cover = sheet.parentElement!;

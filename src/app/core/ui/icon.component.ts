@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** A drawing of the sprite that index.html puts into the page, by its name there without "icon-". */
+/** An icon from the sprite in index.html, by its name there without "icon-". */
 @Component({
   selector: 'app-icon',
   host: { class: 'icon', '[class._turn]': 'turn()', 'aria-hidden': 'true' },
@@ -8,6 +8,6 @@ import { Component, input } from '@angular/core';
 })
 export class IconComponent {
   readonly name = input.required<string>();
-  /** An arrow that points along the text: it turns with the reading direction. */
+  /** Whether the icon points along the text, and is mirrored in right-to-left languages. */
   readonly turn = input(false);
 }

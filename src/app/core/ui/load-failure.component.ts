@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../network.service';
 import { IconComponent } from './icon.component';
 
-/** Stands in the place of what couldn't be loaded. With a network the user can try again. */
+/** Replaces what couldn't be loaded by a message. With a network the user can try again. */
 @Component({
   selector: 'load-failure',
   imports: [IconComponent, TranslatePipe],

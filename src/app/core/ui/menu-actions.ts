@@ -2,17 +2,17 @@ import type { DateInput } from '../dates';
 
 export interface MenuAction {
   icon: string;
-  /** For an item in its `activeState`. */
+  /** Icon of an item whose `activeState` is true. */
   activeIcon?: string;
   label: string;
-  /** For a company that sends text messages. */
+  /** Label for a company that sends text messages. */
   labelWithSms?: string;
   /** What an item's own `title` does to the label; otherwise it isn't shown. */
   title?: 'replaces' | 'follows';
   isDanger?: boolean;
 }
 
-/** How each action looks, wherever it is offered. */
+/** Icon and label of each action, the same in all menus. */
 export const menuActions = {
   optSelected: { icon: 'circle', label: 'e.optionalSelected', activeIcon: 'check-circle' },
   optUnselected: { icon: 'circle', label: 'e.optional', activeIcon: 'check-circle' },
@@ -69,13 +69,13 @@ export const menuActions = {
 
 /** A row of the action menu. */
 export interface MenuItem {
-  /** "invoiceDates" does nothing: it tells `createdDate` and `dueDate`. */
+  /** Name of the action. "invoiceDates" only shows `createdDate` and `dueDate`. */
   name: keyof typeof menuActions | 'invoiceDates';
   click: () => unknown;
   hidden?: boolean;
-  /** Already translated. */
+  /** Title of the row, already translated. */
   title?: string;
-  /** "_border-bottom" draws a rule under the row. */
+  /** CSS class of the row; "_border-bottom" draws a line under it. */
   class?: string;
   activeState?: boolean;
   createdDate?: DateInput;

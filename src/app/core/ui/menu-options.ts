@@ -2,15 +2,15 @@ import type { MenuItem } from './menu-actions';
 
 /** How the caller of a record's menu adapts one of its entries. */
 export interface EntryOptions {
-  /** Hides it, whatever its own conditions say. */
+  /** Whether the entry is hidden, whatever its own conditions say. */
   hidden?: boolean;
-  /** Takes the place of what it does. */
+  /** Replaces the entry's own action. */
   click?: () => unknown;
 }
 
-/** Stands under the names of the entries. */
+/** Options of a record's menu by the names of its entries. */
 export type MenuOptions<Entry extends string> = Partial<Record<Entry, EntryOptions>> & {
-  /** `refresh` is called after each change that was made from the menu. A project that is open follows by itself. */
+  /** Object whose `refresh` is called after each change made from the menu. An open project updates by itself. */
   refresh?: { refresh: () => unknown };
 };
 

@@ -1,6 +1,9 @@
 import { afterNextRender, DestroyRef, Directive, ElementRef, inject, output } from '@angular/core';
 
-/** Stands behind the last row that is drawn, and asks for more when that is less than a screen away. */
+/**
+ * Stands behind the last row that is drawn, and emits when that is less than a screen away, so that more rows are
+ * drawn.
+ */
 @Directive({ selector: '[appNearEnd]' })
 export class NearEndDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;

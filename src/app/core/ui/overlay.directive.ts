@@ -2,8 +2,8 @@ import { afterRenderEffect, Directive, ElementRef, inject, input, output } from 
 import { closeOnBack } from '../platform/close-on-back';
 
 /**
- * Something that lies over the screen: a veil and, with the role "dialog", what stands on it. While it is open the
- * focus stays inside, and the escape key and every way back close it; then the focus returns to where it was.
+ * A layer above the screen: a veil and, with the role "dialog", what stands on it. While it is open the focus stays
+ * inside, and the escape key and every way back close it; then the focus returns to where it was.
  */
 @Directive({ selector: '[overlay]', host: { '(keydown.escape)': 'dismiss.emit()' } })
 export class OverlayDirective {
@@ -27,7 +27,10 @@ export class OverlayDirective {
   }
 }
 
-/** In the app's own element; messages lie outside of it and can always be answered. */
+/**
+ * Lists the elements of the app beside an element and its ancestors. Alerts are outside the app's own element, and can
+ * always be answered.
+ */
 function everythingBeside(element: Element): HTMLElement[] {
   const parent = element.parentElement;
   if (!parent || element.localName === 'app-root') return [];

@@ -15,7 +15,7 @@ import { hangOnOpener } from './hang-on';
 import { SwipeToCloseDirective } from './swipe-to-close.directive';
 import { OverlayDirective } from './overlay.directive';
 
-/** The frame around rows to choose from: a sheet at the foot of a phone, beside what was clicked in a large window. */
+/** The frame of a menu: a sheet at the foot of a phone's screen, beside what was clicked in a large window. */
 @Component({
   selector: 'app-popmenu',
   imports: [OverlayDirective, SwipeToCloseDirective, TranslatePipe],
@@ -63,9 +63,9 @@ import { OverlayDirective } from './overlay.directive';
   </div>`,
 })
 export class PopmenuComponent {
-  /** Its name for a screen reader. */
+  /** The menu's name for a screen reader. */
   readonly label = input.required<string>();
-  /** Stand above the rows: the record that they are about. */
+  /** Names of the record that the menu is about, shown above the rows. */
   readonly names = input<RecordNames>([]);
   readonly handleId = input<string>();
   readonly dismiss = output<void>();
@@ -79,13 +79,13 @@ export class PopmenuComponent {
     afterNextRender(() => destroyRef.onDestroy(hangOnOpener(this.sheet().nativeElement)));
   }
 
-  /** A finger on more rows than there is room for moves them, not the sheet. */
+  /** Lets a finger scroll the rows if there are more than fit, instead of dragging the sheet. */
   protected keepForScrolling(event: TouchEvent): void {
     const { scrollHeight, clientHeight } = this.rows().nativeElement;
     if (scrollHeight > clientHeight) event.stopPropagation();
   }
 
-  /** A message that lay above and has gone took the focus with it. */
+  /** Closes the menu by the escape key when nothing has the focus, as after an alert above it has gone. */
   protected escapeWithoutFocus(event: Event): void {
     if (event.target !== document.body) return;
     event.preventDefault();

@@ -1,8 +1,8 @@
 const loadable = /^(https?|blob|capacitor|file):|^data:(image\/|application\/pdf[;,])/i;
 
 /**
- * The address as the page may load it into a frame, a picture or an embedded document; an empty text when it is of
- * another kind. Plain https addresses are fetched afresh each time.
+ * Returns an address that is safe to load into a frame, a picture or an embedded document; an empty text for any other
+ * kind. Plain https addresses get a parameter that bypasses the cache.
  */
 export function loadableUrl(address: unknown, now = Date.now()): string {
   if (typeof address !== 'string' || !address || !loadable.test(absolute(address))) return '';

@@ -8,7 +8,7 @@ const entries: Record<string, (index: number) => unknown> = {
   date: (index) => new Date(Date.now() + index * 86_400_000),
 };
 
-/** A list of numbers from 1, of random texts or of coming days; any other kind is repeated as it is. */
+/** Makes a list of sample values: numbers from 1, random texts or coming days; any other kind is repeated as it is. */
 export function arr(count = 10, kind: unknown = 'number'): unknown[] {
   const entry = typeof kind === 'string' && Object.hasOwn(entries, kind) ? entries[kind] : null;
   return Array.from({ length: count }, (_, index) => (entry ? entry(index) : kind));

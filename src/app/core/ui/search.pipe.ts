@@ -1,7 +1,7 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { search } from './search';
 
-/** Searches anew when an argument is replaced, not when a list changes in place. */
+/** Filters a list by a search text. Recomputes when an argument is replaced, not when a list changes in place. */
 @Pipe({ name: 'search' })
 export class SearchPipe implements PipeTransform {
   readonly transform = search;

@@ -2,13 +2,13 @@ import { isRecord } from '../records';
 
 export type SearchQuery = string | string[] | Record<string, unknown> | null | undefined;
 
-/** Search texts in lower case: a text, a list of them, or the keys of a record that are true. */
+/** Lists the search texts in lower case. The query is a text, a list of them, or a record whose true members count. */
 function words(query: SearchQuery): string[] {
   const texts = isRecord(query) ? Object.keys(query).filter((key) => query[key]) : [query].flat();
   return texts.filter((text) => text).map((text) => String(text).toLowerCase());
 }
 
-/** What stands at a dotted path; a list on the way stands for each of its elements. */
+/** Lists the values at a dotted path; a list on the way stands for each of its elements. */
 function valuesAt(value: unknown, path: string[]): unknown[] {
   if (!path.length) return [value];
   if (Array.isArray(value)) return value.flatMap((element) => valuesAt(element, path));
@@ -17,8 +17,8 @@ function valuesAt(value: unknown, path: string[]): unknown[] {
 }
 
 /**
- * The items in which one of the fields holds a search text, or is held by it. `fields` may also be the limit.
- * Without a query everything comes back as it is.
+ * Finds the items in which one of the fields contains a search text, or is contained in it. `fields` may also be the
+ * limit. Without a query all items are returned.
  */
 export function search<T>(
   items: T[] | Record<string, T> | null | undefined,

@@ -1,4 +1,6 @@
-/** Milliseconds in which a second tap belongs to the first, and how many pixels may lie between them. */
+/**
+ * Milliseconds in which a second tap belongs to the first; `REACH` is the distance in pixels that may lie between them.
+ */
 const DOUBLE_TAP = 500;
 const REACH = 24;
 
@@ -24,7 +26,7 @@ globalThis.addEventListener?.(
   { capture: true },
 );
 
-/** The second tap of a double tap would land on what has taken the place of the button that was tapped. */
+/** Ignores the second tap of a double tap, which would land on what has replaced the tapped button. */
 export function ignoreSecondTap(): void {
   ignoredUntil = performance.now() + DOUBLE_TAP;
 }

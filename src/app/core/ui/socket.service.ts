@@ -5,7 +5,9 @@ export interface SocketClient {
   emit(event: string, value?: unknown): void;
 }
 
-/** Events over a socket client. The app gives none, so this stays idle: the chat has a connection of its own. */
+/**
+ * Events over a socket client. The app provides no client, so this stays idle: the chat has a connection of its own.
+ */
 @Service()
 export class SocketService {
   url = '';

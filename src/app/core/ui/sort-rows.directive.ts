@@ -9,21 +9,21 @@ import {
   output,
 } from '@angular/core';
 
-/** Milliseconds until a finger that rests on a row takes hold of it. */
+/** Milliseconds until a finger that rests on a row picks it up. */
 const LONG_PRESS = 300;
-/** Pixels by which a pointer may tremble while it rests. */
+/** Pixels by which a pointer may move while it counts as resting. */
 const TREMOR = 5;
-/** The box scrolls while a row is held so near to its edge, in pixels, and so fast, in pixels for each millisecond. */
+/** Pixels from the box's edge within which a dragged row scrolls the box; `SPEED` is in pixels per millisecond. */
 const EDGE = 48;
 const SPEED = 0.4;
 
-/** Places in a list, from 0. */
+/** A row's former and new index in its list. */
 export interface RowMove {
   from: number;
   to: number;
 }
 
-/** The list after one of its rows has moved. */
+/** Returns the list after one of its rows has moved. */
 export function moveRow<T>(rows: readonly T[], { from, to }: RowMove): T[] {
   const moved = rows.filter((_, place) => place !== from);
   moved.splice(to, 0, rows[from]);
@@ -31,8 +31,8 @@ export function moveRow<T>(rows: readonly T[], { from, to }: RowMove): T[] {
 }
 
 /**
- * On the element whose children are the rows: the user drags them into another order, with the mouse or after a long press.
- * A `button` with the class `row-grip` takes hold of its row at once, and moves it by the arrow keys.
+ * Lets the user drag the element's children into another order, with the mouse or after a long press. A `button` with
+ * the class `row-grip` picks its row up at once, and moves it by the arrow keys.
  */
 @Directive({
   selector: '[appSortRows]',
@@ -42,11 +42,11 @@ export class SortRowsDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
-  /** Rows are taken hold of by their grips alone. */
+  /** Whether rows can be dragged only by their grips. */
   readonly gripOnly = input(false);
   readonly appSortRows = output<RowMove>();
 
-  /** Ends with the press. */
+  /** Ends the present drag: its signal removes the drag's listeners. */
   private drag?: AbortController;
   private isHeld = false;
 

@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, ElementRef, inject, input, model, output } from '@angular/core';
 
-/** Lets a finger or the mouse drag an element down, and asks to close it after a flick or a long way. */
+/** Lets a finger or the mouse drag an element down, and emits `makeClose` after a flick or a long way. */
 @Directive({
   selector: '[swipeToClose]',
   host: {
@@ -18,9 +18,9 @@ export class SwipeToCloseDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly destroyRef = inject(DestroyRef);
 
-  /** Position of the child that moves; 0: the element itself. */
+  /** Index of the child that moves; 0 stands for the element itself. */
   readonly child = input(0);
-  /** What moves when the element is only its grip. */
+  /** Element that moves, when the host is only its grip. */
   readonly moves = input<HTMLElement | null>();
   readonly ready = model(false);
   readonly makeClose = output<void>();
@@ -28,7 +28,7 @@ export class SwipeToCloseDirective {
 
   private from?: number;
   private since = 0;
-  /** Distance from the start, positive upwards. */
+  /** Pixels from the start of the drag, positive upwards. */
   private difference = 0;
   private restoring?: ReturnType<typeof setTimeout>;
 
@@ -63,7 +63,7 @@ export class SwipeToCloseDirective {
     this.restoring = setTimeout(() => (element.style.marginBottom = ''), 1000);
   }
 
-  /** The tap that closed the element may still be under way. */
+  /** Sets `ready`, unless the element is destroyed: the tap that closed it may still be under way. */
   protected setReady(ready: boolean): void {
     if (!this.destroyRef.destroyed) this.ready.set(ready);
   }

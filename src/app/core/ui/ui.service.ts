@@ -4,25 +4,25 @@ import { isRecord } from '../records';
 
 const storageKey = 'css_variables';
 
-/** What screens tell the frame around them, and the look's properties that are kept on the device. */
+/** What screens tell the frame around them, and the style properties that are kept on the device. */
 @Service()
 export class UiService {
   private readonly storage = inject(LocalStorageService);
 
   /** Title in the top bar. */
   readonly pageTitle = signal('');
-  /** True for a moment while the language changes. */
+  /** Whether the language is being changed. */
   readonly translating = signal(false);
 
   private readonly forms = new Map<string, Record<string, unknown>>();
-  /** Custom properties of the style sheets that are remembered. */
+  /** The CSS custom properties that are kept on the device. */
   private variables = this.read();
 
   constructor() {
     for (const [name, value] of Object.entries(this.variables)) this.setProperty(name, value);
   }
 
-  /** A form's own record, kept as long as the app runs. */
+  /** The record of a form with that name, kept as long as the app runs. */
   form(name: string): Record<string, unknown> {
     const form = this.forms.get(name) ?? {};
     if (typeof name === 'string') this.forms.set(name, form);
@@ -30,8 +30,8 @@ export class UiService {
   }
 
   /**
-   * Applies custom properties. With "local" they are remembered, and hold over those that are set without it.
-   * With a host they only count on that host.
+   * Applies CSS custom properties. With "local" they are kept on the device, and override those that are set without
+   * it. With a host they only apply to that host.
    */
   set(
     properties: Record<string, string>,
@@ -53,7 +53,10 @@ export class UiService {
     return this.variables;
   }
 
-  /** Forgets properties, given as a list or separated by spaces. What is applied stays until the next start. */
+  /**
+   * Forgets stored CSS custom properties, given as a list or separated by spaces. They still apply until the next
+   * start.
+   */
   remove(names: string | string[]): void {
     for (const name of typeof names === 'string' ? names.split(' ') : names) {
       delete this.variables[name];

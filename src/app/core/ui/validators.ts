@@ -4,7 +4,7 @@ export type ValueKind = 'email' | 'text' | 'array' | 'object' | 'number' | 'pass
 
 const email = /^\w+(?:[.-]\w+)*@\w+(?:[.-]\w+)*\.\w{2,10}$/;
 
-/** What a password must hold, by level. */
+/** Patterns that a password must match, by level. */
 const passwords: Record<number, RegExp[]> = {
   1: [/[a-z]/i, /\d/],
   2: [/[a-z]/i, /\d/, /.{8}/s],
