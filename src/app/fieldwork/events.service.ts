@@ -17,12 +17,12 @@ import {
 import { JobWorkService } from './job-work.service';
 import { addDays } from './tracker/tracker.model';
 
-/** What a screen may note about a job before the server knows of it. */
+/** Changes of a job that the device may store before the server knows of them. */
 export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobWork;
 
 /**
- * The field worker's jobs; also the road on which many services send their calls. The device keeps the server's entries,
- * and each reader gets a new record of them.
+ * The field worker's jobs, and the service through which many others send their calls. The device stores the server's
+ * entries, and each reader gets a new record of them.
  */
 @Service()
 export class EventsService extends OfflineCrudService {
@@ -31,7 +31,7 @@ export class EventsService extends OfflineCrudService {
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
 
-  /** The current job. */
+  /** Id of the current job. */
   jobId?: number;
 
   constructor() {
@@ -39,13 +39,13 @@ export class EventsService extends OfflineCrudService {
     this.core.on('logout').subscribe(() => (this.jobId = undefined));
   }
 
-  /** The jobs of these days, both included, by their time. Those of the device when the server doesn't answer. */
+  /** Loads the jobs from `from` to `to`, both included, sorted by time; without an answer, those on the device. */
   async loadMany(from: string, to: string): Promise<JobRecord[]> {
     await this.refresh(from, to);
     return this.stored(from, to);
   }
 
-  /** Brings the device's copy of these days up to date. False when the server doesn't answer, or refuses. */
+  /** Updates the device's jobs from `from` to `to`. Returns false when the server doesn't answer, or refuses. */
   async refresh(from: string, to: string): Promise<boolean> {
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${from}/${to}`,
@@ -56,13 +56,13 @@ export class EventsService extends OfflineCrudService {
     return true;
   }
 
-  /** What the device knows of these days. */
+  /** The jobs from `from` to `to` that are on the device. */
   async stored(from: string, to: string): Promise<JobRecord[]> {
     const entries = await this.jobs.getMany(this.eventsQuery(from, to));
     return entries.sort(byTime).map(pretify);
   }
 
-  /** What has begun and isn't finished of other days: the user's own work on this device, and all of the day before. */
+  /** Unfinished jobs of other days: those that the user began on this device, and all of the day before. */
   async begun(from: string, to: string): Promise<JobRecord[]> {
     const work = await this.jobWork.read();
     const before = addDays(from, -1);
@@ -74,7 +74,9 @@ export class EventsService extends OfflineCrudService {
     return entries.sort(byTime).map(pretify);
   }
 
-  /** Asks how they stand. One that is no longer the crew's is forgotten. */
+  /**
+   * Updates jobs of other days that the user has begun on this device, and forgets those that are no longer the crew's.
+   */
   async refreshBegun(from: string, to: string): Promise<void> {
     const begun = Object.entries(await this.jobWork.read()).filter(
       ([, work]) => work?.event_state === IN_PROGRESS,
@@ -86,7 +88,7 @@ export class EventsService extends OfflineCrudService {
     }
   }
 
-  /** A job as the server has it now. The device's copy, see `event`, holds it afterwards. */
+  /** Loads a job from the server, and updates the device's copy (see `event`). */
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
     if (answer.data) await this.keep([{ ...answer.data, id }]);
@@ -98,14 +100,14 @@ export class EventsService extends OfflineCrudService {
     return this.jobs.get(Number(id));
   }
 
-  /** The device's copy of the current job; with an id, that job becomes the current one. */
+  /** Reads the current job from the device. An `id` makes that job the current one. */
   async loadOne(id = this.jobId): Promise<JobRecord | undefined> {
     this.jobId = id;
     const entry = id && (await this.event(id));
     return entry ? pretify(entry) : undefined;
   }
 
-  /** Notes on the device what the server doesn't know yet, or has just accepted. Other fields stay. */
+  /** Stores changes of a job that the server doesn't know yet, or has just accepted. Its other fields stay. */
   async change(id: number, change: JobChange): Promise<void> {
     const { event_state, event_report, chosen } = change;
     const noting = this.jobWork.note(id, { event_state, event_report, chosen });
@@ -114,7 +116,7 @@ export class EventsService extends OfflineCrudService {
     await noting;
   }
 
-  /** Which jobs start on one of these days, both included. */
+  /** Returns a filter for jobs that start from `from` to `to`, both included. */
   eventsQuery(from: string, to: string): (entry: AgendaEntry) => boolean {
     return (entry) => from <= dateOf(entry) && dateOf(entry) <= to;
   }
@@ -123,7 +125,7 @@ export class EventsService extends OfflineCrudService {
     await this.jobs.delete(id);
   }
 
-  /** Takes a range's jobs over: those that have left it leave the device, and the company's job forms get known. */
+  /** Stores the server's jobs of these days and the company's job forms, and deletes jobs that have left the days. */
   private async manageForms(sent: AgendaEntry[], from: string, to: string): Promise<void> {
     const forms = sent[0]?.formsConfig?.event;
     if (forms) this.forms.setEventForms(forms);

@@ -8,7 +8,7 @@ const LOOKS = [
   { word: 'f.finished', state: '', part: 100 },
 ];
 
-/** How far a job is: its ring and its word. */
+/** Shows how far a job is, as a ring and a text. */
 @Component({
   selector: 'app-job-state',
   imports: [TranslatePipe],
@@ -17,7 +17,7 @@ const LOOKS = [
   }}</span>`,
 })
 export class JobStateComponent {
-  /** 0 to 3, as the job's record has it. */
+  /** The job's state, from 0 (scheduled) to 3 (finished). */
   readonly state = input.required<number>();
 
   protected readonly look = computed(() => LOOKS[this.state()] ?? LOOKS[3]);

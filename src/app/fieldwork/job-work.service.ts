@@ -11,8 +11,8 @@ import { isOutdated, type JobWork } from './job.model';
 type ById = Record<number, JobWork | undefined>;
 
 /**
- * What the user has done at jobs that have no summary yet. Nobody else knows their times, so these outlast the copies of the
- * jobs: a sign-out, "Clear cache" and a full device.
+ * Stores what the user has done at jobs without a summary yet. These times exist nowhere else, so they outlast the
+ * copies of the jobs: a sign-out, "Clear cache" and a full device.
  */
 @Service()
 export class JobWorkService {
@@ -24,7 +24,7 @@ export class JobWorkService {
     return (await this.store.getJsonAsync<ById>(this.key())) ?? {};
   }
 
-  /** Adds to what is known of the job. */
+  /** Adds to the stored work of a job. */
   async note(id: number, work: JobWork): Promise<void> {
     const news = snapshot(work);
     if (Object.keys(news).length) await this.edit((all) => copy({ [id]: news }, all));
@@ -34,7 +34,7 @@ export class JobWorkService {
     return this.edit((all) => void delete all[id]);
   }
 
-  /** Lets go of what the server knows by now, and gives the rest. */
+  /** Deletes work that the server knows by now, and returns the rest. */
   async settle(sent: AgendaEntry[]): Promise<ById> {
     const isKnown = (all: ById) => (entry: AgendaEntry) =>
       !!all[entry.id] && isOutdated(all[entry.id]!, entry);

@@ -4,16 +4,16 @@ import { type ContactModel, getFormattedContact } from '../signin/models/contact
 import { type Raw, toArray } from '../signin/models/raw';
 import type { JobLine } from './job-items/job-line';
 
-/** States of a job. */
+/** State of a job before the crew has set out. The states below follow in this order. */
 export const SCHEDULED = 0;
 export const ON_MY_WAY = 1;
 export const IN_PROGRESS = 2;
 export const FINISHED = 3;
 
-/** The crew has set out and isn't done. */
+/** Whether the crew has set out and hasn't finished. */
 export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
 
-/** The times and the note of a job's work, as far as they are known. */
+/** The recorded times and notes of a job's work; any may be missing. */
 export type WorkReport = Partial<JobReport>;
 
 /** A line of a job: what the crew has to do. */
@@ -31,9 +31,9 @@ export interface JobRecord {
   state: number;
   latitude: number;
   longitude: number;
-  /** The day of its start, "YYYY-MM-DD". */
+  /** The day on which the job starts, "YYYY-MM-DD". */
   date: string;
-  /** "YYYY-MM-DD HH:mm:ss" in the company's time zone, as `end`. */
+  /** Start of the job, "YYYY-MM-DD HH:mm:ss" in the company's time zone. */
   start: string;
   end: string;
   estimate_creation_date: string;
@@ -44,9 +44,9 @@ export interface JobRecord {
   workorder: { no: string };
   addons: AgendaEntry['addons'];
   services: JobService[];
-  /** The server's paths of the job's own files. */
+  /** The server's paths of the files that belong to the job. */
   files: string[];
-  /** In seconds, for their order. */
+  /** Start of the job in seconds, to sort by. */
   event_start: number;
   event_end: number;
   time: string;
@@ -60,13 +60,13 @@ export interface JobRecord {
   estimateId: number;
   forms: AgendaEntry['forms'];
   event_report: WorkReport;
-  /** Whether the job asks for the company's safety form before its start, and for the finish form after its end. */
+  /** Whether the company's safety form is required before the job starts. */
   startForm: boolean;
   finishForm: boolean;
   pdfs: AgendaEntry['pdfs'];
   notes: string;
   woId: number;
-  /** The estimator's names. */
+  /** First name of the estimator. */
   firstname: string;
   lastname: string;
   suggested_tools: { name: string }[];
@@ -78,7 +78,7 @@ export interface JobRecord {
 export const dateOf = ({ formatted_event_start }: AgendaEntry): string =>
   (formatted_event_start ?? '').split(' ')[0];
 
-/** The job record of a server's entry. Neither changes with the other: the device's copies are changed in place. */
+/** Converts the server's entry to a job record. It copies all values, as the device's entries are changed in place. */
 export function pretify(sent: AgendaEntry): JobRecord {
   const entry = structuredClone(sent);
   const contact = entry.client_contact as AgendaEntry['client_contact'] | undefined;
@@ -136,25 +136,25 @@ export function pretify(sent: AgendaEntry): JobRecord {
 const serviceOf = (line: Line) =>
   ({ ...line, addons: line.addons ?? [], items: line.items ?? [] }) as JobService;
 
-/** What a crew has done at a job, and its server may not know yet. */
+/** What a crew has done at a job, which the server may not know yet. */
 export interface JobWork {
   event_state?: AgendaEntry['event_state'];
   event_report?: Partial<JobReport>;
-  /** Work classifications by user, of which the server hears at the start. */
+  /** Work classifications by user id, which are sent to the server when the job starts. */
   chosen?: Record<number, number | undefined>;
 }
 
-/** The device's copy of an entry. */
+/** A job as the device stores it. */
 export type KnownEntry = AgendaEntry & Pick<JobWork, 'chosen'>;
 
-/** Whether the server knows all of the work, or somebody else has gone further with the job. */
+/** Whether the server knows all of this work, or somebody else has taken the job further. */
 export const isOutdated = (work: JobWork, sent: AgendaEntry): boolean =>
   !!sent.pdfs?.report || Number(work.event_state ?? 0) < Number(sent.event_state);
 
 /**
- * What the device shows of a job that it knows already. A job doesn't go back to an earlier state. The times that the crew
- * has noted here stay until the server has its summary: a server may give a start that has waited a later time. Another
- * phone may have been the first to start the job.
+ * Merges the server's entry of a job with the crew's work on this device. The job never returns to an earlier state.
+ * The crew's times stay until the server has the summary, as it may date a queued start later. If two phones have
+ * started the job, the earlier times count.
  */
 export function withKnown(sent: AgendaEntry, known?: JobWork): KnownEntry {
   if (!known) return sent;
@@ -183,7 +183,7 @@ const firstTimes = (one: WorkReport = {}, other: WorkReport = {}): WorkReport =>
 const filled = (report: Partial<JobReport> = {}): Partial<JobReport> =>
   Object.fromEntries(Object.entries(report).filter(([, value]) => value !== ''));
 
-/** The crew with these work classifications, by user. */
+/** The crew's members with the work classifications in `classes`, which are stored by user id. */
 const withClasses = (
   members: AgendaEntry['members'] = [],
   classes: Record<number, number | undefined>,
@@ -193,6 +193,6 @@ const withClasses = (
     pw_work_classification_id: classes[member.user_id] ?? member.pw_work_classification_id,
   }));
 
-/** As the crew goes from one to the next. */
+/** Sorts jobs in the order in which the crew visits them. */
 export const byTime = (one: AgendaEntry, other: AgendaEntry) =>
   one.event_start + one.event_end - (other.event_start + other.event_end);

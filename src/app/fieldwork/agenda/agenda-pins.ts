@@ -5,9 +5,9 @@ import type { MapMarker } from '../../maps/map-marker';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { JobRecord } from '../job.model';
 
-/** What a tap on a pin shows. */
+/** Data of a pin on the crew's agenda map, shown when the user taps it. */
 export interface PlacePin extends StoredMetaData {
-  /** A job's place in the list. */
+  /** Index of the job in the agenda's list, as text; for a place, its street. */
   metaSnippet: string;
   state?: number;
   metaTitle?: string;
@@ -21,7 +21,7 @@ export interface PlacePin extends StoredMetaData {
   metaDescription?: string;
 }
 
-/** Nothing for a job without a position. */
+/** Makes the map marker of a job; undefined when the job has no position. */
 export function jobMarker(job: JobRecord): StoredMarker<PlacePin> | undefined {
   const { id, index, state, latitude, longitude, address, category_color } = job;
   if (!latitude || !longitude) return undefined;
@@ -39,11 +39,11 @@ export function jobMarker(job: JobRecord): StoredMarker<PlacePin> | undefined {
 }
 
 const LONGEST_TITLE = 30;
-/** Pixels. */
+/** Estimated width of a letter in a pin's title, in pixels. */
 const LETTER = 8;
 const HEIGHT = 55;
 
-/** Nothing for a place without a position. */
+/** Makes the map marker of a company place such as a yard; undefined when the place has no position. */
 export function placeMarker(place: StaticObject): MapMarker<PlacePin> | undefined {
   const [lat, lng] = [Number(place.object_latitude), Number(place.object_longitude)];
   if (!lat || !lng) return undefined;

@@ -38,11 +38,11 @@ const TO_DO = '1';
 const DONE = '2';
 
 interface AgendaState extends ChosenDays {
-  /** 1: to do; 2: finished. */
+  /** The open tab: 1 lists the jobs to do, 2 the finished ones. */
   tab: number;
 }
 
-/** Milliseconds for which the job stays framed that was chosen on the map. */
+/** Milliseconds for which a job stays framed in the list after a tap on its pin. */
 const FRAMED_FOR = 2000;
 
 /** The crew's jobs of a day or of several, above their map. */
@@ -127,7 +127,7 @@ export class FieldworkerAgendaComponent {
     return from <= today && today <= to;
   }
 
-  /** Work that lasts past midnight, or whose job the office has moved, belongs to today as well. */
+  /** Jobs on the device for these days. Today's include work that lasts past midnight, or that the office has moved. */
   private async stored(from: Day, to: Day): Promise<JobRecord[]> {
     const begun = this.hasToday(from, to) ? await this.events.begun(from, to) : [];
     return [...begun, ...(await this.events.stored(from, to))].map((job, index) => ({
@@ -154,7 +154,7 @@ export class FieldworkerAgendaComponent {
     this.config.contactAddress(street, city, state, zip, latitude, longitude);
   }
 
-  /** The office's pin says nothing more. */
+  /** Shows the address of the tapped pin. The office's pin has nothing more to show. */
   protected handleMarkerClick({ id, metaData }: MapMarker<Partial<PlacePin>>): void {
     if (!metaData || id === 'office') return;
     const { metaAddress, metaCity, metaState, metaZip, metaLat, metaLon } = metaData;

@@ -3,11 +3,11 @@ import type { StaticObject } from '../../../../server/fieldwork/records';
 import { CoreService } from '../../core/core.service';
 import { AskService } from '../../signin/ask.service';
 
-/** After a failure, in milliseconds. */
+/** Milliseconds before a failed request for the company's places is repeated. */
 const PAUSE = 10_000;
 const MOST_TRIES = 11;
 
-/** Places of the company that its crews see on the map, such as a yard. They are loaded once in a run of the app. */
+/** Loads the company's places that crews see on the map, such as a yard, once in each run of the app. */
 @Service()
 export class StaticObjectService {
   private readonly ask = inject(AskService);

@@ -4,7 +4,7 @@ import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { ConfigService } from '../../signin/config.service';
 import type { FwDashboardData } from './dashboard.model';
 
-/** Add-ons with what is planned of each, or that there are none. */
+/** Lists a crew's add-ons with the planned quantities, or says that there are none. */
 @Component({
   selector: 'crew-addons',
   imports: [TranslatePipe],

@@ -9,7 +9,7 @@ import { TrackerService } from '../tracker/tracker.service';
 import { CrewMember, FwDashboardData, isLeader, leaderFirst } from './dashboard.model';
 import { FwDashboardService } from './fw-dashboard.service';
 
-/** What each member of the crew has spent on a day. Everybody sees it, the leader edits it. */
+/** Shows what each member of the crew has spent on a day. The whole crew sees it, and the leader edits it. */
 @Component({
   selector: 'crew-expenses',
   imports: [IconComponent, MoneyPipe, SelectMoneyComponent, TranslatePipe, WTextareaComponent],
@@ -78,7 +78,7 @@ export class CrewExpensesComponent {
   readonly data = input.required<FwDashboardData>();
 
   protected readonly members = computed(() => leaderFirst(this.data()));
-  /** The row that is open; -1 for none. */
+  /** Index of the member whose expenses are unfolded; -1 for none. */
   protected readonly expTab = signal(0);
   private readonly isReadOnly = computed(
     () =>

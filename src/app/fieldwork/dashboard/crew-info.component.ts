@@ -48,7 +48,7 @@ export class CrewInfoComponent {
     this.showFullNote() ? this.note() : this.shortNote(),
   );
 
-  /** The row of equipment that shows its driver's full name. */
+  /** Index of the equipment row that shows its driver's full name; -1 for none. */
   protected readonly showFullDriver = signal(-1);
   protected readonly showFullTools = signal(false);
   protected readonly hasJobs = computed(() => {

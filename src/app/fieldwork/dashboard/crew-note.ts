@@ -1,4 +1,4 @@
-/** The first characters that an HTML text shows, with "..." for what is left out. Its elements stay whole. */
+/** Shortens an HTML text to its first `length` visible characters and "...", with its elements intact. */
 export function beginningOf(html: string, length = 500): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if ((body.textContent ?? '').length <= length) return html;
@@ -6,7 +6,7 @@ export function beginningOf(html: string, length = 500): string {
   return body.innerHTML;
 }
 
-/** Gives the characters that are left for what follows. */
+/** Removes what exceeds `length` characters, and returns how many characters are left for the next nodes. */
 function keepStart(element: Node, length: number): number {
   let left = length;
   for (const node of [...element.childNodes]) {

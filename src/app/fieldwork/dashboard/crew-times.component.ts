@@ -28,12 +28,12 @@ import {
 } from './dashboard.model';
 import { FwDashboardService } from './fw-dashboard.service';
 
-/** What the user has typed over an entry, or into a new one. It stays until the server has taken it. */
+/** What the user has typed into a time entry, new or existing. The input stays until the server has accepted it. */
 interface Typed extends Partial<TimeEntry> {
   member: number;
-  /** What stood there when the user began to type. */
+  /** The entry's times when the user began to type. */
   seen?: Partial<TimeEntry>;
-  /** Since the last try to save it. */
+  /** Whether the user has typed since the last attempt to save the entry. */
   updated: boolean;
   isSaving?: boolean;
 }
@@ -46,7 +46,7 @@ const isSame = (one: Partial<TimeEntry>, other: Partial<TimeEntry>) =>
 const keyOf = (member: CrewMember, { login, logout, login_id }: TimeEntry) =>
   `${member.id} ${login_id ?? `${login} ${logout}`}`;
 
-/** When each member of the crew worked on a day. Its leader adds, changes and deletes these times. */
+/** Shows when each member of the crew worked on a day. The leader adds, changes and deletes these times. */
 @Component({
   selector: 'crew-times',
   imports: [IconComponent, TranslatePipe, WInputComponent],
@@ -65,7 +65,7 @@ export class CrewTimesComponent {
   readonly data = input.required<FwDashboardData>();
   private readonly date = computed(() => this.data().dashboardDate);
 
-  /** By the entry's key; those of another day are gone. */
+  /** Typed times by the key of their entry; cleared when another day is shown. */
   private readonly typed = linkedSignal<string, Record<string, Typed>>({
     source: this.date,
     computation: () => ({}),
@@ -80,13 +80,13 @@ export class CrewTimesComponent {
       const added = Object.entries(typed)
         .filter(([key, time]) => key.startsWith('new') && time.member === member.id)
         .map(([key, time]) => ({ key, time: noTime, isSaving: time.isSaving }));
-      // a new one that is on its way still stands where it was typed
+      // a new entry that is being saved is still shown where it was typed
       const isOnItsWay = (time: TimeEntry) =>
         added.some(({ key, isSaving }) => isSaving && isSame(typed[key], time));
       const known = member.times
         .filter((time) => !isOnItsWay(time))
         .map((time) => {
-          // one that waits has no id yet by which a change could name it
+          // a queued entry has no id yet, so it can't be changed
           const isClosed = data.lock || !mayEdit || !time.login_id;
           return { key: keyOf(member, time), time, isClosed, isWaiting: !time.login_id };
         });
@@ -162,7 +162,7 @@ export class CrewTimesComponent {
     const time = { login, logout, ...(login_id && { login_id }) };
     const seen = { ...known, ...this.typed()[key].seen };
     const outcome = await this.crew.saveTime(member.id, time, seen);
-    if (!this.typed()[key]) return; // it belonged to another day
+    if (!this.typed()[key]) return; // the user has opened another day meanwhile
     if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
     this.forget(key);
     const saved = this.data().members.find(({ id }) => id === member.id);

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import type { FwDashboardData } from './dashboard.model';
 
-/** A machine and who drives it. A tap shows the driver's full name. */
+/** Shows a machine of the crew and who drives it. A tap shows the driver's full name. */
 @Component({
   selector: 'app-dashboard-equipment',
   imports: [IconComponent, TranslatePipe],
@@ -28,7 +28,7 @@ export class DashboardEquipmentComponent {
   readonly data = input.required<FwDashboardData>();
   readonly index = input(0);
   readonly isHadDriver = input.required<(id: unknown) => boolean>();
-  /** The row that shows its driver's full name. */
+  /** Index of the equipment row that shows its driver's full name; -1 for none. */
   readonly showFullDriver = model(-1);
 
   protected readonly driver = computed(() => {

@@ -5,7 +5,7 @@ import { FINISHED } from '../job.model';
 import { CrewAddonsComponent } from './crew-addons.component';
 import type { CrewJob } from './dashboard.model';
 
-/** A job of the crew: when, where, and what it needs. */
+/** Shows a job of the crew: when, where, and what it needs. */
 @Component({
   selector: 'app-dashboard-event',
   imports: [CrewAddonsComponent, DateFormatPipe, TranslatePipe],

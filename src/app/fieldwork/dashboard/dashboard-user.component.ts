@@ -8,7 +8,7 @@ import { CrewExpensesComponent } from './crew-expenses.component';
 import { CrewTimesComponent } from './crew-times.component';
 import { CrewMember, FwDashboardData, isLeader } from './dashboard.model';
 
-/** By its tab one member's card, or the expenses or the working times of the whole crew. */
+/** Shows, depending on `dashTab`, one member's card, or the whole crew's expenses or working times. */
 @Component({
   selector: 'app-dashboard-user',
   imports: [
@@ -61,7 +61,7 @@ import { CrewMember, FwDashboardData, isLeader } from './dashboard.model';
 export class DashboardUserComponent {
   private readonly users = inject(UserService);
 
-  /** Only for the card. */
+  /** The member whose card is shown; only the tab with the cards needs it. */
   readonly user = input<CrewMember>();
   readonly dashTab = input(1);
   readonly data = input.required<FwDashboardData>();

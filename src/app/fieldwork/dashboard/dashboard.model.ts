@@ -12,7 +12,7 @@ export const DEFAULT_TEAM_LEADER_ID = -1;
 type SentExpenses = Exclude<FwMember['expenses'], unknown[]>;
 
 export interface MemberExpenses extends Pick<SentExpenses, 'user_id' | 'lunch' | 'extra' | 'note'> {
-  /** -1 while the member has none. */
+  /** Id of the saved expenses; -1 while the member has none. */
   expense_id: number;
   lunch_approved: SentExpenses['lunch_approved'] | null;
   lunch_date: Day | null;
@@ -20,7 +20,7 @@ export interface MemberExpenses extends Pick<SentExpenses, 'user_id' | 'lunch' |
   extra_expense_date: Day | null;
 }
 
-/** From a clocking in to the clocking out, "HH:mm". One that waits on the device has no id yet. */
+/** A period between clocking in and clocking out, as "HH:mm". An entry that isn't sent yet has no `login_id`. */
 export interface TimeEntry {
   login: string;
   logout: string;
@@ -39,7 +39,7 @@ export type CrewJob = FwDashboard['events'][number];
 export interface FwDashboardData extends Omit<FwDashboard, 'members'> {
   dashboardDate: Day;
   members: CrewMember[];
-  /** The day is paid: its times are closed. */
+  /** Whether the day is paid, so that its times can't be changed. */
   lock: boolean;
 }
 
@@ -62,7 +62,9 @@ export function getDefaultFwDashboardData(date: Day): FwDashboardData {
   };
 }
 
-/** The record of a reply's `data`, which is a list when the user is in no crew on that day. */
+/**
+ * Converts the `data` of a reply to the dashboard's record. The server sends a list when the user has no crew that day.
+ */
 export function toFwDashboardData(data: unknown, date: Day): FwDashboardData {
   const known = getDefaultFwDashboardData(date);
   if (!isRecord(data)) return known;
@@ -93,7 +95,7 @@ export function toFwDashboardData(data: unknown, date: Day): FwDashboardData {
   };
 }
 
-/** Texts, or lists of tags. */
+/** Returns the names of a job's tags, which the server sends as texts or as lists of tags. */
 function namesOfTags(tags: unknown): string[] {
   const all = Array.isArray(tags) ? (tags as unknown[]).flat() : [];
   return all.map((tag) => (isRecord(tag) ? String(tag.name ?? '') : String(tag))).filter(Boolean);
@@ -139,7 +141,7 @@ function expensesOf({ id, expenses }: FwMember): MemberExpenses {
 export const isLeader = ({ team }: FwDashboardData, userId: number | undefined) =>
   !!userId && Number(team.team_leader_user_id) === userId;
 
-/** The leader first; the others keep their order. */
+/** The crew's members with the leader first; the others keep their order. */
 export const leaderFirst = (data: FwDashboardData): CrewMember[] =>
   [...data.members].sort(
     (one, other) => Number(isLeader(data, other.id)) - Number(isLeader(data, one.id)),
@@ -150,7 +152,7 @@ export const sortByStart = (events: readonly CrewJob[] | null | undefined): Crew
     one.start_formatted.localeCompare(other.start_formatted),
   );
 
-/** Why the times can't be right, as a text's key; "" when nothing speaks against them. `now` is "YYYY-MM-DDTHH:mm:ss". */
+/** The translation key of what is wrong with a time entry, or "". `now` is "YYYY-MM-DDTHH:mm:ss". */
 export function faultOf({ login, logout }: TimeEntry, date: Day, now: string): string {
   if (login >= logout) return 'a.clockInGreaterThanOut';
   if (date !== now.slice(0, 10)) return '';
@@ -168,14 +170,16 @@ export const DELETE_TIME = '/payroll/delTeamMemberTime';
 export const isCrewChange = (path: string) =>
   path.startsWith(`${SAVE_EXPENSES}/`) || path === SAVE_TIME || path === DELETE_TIME;
 
-/** What the replies to the three changes hold, as far as it counts here. */
+/** The fields that the app uses from replies to saved expenses, and to saved or deleted times. */
 export interface CrewReply {
   data?: { expense_id?: number };
   login_id?: number;
   total_hrs?: number;
 }
 
-/** The crew's day after a change, which may be in it already. Without a reply the change hasn't been taken yet. */
+/**
+ * Applies a change to the crew's day, which may include it already. Without a `reply` the change isn't accepted yet.
+ */
 export function withChange(
   day: FwDashboardData,
   { path, body }: Call,

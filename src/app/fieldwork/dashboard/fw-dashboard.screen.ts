@@ -29,7 +29,7 @@ import { isLeader } from './dashboard.model';
 import { DashboardUserComponent } from './dashboard-user.component';
 import { FwDashboardService } from './fw-dashboard.service';
 
-/** The days that were chosen last, and the day on which that was. */
+/** The days that the user chose last, and the day on which they did. */
 interface ChosenDates {
   today: Day;
   dates: Day[];
@@ -63,7 +63,7 @@ export class FwDashboardComponent {
 
   protected readonly data = this.crew.data;
   protected readonly hasCrew = computed(() => (this.data()?.teamId ?? 0) > 0);
-  /** Who may see no other day. */
+  /** Whether the user may see today only. */
   protected readonly isTodayOnly = computed(() => Number(this.config.permissions().RVCRO) === 1);
   private readonly chosenTab: WritableSignal<number> = signal(
     overRestart('dashboardTab', () => this.chosenTab()) ?? 1,
@@ -107,7 +107,7 @@ export class FwDashboardComponent {
     refreshOnReturn(() => this.crew.refreshQuietly());
   }
 
-  /** The day that was chosen last, if that was today. */
+  /** Opens the day that the user chose last if they did so today, otherwise today. */
   private async start(today: Day, isTodayOnly: boolean): Promise<void> {
     const kept = isTodayOnly ? null : await this.store.getJsonAsync<ChosenDates>(KEY);
     await this.crew.load((kept?.today === today && kept.dates[0]) || today);

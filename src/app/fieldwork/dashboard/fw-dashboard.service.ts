@@ -29,19 +29,19 @@ import {
   withChange,
 } from './dashboard.model';
 
-/** Until they wait in the queue or the server has them, typed expenses also lie here: the app may end at any time. */
+/** Storage key of typed expenses that are neither queued nor saved yet, as the app may end at any time. */
 const TYPED = 'local_form_expenses';
 
-/** A change of the user's that the server hasn't answered yet. */
+/** A change by the user that the server hasn't answered yet. */
 interface Change extends Call {
-  /** Of expenses: until they are sent, what is typed next replaces them. */
+  /** Key of a member's expenses on a day: newly typed values replace an unsent change with the same key. */
   key?: string;
   isSent?: boolean;
 }
 
 /**
- * The user's crew on one day. The device keeps each day as the server has sent it; what is shown has the changes in it that
- * the server hasn't answered yet, so a refused one is gone by itself.
+ * The user's crew on one day. The device stores each day as the server sent it. Unanswered changes are only applied to
+ * what is shown, so a refused one disappears by itself.
  */
 @Service()
 export class FwDashboardService extends DocumentStore<FwDashboardData> {
@@ -58,17 +58,17 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   protected override readonly limit = 60;
 
   private readonly known = signal<FwDashboardData | undefined>(undefined);
-  /** Those that wait on the device, and this screen's own. */
+  /** Changes of the crew's day that wait in the queue. */
   private readonly waiting = signal<Call[]>([]);
   private readonly own = signal<Change[]>([]);
-  /** Counts what makes the answers that are still on their way out of date. */
+  /** Number of the latest request; answers to earlier ones are ignored. */
   private request = 0;
   private taken = 0;
-  /** Whose typed expenses of the app's last run have been taken up. */
+  /** The user whose typed expenses from the app's last run have been restored. */
   private resumedFor = '';
 
   readonly date = signal<Day>('');
-  /** Nothing while it isn't known whether the user is in a crew on that day. */
+  /** The crew on the chosen day; undefined while it isn't known whether the user is in one. */
   readonly data = computed(() => {
     const known = this.known();
     return (
@@ -77,7 +77,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     );
   });
   readonly isAsking = signal(false);
-  /** Why there is no answer for the day. */
+  /** Why the chosen day couldn't be loaded. */
   readonly failure = signal<Answer<unknown>['failure']>(undefined);
 
   constructor() {
@@ -102,12 +102,12 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return getDefaultFwDashboardData(date);
   }
 
-  /** For a user who hasn't asked for it: what is shown stays until there is an answer. */
+  /** Reloads the day without being asked: what is shown stays until there is an answer. */
   async refreshQuietly(): Promise<void> {
     if (this.data() && !this.isAsking()) await this.load(this.date(), true);
   }
 
-  /** Shows a day: from the device at once, then from the server. An answer for another day is dropped. */
+  /** Shows a day from the device at once, then from the server. An answer for a day no longer shown is dropped. */
   async load(date = this.date(), isQuiet = false): Promise<void> {
     const [request, taken] = [++this.request, this.taken];
     const isCurrent = () => request === this.request;
@@ -140,7 +140,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
 
   // ── changes ──
 
-  /** Saved when the user pauses, for the day that is shown now. */
+  /** Changes a member's expenses on the day that is shown. They are saved when the user pauses. */
   changeExpenses(
     memberId: number,
     change: Partial<Pick<MemberExpenses, 'lunch' | 'extra' | 'note'>>,
@@ -167,7 +167,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     this.core.afterWhile(key, () => this.sendTyped(key));
   }
 
-  /** `seen`: the entry as it was when the user began; it isn't used for a new one. */
+  /** Saves a member's time entry. `seen` is the entry as it was when the user began; a new entry doesn't need it. */
   saveTime(memberId: number, time: TimeEntry, seen: TimeEntry): Promise<ChangeOutcome> {
     const [change, before] = [time, seen].map((it) => ({ data: { ...it, updated: false } }));
     return this.changeTimes(SAVE_TIME, memberId, change, time.login_id ? before : undefined);
@@ -197,7 +197,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     }
   }
 
-  /** Written before the next event: what was typed last survives a page that goes right then. */
+  /** Stores typed expenses at once, so that the last input survives a page that is closed right then. */
   private keepTyped(): void {
     if (!this.resumedFor) return; // the user has left
     // each says all of its member's expenses, so the last one is enough
@@ -215,7 +215,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     for (const one of typed ?? []) void this.send(one);
   }
 
-  /** `seen`: of what colleagues change too. */
+  /** Sends a change. `seen` holds the values that the user saw, if colleagues may have changed them too. */
   private async send(change: Change, seen?: Payload): Promise<ChangeOutcome> {
     const sent = { ...change, isSent: true };
     this.own.update((all) =>
@@ -236,12 +236,12 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     this.waiting.set(await this.readWaiting());
     this.own.update((all) => all.filter((one) => one !== sent));
     if (change.key) this.keepTyped();
-    // after a refusal the day may be another one than the user thinks
+    // after a refusal the day may have changed on the server
     if (outcome === 'failed' && this.date() && this.config.online()) void this.load();
     return outcome;
   }
 
-  /** The server has taken a change: so it belongs to what the device knows of its day. */
+  /** Adds a change that the server has accepted to the device's copy of its day. */
   private async note(change: Call, reply: CrewReply): Promise<void> {
     const date = change.body.date as Day;
     const kept = await this.get(date, 'dashboardDate');

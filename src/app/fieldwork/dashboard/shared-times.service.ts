@@ -12,7 +12,7 @@ import type { TimeEntry } from './dashboard.model';
 
 const NAMES: Record<string, string> = { login: 'f.clockIn', logout: 'f.clockOut' };
 
-/** Of a day; an entry that is gone stands as `null`. */
+/** Reads a member's time entry from the server; `null` when the entry no longer exists. */
 async function readTime(
   { date, member, login_id }: Payload,
   read: Read,
@@ -22,7 +22,7 @@ async function readTime(
   return times && (times.find((time) => time.login_id === login_id) ?? null);
 }
 
-/** When a member of a crew has worked: their leader and they themselves may correct it. */
+/** Merges changes of a crew member's working time, which both the leader and the member may correct. */
 @Service()
 export class SharedTime implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -65,7 +65,7 @@ export class SharedTime implements SharedRecord {
   }
 }
 
-/** Such a time is deleted only as long as it is what the user has seen. */
+/** Deletes a crew member's working time only if it is still what the user has seen. */
 @Service()
 export class SharedTimeDeletion implements SharedRecord {
   private readonly time = inject(SharedTime);

@@ -7,7 +7,7 @@ import { UserService } from '../../signin/user.service';
 import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';
 
-/** The forms that the company asks for whenever the app starts, or a user signs in. */
+/** Asks the user for the company's forms that are due whenever the app starts, or a user signs in. */
 @Service()
 export class AppFormsService {
   private readonly company = inject(ConfigService);
@@ -43,7 +43,7 @@ export class AppFormsService {
     if (this.forms.isUsed()) await this.runs.fill(await this.forms.appForms());
   }
 
-  /** Only the list of jobs says which forms come with a job, and the first job may be started from anywhere. */
+  /** Loads today's jobs, as only their list says which forms a job needs, and a job may be started from any screen. */
   private async loadJobs(): Promise<void> {
     if (!this.users.user().isFieldworker) return;
     const today = DateTz.getDateInTz(this.company.timezone());

@@ -6,8 +6,8 @@ import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';
 
 /**
- * Under these keys lies the time of the tap while the user fills the forms of a clock-in or a clock-out: a phone may end the
- * app meanwhile.
+ * Storage keys for the time at which the user tapped to clock in or out. They are set while the user fills the forms
+ * for it, as a phone may end the app meanwhile.
  */
 const BEGUN: Record<ClockKind, string> = { in: 'start_tracker', out: 'stop_tracker' };
 
@@ -20,8 +20,8 @@ export class ClockFormsService {
   private readonly store = inject(DataStoreService);
 
   /**
-   * True once all of them are filled, queued or passed over, and at once when none is owed; false when the user has left
-   * them, and then nobody is clocked in or out.
+   * Opens the forms that are due before clocking in or out. Returns true once all are filled, queued or skipped, or if
+   * none is due; false if the user has left them, and then the clock doesn't change.
    */
   async fill(kind: ClockKind, time: string): Promise<boolean> {
     await this.forms.load();
@@ -30,22 +30,22 @@ export class ClockFormsService {
     return this.runs.fill(owed);
   }
 
-  /** The user has clocked in or out, and owes the next ones. */
+  /** Makes all clock forms due again, after the user has clocked in or out. */
   async renew(): Promise<void> {
     await this.forms.forgetClockForms();
   }
 
-  /** Nothing is left to be taken up. */
+  /** Forgets the clock-in or clock-out that was under way. */
   async end(): Promise<void> {
     await this.store.removeMany(Object.values(BEGUN));
   }
 
-  /** What the last run of the app has left half-way: in its forms, which are open again, or behind them. */
+  /** The clock-in or clock-out that the app's last run didn't finish: its forms are open again, or were all filled. */
   async begun(): Promise<{ kind: ClockKind; time?: string } | undefined> {
     for (const kind of ['in', 'out'] as const) {
       const kept = await this.store.get(BEGUN[kind]);
       if (!kept) continue;
-      const time = kept === 'true' ? undefined : kept; // an earlier version has kept no time
+      const time = kept === 'true' ? undefined : kept; // an earlier version of the app stored no time
       await this.forms.load();
       const isInForms = this.router.url.startsWith(`/form/tracker/${kind}/`);
       if (isInForms || !(await this.forms.clockForms(kind)).length) return { kind, time };

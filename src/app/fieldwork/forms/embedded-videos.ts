@@ -1,10 +1,10 @@
 const PLAYER = /^https:\/\/www\.youtube(-nocookie)?\.com\/embed\//;
 const PLAYING = 1;
-/** What a player understands and says, without a script of its maker in our page. */
+/** Message that makes a YouTube player report its state; YouTube's own script isn't loaded into the page. */
 const LISTEN = JSON.stringify({ event: 'listening', id: 1, channel: 'widget' });
 const PAUSE = JSON.stringify({ event: 'command', func: 'pauseVideo', args: '' });
 
-/** Of the embedded videos, starting one pauses the others. The returned function ends that. */
+/** Pauses the other embedded videos when one starts. The returned function stops this. */
 export function playOneAtATime(host: HTMLElement): () => void {
   const players = [...host.querySelectorAll('iframe')]
     .filter(({ src }) => PLAYER.test(src))
@@ -25,7 +25,7 @@ export function playOneAtATime(host: HTMLElement): () => void {
 const say = ({ contentWindow, src }: HTMLIFrameElement, message: string) =>
   contentWindow?.postMessage(message, new URL(src).origin);
 
-/** A player that takes commands. It is a new one: another address in the same frame would be a step for "back". */
+/** Returns a player that accepts commands. It is a new iframe, as a changed `src` would add a step to the history. */
 function listening(player: HTMLIFrameElement): HTMLIFrameElement {
   const address = new URL(player.src);
   if (address.searchParams.get('enablejsapi') === '1') {

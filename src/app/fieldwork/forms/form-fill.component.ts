@@ -38,22 +38,25 @@ import { FormsService } from './forms.service';
 import { FormRendererComponent } from './renderer/form-renderer.component';
 import { loadRenderer } from './renderer/load-renderer';
 
-/** One appearance of the form: a new one begins with its own data. */
+/** The definition and the initial data of the form that is shown. A new object restarts the form. */
 interface Shown {
   definition: FormDefinition;
   data: Payload;
 }
 
-/** What the device keeps of a form until it is sent. */
+/** What the device stores of a form until it is sent. */
 interface Draft {
   data: Payload;
-  /** A server has refused it, or it couldn't be kept: nobody is held by it any more, also after a restart. */
+  /**
+   * Whether the form was refused or couldn't be stored. The user may then leave even a mandatory form, also after a
+   * restart.
+   */
   hasFailed?: boolean;
-  /** The try that is on its way. After a restart, the form is still the same one. */
+  /** Id of the attempt to send under way. After a restart, it prevents a second submission of the same form. */
   mark?: string;
 }
 
-/** One form, from its definition to what follows after it was sent. */
+/** Shows one company form: loads its definition, submits it, and goes on to what follows. */
 @Component({
   selector: 'form-fill',
   imports: [FormRendererComponent, IconComponent, SafeUrlPipe, TranslatePipe],
@@ -81,28 +84,28 @@ export class FormFillComponent {
   protected readonly config = inject(ConfigService);
 
   readonly visit = input.required<FormVisit>();
-  /** The screen that lies behind the page in the history. */
+  /** URL of the screen before this one in the history. */
   readonly previous = input<string>();
 
   private readonly form = signal<FormDescriptor | undefined>(undefined);
-  /** Undefined while it is loaded, null when it can't be had. */
+  /** The form that is shown; undefined while it is loading, null when it isn't available. */
   protected readonly shown = signal<Shown | null | undefined>(undefined);
   private readonly renderer = viewChild(FormRendererComponent);
 
   /** What the user has typed so far. */
   private typed?: Payload;
-  /** A definition that came after the user had begun with the device's copy. */
+  /** A newer definition that arrived after the user had begun with the device's copy. */
   private newer?: FormDefinition;
-  /** What a submission that is changed had at first. */
+  /** The values of the submission that is being changed, as they were at first. */
   private original: Payload = {};
   private isBusy = false;
   private mark?: string;
   private endVideos?: () => void;
   private isSent = false;
-  /** The server has refused what was sent before. */
+  /** Whether the user corrects a form that the server has refused. */
   private readonly isCorrection = signal(false);
   private readonly hasFailed = signal(false);
-  /** Why a server hasn't taken it. */
+  /** Why the server refused the form. */
   protected readonly refusal = signal('');
 
   protected readonly title = computed(() => {
@@ -110,7 +113,7 @@ export class FormFillComponent {
     if (!jobForm) return this.form()?.form_title ?? '';
     return this.translate.instant(jobForm === 'safety' ? 'b.preJobSafe' : 'b.jobFinish');
   });
-  /** Nobody is held by a form that can't be shown or sent, or that was sent and is only being changed. */
+  /** Whether the user may leave the form: it is optional, can't be shown or sent, or was submitted before. */
   protected readonly canClose = computed(
     () =>
       !this.form()?.mandatory ||
@@ -119,9 +122,9 @@ export class FormFillComponent {
       this.shown() === null ||
       this.hasFailed(),
   );
-  /** The phone's back button and a swipe don't leave it either. */
+  /** Whether the phone's back button and the back swipe are disabled, too. */
   protected readonly isLocked = computed(() => !!this.visit().jobForm && !this.canClose());
-  /** Address of the paper that the form looks like; its fields are filled in apart from that. */
+  /** URL of the PDF that the form is designed after. It is only shown; the fields are filled in separately. */
   protected readonly pdf = computed(() => {
     const { display, settings } = this.shown()?.definition ?? {};
     const [address, service] = [settings?.pdf?.src, this.forms.config()?.projectUrl];
@@ -217,7 +220,7 @@ export class FormFillComponent {
     this.takeNewer();
   }
 
-  /** Without sending it. */
+  /** Leaves the form without sending it. */
   protected async close(): Promise<void> {
     if (this.isBusy) return;
     const form = this.form();
@@ -228,7 +231,7 @@ export class FormFillComponent {
     const { jobForm, submissionId } = this.visit();
     if (!jobForm) {
       this.mark = undefined;
-      this.hasFailed.set(false); // the next time it is as binding as ever
+      this.hasFailed.set(false); // a mandatory form is mandatory again the next time
       if (this.typed) this.keepDraft(this.typed);
       return this.goOn(form);
     }
@@ -254,7 +257,7 @@ export class FormFillComponent {
     else await this.router.navigateByUrl(url, { replaceUrl: true });
   }
 
-  /** The screen that the user came from. */
+  /** URL of the screen from which the user opened the form. */
   private async origin(): Promise<string> {
     const from = await this.store.getJsonAsync<string>(NAVIGATED_FROM);
     return from || (this.visit().jobForm ? this.jobUrl() : '/');
@@ -275,7 +278,7 @@ export class FormFillComponent {
     this.isCorrection.set(!!refused);
     const draft = await this.store.getJsonAsync<Draft>(this.draftKey());
     this.typed = draft?.data;
-    // the app has started with it: elsewhere it is a new one, which may begin with answers that were left
+    // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
     if (refused) this.original = refused;
@@ -287,7 +290,7 @@ export class FormFillComponent {
     return this.typed ?? this.original;
   }
 
-  /** The definition with the values that its author may use. */
+  /** Adds the values that the form's author may refer to. */
   private prepared(definition: FormDefinition): FormDefinition {
     const { jobId, clientId, submissionId } = this.visit();
     const named = this.forms.config()?.formProperties;
@@ -300,7 +303,7 @@ export class FormFillComponent {
     return { ...definition, properties: { ...definition.properties, ...own, ...named } };
   }
 
-  /** The refusal may be about a field that the device's copy of the form lacks. */
+  /** Switches to the newer definition, as the refusal may concern a field that the device's copy lacks. */
   private takeNewer(): void {
     const { newer, typed } = this;
     if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed });
@@ -312,7 +315,7 @@ export class FormFillComponent {
     return message || this.text('a.somethingWrong');
   }
 
-  /** A job's form has a draft of its own for each job. */
+  /** Storage key of the form's draft. A job's form has a draft for each job. */
   private draftKey(): string {
     const { jobId } = this.visit();
     const job = jobId ? `_${jobId}` : '';
@@ -324,7 +327,7 @@ export class FormFillComponent {
   }
 }
 
-/** Without network, its libraries may be missing. */
+/** Whether the renderer's libraries could be loaded; without network they may be missing. */
 const hasRenderer = () =>
   loadRenderer().then(
     () => true,

@@ -8,7 +8,7 @@ const job = {
   event_report: { ev_start_travel: '', ev_start_work: '2026-05-04 08:10:00' },
 } as AgendaEntry;
 const today = '2026-05-04';
-/** Nobody has noted the ride. */
+/** Times that are sent at 8:10 for a job whose ride wasn't recorded. */
 const times = {
   event_start_travel: '2026-05-04 08:10:00',
   event_start_work: '2026-05-04 08:10:00',

@@ -3,7 +3,7 @@ import type { FormReport } from '../../offline/forms/form-submission';
 import type { JobChange } from '../events.service';
 import { FINISHED, IN_PROGRESS } from '../job.model';
 
-/** What the company's server hears of a new submission. The form of a job starts or ends that job. */
+/** The request that reports a new submission to the company's server. A job's form also starts or ends the job. */
 export function reportOf(
   { form_id, used_as, entity }: FormDescriptor,
   today: string,
@@ -35,13 +35,13 @@ export function reportOf(
   return { path: `/jobs/stop/${jobId}`, body: { ...body, ...work } };
 }
 
-/** After a change of a job's form, the server makes its document anew. */
+/** The request after a submission was changed, so that the server generates its document again. */
 export const changeReport = (formId: string, submissionId: string): FormReport => ({
   path: '/formio/deleteCache',
   body: { formId, submissionId },
 });
 
-/** How a job stands once its form is on its way. Times that are known already stay. */
+/** The changes of a job after its form was sent or queued. Recorded times stay. */
 export function afterForm(usedAs: string | null, now: string, job: AgendaEntry): JobChange {
   const known = job.event_report;
   const event_state = usedAs === 'safety' ? IN_PROGRESS : FINISHED;

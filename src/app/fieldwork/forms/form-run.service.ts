@@ -4,23 +4,23 @@ import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { formUrl } from './company-forms';
 
-/** Address of the screen to which a form returns. Whoever opens a form writes it. */
+/** Storage key for the URL to which a form returns. Write it before you open a form. */
 export const NAVIGATED_FROM = 'navigatedFrom';
 
 interface Run {
-  /** Those still to come, the open one first. */
+  /** The remaining forms; the first one is open. */
   forms: FormDescriptor[];
   end: (isDone: boolean) => void;
 }
 
-/** Leads the user through the forms that they owe, one after another. */
+/** Leads the user through all forms that are due, one after another. */
 @Service()
 export class FormRunService {
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
   private run?: Run;
 
-  /** True once none of them is left, false when the user has gone elsewhere. */
+  /** Opens these forms in turn. Returns true once all are done, false if the user has gone elsewhere. */
   async fill(forms: FormDescriptor[]): Promise<boolean> {
     if (!forms.length) return true; // others may be open, such as those of a clock-in
     this.abandon();
@@ -33,7 +33,7 @@ export class FormRunService {
     });
   }
 
-  /** After a form was sent, queued or passed over: opens the next one, or lets the page leave. */
+  /** Opens the next form after one was sent, queued or skipped. After the last, it calls `leave`. */
   async goOn(formId: string, leave: () => Promise<unknown>): Promise<void> {
     const { run } = this;
     if (run?.forms[0].form_id !== formId) return void (await leave());
@@ -44,7 +44,7 @@ export class FormRunService {
     run.end(true);
   }
 
-  /** The user has left the forms half-way. */
+  /** Ends the series of forms, because the user has left it. */
   abandon(): void {
     const { run } = this;
     this.run = undefined;
@@ -54,7 +54,7 @@ export class FormRunService {
   private async open(run: Run, replaceUrl: boolean): Promise<void> {
     const isOpen = await this.router
       .navigateByUrl(formUrl(run.forms[0]), { replaceUrl })
-      .catch(() => false); // the frame tells of a screen that can't be had
+      .catch(() => false); // the shell reports a screen that can't be loaded
     if (!isOpen && this.run === run) this.abandon();
   }
 }

@@ -11,7 +11,7 @@ import { type FormVisit, jobFormUrl } from './company-forms';
 import { afterForm, changeReport, reportOf } from './form-report';
 import { FormsService } from './forms.service';
 
-/** Sends filled forms, with what each of them means for its job. */
+/** Submits filled forms, and updates the job that a form starts or ends. */
 @Service()
 export class FormSubmitService {
   private readonly company = inject(ConfigService);
@@ -20,7 +20,7 @@ export class FormSubmitService {
   private readonly submissions = inject(FormSubmissionsService);
   private readonly work = inject(WaitingWorkService);
 
-  /** The answers that the user has to correct: the server has refused this form of a job after it has waited. */
+  /** Answers of a job's form that the server refused after it had waited in the queue, for the user to correct. */
   async refused(
     { form_id }: Pick<FormDescriptor, 'form_id'>,
     { jobId }: Pick<FormVisit, 'jobId'>,
@@ -29,7 +29,7 @@ export class FormSubmitService {
   }
 
   /**
-   * Always ends. A job's state on the device changes only once its form is sent or queued. For `tries` see
+   * Submits a form; always settles. The job changes on the device only once the form is sent or queued. For `tries` see
    * `FormSubmissionsService.submit`.
    */
   async submit(
@@ -57,7 +57,7 @@ export class FormSubmitService {
     return result;
   }
 
-  /** The app has ended while this form of a job was on its way: the device has it, and the job goes on. */
+  /** Whether a job's form is queued already, because the app ended while it was being sent. Its job then goes on. */
   async takeUp(form: FormDescriptor, visit: FormVisit): Promise<boolean> {
     const { jobId, submissionId } = visit;
     if (!jobId || submissionId) return false;

@@ -7,7 +7,7 @@ import type { FormVisit, JobFormKind } from './company-forms';
 import { FormFillComponent } from './form-fill.component';
 import { FormRunService, NAVIGATED_FROM } from './form-run.service';
 
-/** Shows the form that its address names, and takes the place of the frame meanwhile. */
+/** Shows the form that the URL names, full-screen without the app's menus. */
 @Component({
   selector: 'app-form',
   imports: [FormFillComponent],
@@ -24,7 +24,7 @@ export class FormPageComponent {
   private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
   private readonly data = toSignal(this.route.data, { requireSync: true });
 
-  /** A list of one, so that each form gets a component of its own: late answers for the one before go nowhere. */
+  /** A list with the one form to show, so that each form gets a new component and late answers can't reach the next. */
   protected readonly visits = computed<FormVisit[]>(() => {
     const id = this.path().get('id') ?? '';
     const submissionId = this.query().get('form') ?? '';

@@ -15,7 +15,7 @@ const REPORTS = [
   { id: 'formsRepair', label: 's.repairRequest', icon: 'wrench', url: '/repair' },
 ];
 
-/** All forms that a user may open by hand. */
+/** Lists all forms that a user may open themselves. */
 @Component({
   selector: 'app-forms-list',
   imports: [IconComponent, PullToRefreshDirective, RouterLink, TranslatePipe],

@@ -18,16 +18,16 @@ import { ConfigService } from '../../signin/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
 import type { ClockKind, FormVisit, JobFormKind } from './company-forms';
 
-/** What the device keeps of a job's form. */
+/** What the device stores about a job's form. */
 export type JobForm = Pick<FormDescriptor, 'form_id' | 'mandatory'>;
 export type EventForms = Partial<Record<JobFormKind, JobForm>>;
 
 const EVENT_FORMS = 'event_forms';
-/** Ids of the forms that the user has closed instead of filling them. */
+/** Storage key for the ids of forms that the user has closed instead of filling them. */
 const SKIPPED = 'skippedForms';
-/** By job, the ids of its forms that were filled on this device. */
+/** Storage key for the ids of the forms that were filled on this device, by job. */
 const JOB_FORMS = 'jobForms';
-/** Clock forms that were filled since the user has clocked in or out. */
+/** Storage key for the ids of clock forms that were filled since the user last clocked in or out. */
 const CLOCK_FORMS = 'filledClockForms';
 interface FilledToday {
   day: Day;
@@ -35,7 +35,7 @@ interface FilledToday {
 }
 const definitionKey = (formId: string) => `form_${formId}`;
 
-/** The company's forms: which there are, which the user owes, and their definitions. */
+/** The company's forms: which exist, which are due, and their definitions. */
 @Service()
 export class FormsService {
   private readonly ask = inject(AskService);
@@ -47,27 +47,27 @@ export class FormsService {
   private readonly screen = inject(ScreenStateService);
 
   readonly config = this.server.config;
-  /** Known from the last list of jobs on, also without network. */
+  /** The forms that the company asks for at each job; known offline too once a list of jobs was loaded. */
   readonly eventForms = signal<EventForms>({});
 
-  /** Those that the user fills apart from jobs, by category. */
+  /** Forms that don't belong to a job, by category. */
   readonly byCategory = computed(() => (this.isUsed() && this.config()?.forms) || {});
   readonly all = computed(() => Object.values(this.byCategory()).flat());
   private readonly filledClockForms = signal<string[]>([]);
-  /** Those without which the user can't clock in, or out when at work, and that aren't filled yet. */
+  /** Mandatory forms that the user hasn't filled yet and that block the next clock-in or clock-out. */
   readonly mandatoryForms = computed(() =>
     this.owedClockForms(this.screen.isClockedIn() ? 'out' : 'in').filter(
       ({ mandatory }) => mandatory,
     ),
   );
-  /** Whether the company works with forms. */
+  /** Whether the company uses forms. */
   readonly isUsed = computed(() => this.company.done() && this.company.formio_enabled());
 
   private readonly restored = this.restore();
   private loading?: Promise<void>;
-  /** Ids of those that the user has sent in this run of the app; the next one asks for them again. */
+  /** Ids of the app-start forms that the user has sent in this run; the next run asks for them again. */
   readonly filledAppForms = new Set<string>();
-  /** Ids of the definitions that have come in this run. */
+  /** Ids of the form definitions that were loaded in this run of the app. */
   private readonly fetched = new Set<string>();
 
   constructor() {
@@ -91,7 +91,7 @@ export class FormsService {
     });
   }
 
-  /** Asks which forms there are. Always ends; without an answer, what the device knows stays. */
+  /** Loads the list of forms. Always settles; without an answer the known list stays. */
   load(): Promise<void> {
     if (!this.isUsed()) return Promise.resolve();
     return (this.loading ??= this.fetch().finally(() => (this.loading = undefined)));
@@ -108,7 +108,7 @@ export class FormsService {
     void this.store.setJson(EVENT_FORMS, this.eventForms());
   }
 
-  /** What the company says of the form; nothing when it has no such form. */
+  /** Finds the company's form for a URL; undefined when the company has no such form. */
   async find({ jobForm, formId }: FormVisit): Promise<FormDescriptor | undefined> {
     await this.core.onComplete('config');
     if (jobForm) {
@@ -121,7 +121,7 @@ export class FormsService {
     return find();
   }
 
-  /** What is asked for when the user clocks in or out. */
+  /** Forms that are due when the user clocks in or out. */
   async clockForms(kind: ClockKind): Promise<FormDescriptor[]> {
     await this.readClockForms(); // another tab may have filled some
     const skipped = await this.skipped();
@@ -130,7 +130,7 @@ export class FormsService {
     );
   }
 
-  /** It isn't asked for again when a clock-in that was left half-way is taken up. */
+  /** Remembers a filled clock form, so that an interrupted clock-in doesn't ask for it again. */
   async noteClockForm(formId: string): Promise<void> {
     await this.readClockForms();
     this.filledClockForms.update((ids) => [...new Set([...ids, formId])]);
@@ -138,16 +138,16 @@ export class FormsService {
     await this.store.setJson(CLOCK_FORMS, filled);
   }
 
-  /** The user has clocked in or out: next time all forms are asked for again. */
+  /** Makes all clock forms due again, after the user has clocked in or out. */
   async forgetClockForms(): Promise<void> {
     this.filledClockForms.set([]);
     await this.store.remove(CLOCK_FORMS);
   }
 
-  /** What is asked for when the user has made an estimate. */
+  /** The form that is due when the user has created an estimate. */
   readonly estimateForm = computed(() => this.all().find(({ used_as }) => used_as === 'created'));
 
-  /** What is asked for when the app starts. */
+  /** Forms that are due when the app starts. */
   async appForms(): Promise<FormDescriptor[]> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
     const queued = waiting.map(({ item }) => item._fid);
@@ -155,7 +155,7 @@ export class FormsService {
     return this.all().filter(({ entity, form_id }) => entity === 'app' && !done.includes(form_id));
   }
 
-  /** The user doesn't want to be asked for it again. */
+  /** Remembers that the user doesn't want to be asked for an optional form again. */
   async skip(formId: string): Promise<void> {
     await this.store.setJson(SKIPPED, [...new Set([...(await this.skipped()), formId])]);
   }
@@ -176,12 +176,14 @@ export class FormsService {
 
   // ── definitions ──
 
-  /** The device's copy, which may be older than the form service's. */
+  /** Reads the device's copy of a form's definition, which may be outdated. */
   async keptDefinition(formId: string): Promise<FormDefinition | null> {
     return this.store.getJsonAsync<FormDefinition>(definitionKey(formId));
   }
 
-  /** The form service's, from now on also without network. Nothing when it can't be had. */
+  /**
+   * Loads a form's definition from the form service and stores it for offline use; undefined when it isn't available.
+   */
   async fetchDefinition(formId: string): Promise<FormDefinition | undefined> {
     const { data } = await this.server.definition(formId);
     if (!data) return;
@@ -219,13 +221,13 @@ export class FormsService {
     if (config?.projectUrl) this.server.use(config);
   }
 
-  /** The first form must open without network too. */
+  /** Loads the renderer and these definitions when idle, so that the first form opens offline too. */
   private async prefetch(formIds: string[]): Promise<void> {
     await whenIdle();
     const { preload } = await import('./renderer/load-renderer');
     await preload();
     for (const id of formIds) {
-      // one that can't be had now is asked for again when the network returns
+      // a definition that fails to load is requested again when the network returns
       if (!this.fetched.has(id)) await this.fetchDefinition(id);
     }
   }

@@ -9,7 +9,7 @@ import { type JobLine, type LinesJob, titleOf } from './job-line';
 import { LineStatusComponent } from './line-status.component';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
-/** Changes the status of a job's line. After the last open one, it offers to finish the work order. */
+/** Changes the status of a job's line. After the last open line, it offers to finish the work order. */
 @Component({
   selector: 'app-change-job-status',
   imports: [LineStatusComponent, TranslatePipe],
@@ -58,7 +58,7 @@ export class ChangeJobStatusComponent {
   readonly service = input.required<JobLine>();
   readonly data = input<LinesJob>();
   readonly status = input.required<number>();
-  /** Also when the dialog was closed before the server answered. */
+  /** Called once the status is sent or queued, even if the dialog was closed before. */
   readonly onChange = input.required<(status: number, lineId: number) => void>();
   readonly close = input.required<() => void>();
 

@@ -20,7 +20,7 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const tap = async (selector: string) => (await vi.waitUntil(() => find(selector))).click();
 const textOf = (selector: string) => find(selector)?.textContent.replace(/\s+/g, ' ').trim();
 
-/** One line, unfolded. */
+/** Shows the component with one unfolded line. */
 async function show(fields: Partial<JobLine> = {}, inputs = {}, permissions = {}) {
   const modals = { changeJobStatus: async () => ChangeJobStatusComponent };
   server = startApp(signedIn(), [{ provide: MODAL_CONFIG, useValue: { modals } }]);

@@ -35,8 +35,8 @@ import {
 import { LineStatusComponent } from './line-status.component';
 
 /**
- * The lines of a job, as rows that unfold; the caller puts them into a card. A new status and what was used of an add-on
- * are written into the lines that were given: the job's total and its summary read them there.
+ * The lines of a job, as rows that unfold; the caller puts them into a card. Changed statuses and used add-ons are
+ * written into the given lines, where the job's total and summary read them.
  */
 @Component({
   selector: 'app-estimate-items',
@@ -62,13 +62,13 @@ export class EstimateItemsComponent {
 
   readonly items = input<JobLine[]>();
   readonly data = input<LinesJob>();
-  /** The user leads the crew. */
+  /** Whether the user may change a line's status, as they lead the crew. */
   readonly changeStatus = input(true);
   readonly showPrice = input(true);
-  /** Asks how much of each add-on was used. */
+  /** Whether the component is part of the job's summary, and asks how much of each add-on was used. */
   readonly isSummary = input(false);
   readonly disabled = input(false);
-  /** These are the lines of a bundle, which have no status of their own. */
+  /** Whether these are the lines of a bundle, which have no status of their own. */
   readonly bundle = input(false);
 
   protected readonly rules = {
@@ -81,7 +81,7 @@ export class EstimateItemsComponent {
     statusOf,
     titleOf,
   };
-  /** By line id. What was unfolded once is only hidden from then on: its photos may be on their way. */
+  /** Whether a line is unfolded, by its id. Once unfolded, it is only hidden, as its photos may still be uploading. */
   protected readonly unfolded = signal<Record<number, boolean | undefined>>({});
   protected readonly quantityFormat = computed(() => ({
     prefix: '',
@@ -111,7 +111,9 @@ export class EstimateItemsComponent {
     return writeAmount(Number(amount) || 0, this.quantityFormat());
   }
 
-  /** The server has a new photo of a line: without network the device's copy has to have it too. */
+  /**
+   * Updates the device's copy of the job after a photo of a line has changed, so that it is there without network too.
+   */
   protected refreshCopy({ id, date }: LinesJob): void {
     if (date) void this.events.fetch(id, date);
   }

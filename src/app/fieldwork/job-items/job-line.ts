@@ -29,17 +29,19 @@ export interface JobLine extends Raw<
   service_status: number;
   addons?: JobAddon[];
   files?: GivenPhoto[];
-  /** A bundle's own lines. */
+  /** The lines in a bundle. */
   items?: JobLine[];
 }
 
-/** What the lines need to know of their job. */
+/** What the component for a job's lines needs to know about the job. */
 export interface LinesJob {
   id: number;
   date?: string;
   woId?: number | null;
   estimate_creation_date?: string | number | null;
-  /** "Work is done" is ticked in the summary: saving it completes the lines, which show that already. */
+  /**
+   * Whether "Work is done" is ticked in the summary. Saving it completes the lines, so they show as completed already.
+   */
   isWorkDone?: boolean;
 }
 
@@ -49,7 +51,7 @@ const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined
   [COMPLETED]: { colour: 'cl-green', state: '_ok' },
 };
 
-/** The classes of a status: for an icon, and for its word. */
+/** The CSS classes of a line's status, for its icon and for its text. */
 export const lookOf = (status: number) => STATUS_LOOKS[status];
 
 export const isBundle = (line: JobLine) => !!Number(line.is_bundle);
@@ -66,15 +68,18 @@ export const descriptionOf = (line: JobLine) =>
 
 export const hasPrice = (line: JobLine) => parseFloat(String(line.service_price)) >= 0;
 
-/** The status that a line shows. */
+/** The status that a line shows, which "Work is done" may change before it is saved. */
 export const statusOf = ({ service_status }: JobLine, job?: LinesJob) =>
   job?.isWorkDone && service_status !== DECLINED ? COMPLETED : service_status;
 
-/** What is invoiced, or was completed in books that are closed, stays as it is. */
+/** Whether a line can no longer change: it is invoiced, or was completed in a closed accounting period. */
 export const isSettled = (line: JobLine, areBooksClosed: boolean) =>
   !!Number(line.invoice_id) || (areBooksClosed && Number(line.service_status) === COMPLETED);
 
-/** A bundle's lines go with it, as they do on the server. They are a new list then, so that they are drawn again. */
+/**
+ * Sets the status of a line, and of a bundle's lines as the server does. These get a new list, so that they are
+ * redrawn.
+ */
 export function setStatus(line: JobLine, status: number): void {
   line.service_status = status;
   line.items &&= line.items.map((item) => ({ ...item, service_status: status }));

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../signin/config.service';
 import { lookOf } from './job-line';
 
-/** A line's status: its ring and its word. A name that the company has made up isn't translated. */
+/** Shows a line's status as a ring and a text. A status name that the company has chosen isn't translated. */
 @Component({
   selector: 'app-line-status',
   imports: [TranslatePipe],

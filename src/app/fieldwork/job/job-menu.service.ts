@@ -10,7 +10,7 @@ import { FINISHED, type JobRecord } from '../job.model';
 import type { JobInvoice } from './job-sums';
 import { OpenJobService } from './open-job.service';
 
-/** What can be done with the open job besides its next step. */
+/** The menu of the open job: all actions except its next step. */
 @Injectable()
 export class JobMenuService {
   private readonly config = inject(ConfigService);
@@ -19,7 +19,7 @@ export class JobMenuService {
   private readonly open = inject(OpenJobService);
   private readonly router = inject(Router);
 
-  /** `date` is the one in the job's address. */
+  /** The menu's entries. `date` is the one in the job's URL. */
   items(job: JobRecord, date: string, isToday: boolean): MenuItem[] {
     return [
       ...this.contactItems(job),
@@ -29,13 +29,13 @@ export class JobMenuService {
     ];
   }
 
-  /** Sends an invoice from the job. */
+  /** Opens the dialog that sends an invoice to the client. */
   sendInvoice(job: JobRecord, invoiceId: number): void {
     const mail = { ...this.mailOf(job), entityId: String(job.estimateId), invoiceId };
     this.modal.open({ component: 'email', templates: CLIENT_TEMPLATES.invoice, mail });
   }
 
-  /** Leads back to the job when the message can't be delivered. */
+  /** Details for a message to the job's client. They lead back to the job if the message can't be delivered. */
   mailOf({ id, date, clientId, leaderId, email, phone }: JobRecord): MailDetails {
     return {
       ...{ entityType: 'job', jobId: id, jobDate: date, clientId, leaderId },
@@ -64,7 +64,7 @@ export class JobMenuService {
     ];
   }
 
-  /** The office confirms a report, which stays as it is from then on. */
+  /** Menu entries for the job's forms and reports. A report that the office has confirmed can't be changed. */
   private reportItems(job: JobRecord, date: string): MenuItem[] {
     const { id, clientId, state, forms, pdfs } = job;
     const isOpen = !Number(job.event_report.ev_report_confirmed);
@@ -152,7 +152,7 @@ export class JobMenuService {
     ];
   }
 
-  /** The leader asks the server for what only they may do. */
+  /** Whether the user is the leader and online, as most of the leader's entries need the server. */
   private canLead(): boolean {
     return this.config.online() && this.open.isLeader();
   }

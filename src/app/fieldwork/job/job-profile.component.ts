@@ -43,7 +43,7 @@ import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
 import { OpenJobService } from './open-job.service';
 import { TimePipe } from './time.pipe';
 
-/** A job as its crew needs it, with the next step of the leader's day at the foot. */
+/** Shows a job to its crew, with the next step for the leader at the bottom. */
 @Component({
   selector: 'app-job-profile',
   imports: [
@@ -78,7 +78,7 @@ export class JobProfileComponent {
   protected readonly open = inject(OpenJobService);
 
   readonly data = input.required<JobRecord>();
-  /** The date in the job's address. */
+  /** The date in the job's URL. */
   readonly date = input.required<string>();
   readonly showWorkMap = input(false);
   readonly reload = output<void>();
@@ -104,7 +104,7 @@ export class JobProfileComponent {
     const { street, ...others } = this.data().address;
     return { address: street, ...others };
   });
-  /** A company may keep its crews from seeing what a job is about before they have begun. */
+  /** Whether the crew sees what the job is about. A company may hide that until the work has begun. */
   protected readonly showsWork = computed(
     () => this.config.display_job_information() || this.data().state >= IN_PROGRESS,
   );
@@ -127,14 +127,16 @@ export class JobProfileComponent {
 
   // ── the next step ──
 
-  /** On its first day, also when its address names another one. Who has set out before midnight may arrive after it. */
+  /** Whether the leader can start the job: on its first day, or after midnight if the crew set out before. */
   protected readonly canStart = computed(() => {
     const { date, state } = this.data();
     const lastDay = state === ON_MY_WAY ? addDays(date, 1) : date;
     const isDue = date <= this.today() && this.today() <= lastDay;
     return this.open.isLeader() && state <= ON_MY_WAY && isDue;
   });
-  /** On any day: work may last past midnight, be forgotten, or have been moved by the office. */
+  /**
+   * Whether the leader can finish the job, on any day: work may last past midnight, be forgotten, or have been moved.
+   */
   protected readonly canFinish = computed(
     () => this.open.isLeader() && this.data().state === IN_PROGRESS,
   );
@@ -164,7 +166,10 @@ export class JobProfileComponent {
     this.config.contactAddress(street, city, state, zip, latitude, longitude);
   }
 
-  /** Who may not write to clients drives off at once. So does who can't: the message would come long after the crew. */
+  /**
+   * Asks whether to tell the client that the crew is on its way. Without permission or network it sets out at once, as
+   * a queued message would come too late.
+   */
   protected askToRide(): void {
     ignoreSecondTap();
     this.alert.destroy();

@@ -16,10 +16,10 @@ import { JobSummaryComponent } from './job-summary.component';
 import { OpenJobService } from './open-job.service';
 
 const AGENDA = '/fieldworker/agenda';
-/** Shows the house and those beside it. */
+/** Zoom level that shows a house and its neighbours. */
 const CLOSE = 20;
 
-/** A job: its profile, the summary of its work, or where it is. */
+/** Shows a job: its profile, the summary of its work, or its place on the map. */
 @Component({
   selector: 'app-job',
   imports: [JobProfileComponent, JobSummaryComponent, MapComponent, TranslatePipe],
@@ -74,7 +74,7 @@ export class JobProfilePageComponent {
     () => ({ lat: this.job()?.latitude || 0, lng: this.job()?.longitude || 0 }),
     { equal: (one, other) => one.lat === other.lat && one.lng === other.lng },
   );
-  /** Where nobody knows the place, the map shows the office's surroundings. */
+  /** Whether the job's position is known; otherwise the map shows the surroundings of the office. */
   private readonly isPlaced = computed(() => !!(this.position().lat || this.position().lng));
   protected readonly camera = computed((): CameraConfig | null =>
     this.isPlaced() ? { coordinate: this.position(), zoom: CLOSE } : null,
@@ -106,7 +106,7 @@ export class JobProfilePageComponent {
     });
   }
 
-  /** `isQuiet`: the user hasn't asked for it, and needn't hear of a failure. */
+  /** Loads the job. `isQuiet` means that the user hasn't asked for it and isn't told of a failure. */
   protected async load(isQuiet = false): Promise<void> {
     const { id, date } = this.address();
     const failure = await this.open.load(id, date, isQuiet);
@@ -117,7 +117,7 @@ export class JobProfilePageComponent {
     await this.router.navigateByUrl(AGENDA);
   }
 
-  /** A work order may have an address alone. */
+  /** Finds the position of a job that has only an address. */
   private async locate(): Promise<void> {
     const job = this.job();
     if (!job || this.isPlaced() || !this.config.online()) return;

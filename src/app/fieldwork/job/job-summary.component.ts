@@ -35,14 +35,14 @@ import { JobMenuService } from './job-menu.service';
 import { OpenJobService } from './open-job.service';
 import { summaryOf, type SummaryValues, timeFault, usedAddons, valuesOf } from './stop-summary';
 
-/** What stands in the form, and what the device keeps of it. */
+/** The values of the summary's form, as the device stores them until they are sent. */
 type Entry = SummaryValues & {
-  /** The values that the form had started from: those that are newer by now take the place of what was kept. */
+  /** The form's initial values. Where the job has newer ones by now, these replace the stored input. */
   from: SummaryValues;
   used: ReturnType<typeof usedAddons>;
 };
 
-/** Closes a job's working day: its times, what was done and used, and then what to do next. */
+/** Closes the work on a job: asks for its times, what was done and used, and then offers the next step. */
 @Component({
   selector: 'app-job-summary',
   imports: [CleanHtmlPipe, FormComponent, IconComponent, TranslatePipe],
@@ -70,10 +70,10 @@ export class JobSummaryComponent {
   readonly data = input.required<JobRecord>();
   readonly reload = output<void>();
 
-  /** The summary is saved, or waits for the network. */
+  /** Whether the summary is saved or queued. */
   protected readonly workIsDone = signal(false);
   private readonly isSending = signal(false);
-  /** Of today's other jobs, the first that isn't finished. */
+  /** The first of today's other jobs that isn't finished. */
   protected readonly nextJob = signal<JobRecord | undefined>(undefined);
 
   protected readonly form = computed(() => {
@@ -128,7 +128,7 @@ export class JobSummaryComponent {
     entry.from = now;
   }
 
-  /** Saving the summary will complete the lines. */
+  /** Whether saving the summary will complete the job's lines. */
   private completesLines(): boolean {
     return !this.workIsDone() && !!this.form().entry.workIsDone && !!this.config.permissions().FWSS;
   }
@@ -242,7 +242,7 @@ export class JobSummaryComponent {
     await this.router.navigateByUrl('/fieldworker/agenda', { replaceUrl: true });
   }
 
-  /** Their time shows on the profile; a form may come first. */
+  /** Clocks the user out, on the profile screen, which shows their working time. A form may come first. */
   protected async clockOut(): Promise<void> {
     await this.router.navigateByUrl('/profile', { replaceUrl: true });
     await this.tracker.stop();

@@ -8,7 +8,7 @@ export interface JobInvoice {
   no: string;
 }
 
-/** Each invoice once, in the order of the lines. */
+/** The invoices of a job's lines, each once. */
 export function invoicesOf(services: JobService[]): JobInvoice[] {
   const invoiced = services.filter(({ invoice_id }) => Number(invoice_id));
   return invoiced
@@ -21,7 +21,7 @@ export function invoicesOf(services: JobService[]): JobInvoice[] {
     }));
 }
 
-/** The files that no line shows. */
+/** The job's files that don't belong to one of its lines. */
 export function filesOfNoLine({
   files,
   services,
@@ -31,7 +31,9 @@ export function filesOfNoLine({
   return files.filter((file) => !shown.has(pathOf(file)));
 }
 
-/** The job's files after the user has deleted some: `left` are the paths of those that no line shows. */
+/**
+ * The job's files after the user has deleted some. `left` are the paths of the remaining files that belong to no line.
+ */
 export function withoutDeleted(
   job: Pick<JobRecord, 'files' | 'services'>,
   left: string[],
@@ -45,7 +47,7 @@ const pathOf = (file: NonNullable<JobService['files']>[number]): string =>
     typeof file === 'string' ? file : (file?.full_path ?? file?.file ?? file?.serverUrl),
   );
 
-/** Hours of all lines, and of what stands in the bundles among them. */
+/** The sum of the lines' hours, including those of bundled lines. */
 export function hoursOf(
   services: JobService[],
   kind: 'service_time' | 'service_travel_time',
@@ -56,7 +58,7 @@ export function hoursOf(
   return hours.reduce((sum, one) => sum + one, 0) / 100;
 }
 
-/** What the lines cost that the client hasn't declined. */
+/** The total price of the lines that the client hasn't declined. */
 export const totalOf = (services: JobService[]): number =>
   services
     .filter(({ service_status }) => Number(service_status) !== DECLINED)

@@ -33,8 +33,8 @@ const CLASSES = '/jobs/change_pw_work_classification';
 type Time = 'ev_start_travel' | 'ev_start_work' | 'ev_end_work';
 
 /**
- * The job that a screen shows, and what its crew does with it. Each step is noted on the device first: the app may be ended
- * while the crew drives, and starts anew when it comes back.
+ * The job that is shown, and the crew's steps at it. Each step is stored on the device first, as the phone may end the
+ * app while the crew drives.
  */
 @Injectable()
 export class OpenJobService {
@@ -50,7 +50,7 @@ export class OpenJobService {
 
   private readonly shown = signal<JobRecord | undefined>(undefined);
   readonly job = this.shown.asReadonly();
-  /** The server has answered, or can't. */
+  /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
 
@@ -60,7 +60,7 @@ export class OpenJobService {
     const amounts = String(this.config.showWorkorderPdfAmounts());
     return amounts === '2' || (amounts === '1' && this.isLeader());
   });
-  /** The job's wages depend on the work that each member of the crew does. */
+  /** Whether the leader must enter each member's work classification, on which the wages of the job depend. */
   readonly needsClasses = computed(
     () => !!this.config.payroll_pw_state() && this.isLeader() && !!this.job()?.pw_certified_job_id,
   );
@@ -71,8 +71,8 @@ export class OpenJobService {
   );
 
   /**
-   * Shows the device's copy at once, and then what the server says. Gives its answer when the job can't be shown; nothing
-   * when it can, or when another one was opened meanwhile. `isQuiet`: what the crew has just done stays on the screen.
+   * Shows the device's copy of a job at once, then the server's. Returns the answer only if the job can't be shown.
+   * `isQuiet` keeps what the crew has just done on the screen.
    */
   async load(id: number, date: string, isQuiet = false): Promise<Answer<unknown> | undefined> {
     if (this.wanted !== id) {
@@ -85,7 +85,7 @@ export class OpenJobService {
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
     if (answer.failure && !isUnanswered(answer)) return answer;
-    // a list of jobs brings the forms; who comes from a message may not have loaded any
+    // the forms come with a list of jobs, which a user who comes from a message may not have loaded
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
     if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) return undefined;
     await this.showKnown(id);
@@ -108,14 +108,14 @@ export class OpenJobService {
     this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
   }
 
-  /** Changes what is shown, if it is still that job. */
+  /** Changes fields of the shown job, unless another one was opened meanwhile. */
   update(id: number, fields: Partial<JobRecord>): void {
     this.shown.update((job) => (job?.id === id ? { ...job, ...fields } : job));
   }
 
   /**
-   * Its photos have changed: without network the device's copy has to have them too. The screen stays as it is. `left` are
-   * the paths of those that it still shows; a deletion may wait for the network.
+   * Updates the device's copy after the job's photos have changed; the screen stays as it is. `left` are the paths of
+   * the remaining photos, as a deletion may still be queued.
    */
   async refreshCopy(left: string[]): Promise<void> {
     const { id, date, services } = this.job()!;
@@ -124,13 +124,13 @@ export class OpenJobService {
     await this.events.change(id, { files: withoutDeleted({ files, services }, left) });
   }
 
-  /** The crew has changed its notes. */
+  /** Updates the crew's notes on the screen and on the device. */
   async takeNotes(id: number, notes: string): Promise<void> {
     this.update(id, { notes });
     await this.events.change(id, { estimate_crew_notes: notes });
   }
 
-  /** The form that the job asks for before its start, or after its end. */
+  /** The form that is required before the job starts or after it ends. */
   formFor(kind: keyof EventForms): JobForm | undefined {
     const isAsked = this.job()?.[kind === 'safety' ? 'startForm' : 'finishForm'];
     return isAsked && this.config.formio_enabled() ? this.forms.eventForms()[kind] : undefined;
@@ -152,7 +152,7 @@ export class OpenJobService {
     return this.step(IN_PROGRESS, `/jobs/start/${id}`, body);
   }
 
-  /** Notes on the device that it is now. */
+  /** Stores the current time as the start or end of a step. */
   async noteTime(name: Time): Promise<void> {
     const { id, state, event_report } = this.job()!;
     const times = this.timesOfNow(name);
@@ -162,8 +162,8 @@ export class OpenJobService {
   }
 
   /**
-   * In the company's time. Who begins without a ride has ridden until now, also when they had begun before and left the form
-   * that comes first.
+   * The current time in the company's time zone. If work starts without a recorded ride, it counts as the ride's start
+   * too, also after the user has left the safety form and starts again.
    */
   private timesOfNow(name: Time): WorkReport {
     const { state, event_report } = this.job()!;
@@ -174,8 +174,8 @@ export class OpenJobService {
   }
 
   /**
-   * Waits without network, with its time, and shows once the device has it. So it does when the server stumbles: the crew is
-   * on its way all the same. What the server refuses goes back.
+   * Moves the job to its next state, on the device first. Without network or after a server error the step is queued
+   * with its time. If the server refuses it, the job returns to its old state.
    */
   private async step(
     state: typeof ON_MY_WAY | typeof IN_PROGRESS,
@@ -208,7 +208,9 @@ export class OpenJobService {
 
   // ── the summary ──
 
-  /** What was used of the lines' add-ons, in the order of `usedAddons`: two lines may have the same one. */
+  /**
+   * Sets the used amounts of the lines' add-ons, in the order of `usedAddons`, as two lines may have the same add-on.
+   */
   use(id: number, used: StopSummary['addons']): void {
     const kept = [...used];
     const withUsed = (services: JobService[]): JobService[] =>
@@ -225,8 +227,8 @@ export class OpenJobService {
   }
 
   /**
-   * The job is finished once the server has the summary, or the summary waits for the network. So are these lines of it,
-   * whose status nobody has said yet.
+   * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
+   * with it.
    */
   async stop(summary: StopSummary, done: number[]): Promise<boolean> {
     const { id, services } = this.job()!;
@@ -257,7 +259,7 @@ export class OpenJobService {
     return true;
   }
 
-  /** Work that the crew has added and the server doesn't have yet: its lines have no ids, so they arrive as completed ones. */
+  /** Marks work that the crew has added as completed while it is still queued, as its lines have no ids yet. */
   private async completeAdded(job: number): Promise<void> {
     const isIt = ({ item: { url, doc } }: Noted<HeldCall>) =>
       url === SyncEndpoints.estimates.addWork && areIdsEqual(payloadOf(doc).schedule_event_id, job);
@@ -274,8 +276,8 @@ export class OpenJobService {
   }
 
   /**
-   * Stored while the summary is still on its way, as the app may end before the server has answered. It goes behind the
-   * summary, and not at all when that is refused.
+   * Completes a line. The request is stored while the summary is being sent, as the app may end meanwhile. It is sent
+   * after the summary, and dropped if that is refused.
    */
   private async complete(
     line: number,
@@ -295,14 +297,14 @@ export class OpenJobService {
     return this.isKept(sending);
   }
 
-  /** Gives the server's yes or no. One that stumbles has said neither. */
+  /** Sends a request. Returns undefined if the server neither accepted nor refused it, such as after a server error. */
   private async post(path: string, body: unknown): Promise<Answer<unknown> | undefined> {
     const answer = await this.ask.post(path, body);
     const isRefused = answer.failure === 'refused' && !answer.isFault;
     return !answer.failure || isRefused ? answer : undefined;
   }
 
-  /** Whether the server has taken it, or it waits. The user is told of a refusal. */
+  /** Whether a request was accepted or queued. The user is told of a refusal. */
   private async isKept(sending: Promise<Answer<unknown> | 'waiting' | 'failed'>): Promise<boolean> {
     const answer = await sending;
     if (typeof answer === 'string') return answer === 'waiting';
@@ -312,7 +314,7 @@ export class OpenJobService {
 
   // ── certified payroll ──
 
-  /** Settings of the form field "Users". */
+  /** Settings of the form field "Users", in which the leader chooses work classifications. */
   readonly crewSettings = settings(
     { Save: (user: number, chosen: number) => this.classify(user, chosen) },
     {
@@ -324,7 +326,10 @@ export class OpenJobService {
     },
   );
 
-  /** The start tells the server of the crew's classifications, so only later changes are sent. False when one is refused. */
+  /**
+   * Changes a member's work classification. It is sent only after the job's start, which includes them all. Returns
+   * false when it is refused.
+   */
   private async classify(user_id: number, classification: number): Promise<boolean> {
     const { id, state, members } = this.job()!;
     const before = members.find((member) => areIdsEqual(member.user_id, user_id));

@@ -5,12 +5,12 @@ import { COMPLETED } from '../job-items/job-line';
 import type { JobRecord, JobService, WorkReport } from '../job.model';
 import { addDays } from '../tracker/tracker.model';
 
-/** What the crew leader enters when the work has ended. Times are "HH:MM". */
+/** What the crew leader enters when the work has ended. Times are "HH:mm". */
 export interface SummaryValues {
   rideTime: string;
   startWork: string;
   finishWork: string;
-  /** Unset until somebody has decided. */
+  /** Whether the work is done; undefined until the leader has decided. */
   workIsDone?: boolean;
   details: string;
 }
@@ -21,7 +21,7 @@ export interface StopSummary extends Omit<JobReport, 'ev_report_confirmed'> {
   addons: { id: number; used: number }[];
 }
 
-/** What the form starts from. */
+/** The initial values of the summary's form. */
 export const valuesOf = (report: WorkReport): SummaryValues => ({
   rideTime: timeOfDay(report.ev_start_travel),
   startWork: timeOfDay(report.ev_start_work),
@@ -33,8 +33,8 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
 /**
- * The day on which the work began, with the next one if the work was planned or is known to end there, and the day before if
- * the crew is known to have set out then.
+ * The day on which the work began; also the next day if the work was planned or recorded to end then, and the day
+ * before if the crew set out then.
  */
 function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'event_report'>) {
   const { ev_start_travel, ev_start_work, ev_end_work } = event_report;
@@ -48,7 +48,7 @@ function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'e
   };
 }
 
-/** Why these times can't be: the key of a text. */
+/** The translation key of what is wrong with the times, or undefined. */
 export function timeFault(
   job: Pick<JobRecord, 'date' | 'end' | 'event_report'>,
   { rideTime, startWork, finishWork }: SummaryValues,
@@ -74,14 +74,14 @@ export function summaryOf(
   };
 }
 
-/** What was used of each add-on: a line's own before those of its bundle. */
+/** The used amounts of all add-ons: a line's own before those of its bundled lines. */
 export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
   services.flatMap(({ addons = [], items = [] }) => [
     ...addons.map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 })),
     ...usedAddons(items),
   ]);
 
-/** A line that is yet to be sent, with those of its bundle. */
+/** Marks an unsent line and its bundled lines as completed. */
 export function asCompleted(line: Payload): Payload {
   const inside = ['items', 'bundles_services'].flatMap((name) => {
     const lines = line[name];
@@ -90,7 +90,7 @@ export function asCompleted(line: Payload): Payload {
   return { ...line, ...Object.fromEntries(inside), service_status: COMPLETED };
 }
 
-/** The server's lines with the statuses and used amounts of the screen's. */
+/** The server's lines, with the statuses and used amounts from the screen. */
 export const withWork = (lines: Line[], services: JobService[]): Line[] =>
   lines.map((line) => {
     const done = services.find(({ id }) => id === line.id);

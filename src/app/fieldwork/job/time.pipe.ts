@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
-/** Hours: whole ones without decimals, all others with two. What is no number stays as it is. */
+/** Formats hours: whole ones without decimals, others with two. A value that isn't a number stays as it is. */
 @Pipe({ name: 'time' })
 export class TimePipe implements PipeTransform {
   transform(value: unknown): string {

@@ -26,7 +26,7 @@ import {
 import { incidentFields } from './incident-form';
 import { ReportScreenBase } from './report-screen.base';
 
-/** Reports a near miss or an incident. */
+/** The form in which a user reports a near miss or an incident. */
 @Component({
   selector: 'incident-form',
   imports: [FormComponent],
@@ -52,10 +52,10 @@ export class IncidentFormComponent extends ReportScreenBase {
   private readonly forms = inject(WFormService);
 
   private readonly jobs = signal<IncidentJob[]>([]);
-  /** The form has the date for which the jobs are asked. */
+  /** Whether the form has a date, for which the jobs can be loaded. */
   protected readonly isReady = signal(false);
 
-  /** Once the company's time zone is known. */
+  /** The form; undefined until the company's time zone is known. */
   protected readonly shown = computed(() =>
     this.config.done() ? untracked(() => this.build()) : undefined,
   );
@@ -72,7 +72,7 @@ export class IncidentFormComponent extends ReportScreenBase {
     });
   }
 
-  /** Offers the jobs of the chosen date, the first one as chosen. */
+  /** Loads the jobs of the chosen date, and selects the first one. */
   protected async getJobs(): Promise<void> {
     const form = this.shown()!.form;
     const [date] = form.date;

@@ -5,7 +5,7 @@ import { recordForm } from '../../formengine/record-form';
 import { photoRequestOf } from '../../offline/files/held-file';
 import { INCIDENT, type IncidentForm, isIncidentComplete } from './incident';
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** Data and callbacks for the form's fields. The functions are called again when a signal in them changes. */
 interface IncidentFormParts {
   form: IncidentForm;
   jobs(): IncidentJob[];

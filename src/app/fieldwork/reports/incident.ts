@@ -3,20 +3,20 @@ import type { MediaFile } from '../../core/media-file';
 import { readAddress } from '../../formengine/controls/address/address-rules';
 import type { AddressInfo } from '../../maps/address.model';
 
-/** Where the report goes. */
+/** Server path for incident reports. */
 export const INCIDENT = '/safety/incident';
 
 export type Answer = 'Yes' | 'No';
 
-/** What is asked about an incident. */
+/** The values of the incident form. */
 export interface IncidentForm {
   type: 'Near Miss' | 'Incident';
   on_site: Answer;
-  /** A list of one. */
+  /** The date, as a list with one element. */
   date: string[];
   time: string;
   job_id: number | null;
-  /** A text is the address of the chosen job. */
+  /** Place of the incident; a string is the address of the chosen job. */
   location: AddressInfo | string | null;
   injury: string;
   description: string;
@@ -41,11 +41,11 @@ export const startIncident = (date: string, time: string): IncidentForm => ({
   sign: '',
 });
 
-/** Those that the user can tell apart. */
+/** Jobs that have a number and an address, by which the user can tell them apart. */
 export const usableJobs = (jobs: IncidentJob[]): IncidentJob[] =>
   jobs.filter(({ workorder_no, lead_address }) => workorder_no && lead_address);
 
-/** The job gives the place. Without a job the user types it; what a former job gave goes. */
+/** Chooses a job, whose address becomes the location. Without a job the user types the location. */
 export function chooseJob(form: IncidentForm, job?: IncidentJob): void {
   form.job_id = job?.id ?? null;
   if (job) form.location = job.lead_address;
@@ -54,7 +54,7 @@ export function chooseJob(form: IncidentForm, job?: IncidentJob): void {
 
 const hasPlace = ({ location }: IncidentForm) => !!readAddress(location).address.trim();
 
-/** On a site the first job is chosen, but another choice and a place that the user has typed stay. */
+/** Chooses the first job if the incident was on site, unless the user has chosen another or typed a location. */
 export function chooseFirstJob(form: IncidentForm, jobs: IncidentJob[]): void {
   const isTyped = typeof form.location !== 'string' && hasPlace(form);
   const chosen = jobs.find(({ id }) => id === form.job_id) ?? jobs[0];
@@ -64,7 +64,7 @@ export function chooseFirstJob(form: IncidentForm, jobs: IncidentJob[]): void {
 export const isIncidentComplete = (form: IncidentForm): boolean =>
   !!form.time && hasPlace(form) && !!form.injury.trim() && !!form.sign;
 
-/** The report as it is sent, without its photos. */
+/** The body of the incident report, without photos. */
 export function incidentReport(form: IncidentForm): Record<string, unknown> {
   const { uploads: _, date, job_id, location, ...answers } = form;
   const report = { ...answers, date: date[0], ...(job_id && { job_id }) };

@@ -9,7 +9,7 @@ import { REPAIR, repairFields, repairRequest, startRepair } from './repair-form'
 import type { EquipmentPage } from './report-lists.service';
 import { ReportScreenBase } from './report-screen.base';
 
-/** Asks for the repair of a machine, a vehicle or a tool. */
+/** The form in which a user requests the repair of a machine, a vehicle or a tool. */
 @Component({
   selector: 'repair-form',
   imports: [FormComponent],
@@ -28,7 +28,7 @@ import { ReportScreenBase } from './report-screen.base';
 export class RepairFormComponent extends ReportScreenBase {
   private readonly equipment = signal<EquipmentPage['data']>([]);
   private readonly types = signal<RepairType[]>([]);
-  /** What the list of equipment shows, or waits for. */
+  /** Search and page of the equipment list that is shown or loading. */
   private asked = { query: '', page: 1 };
   private lastPage = 1;
 
@@ -76,7 +76,7 @@ export class RepairFormComponent extends ReportScreenBase {
     if (page < this.lastPage) void this.getEquipment({ query, page: page + 1 });
   }
 
-  /** The first page of a search takes the list's place, the others follow it. */
+  /** Loads a page of the equipment list. The first page replaces the list, and others are appended. */
   private async getEquipment(asked: { query: string; page: number }): Promise<void> {
     this.asked = asked;
     const found = await this.lists.equipment(asked.query, asked.page);

@@ -6,18 +6,18 @@ import { recordForm } from '../../formengine/record-form';
 import { photoRequestOf } from '../../offline/files/held-file';
 import type { EquipmentPage } from './report-lists.service';
 
-/** Where the request goes. */
+/** Server path for repair requests. */
 export const REPAIR = '/equipment/repairs/ajax_create_repair';
 
-/** What is asked about a repair. */
+/** The values of the repair form. */
 export interface RepairForm {
   eq_id: number | null;
-  /** It may stand on a page of the list that isn't loaded when the form opens again. */
+  /** The chosen equipment, stored because its page of the list may not be loaded when the form opens again. */
   equipment?: EquipmentPage['data'][number];
   repair_type_id: number | null;
   repair_priority: 1 | 2;
   repair_description: string;
-  /** Ticked when the equipment can't be used. */
+  /** Whether the equipment can't be used. */
   eq_repair: boolean;
   tmp_files: MediaFile[];
 }
@@ -31,7 +31,7 @@ export const startRepair = (): RepairForm => ({
   tmp_files: [],
 });
 
-/** The request as it is sent, without its photos. */
+/** The body of the repair request, without photos. */
 export function repairRequest({
   tmp_files: _,
   equipment: __,
@@ -40,7 +40,7 @@ export function repairRequest({
   return { ...form, eq_repair: form.eq_repair ? 'on' : 'off' };
 }
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** Data and callbacks for the form's fields. The functions are called again when a signal in them changes. */
 interface RepairFormParts {
   form: RepairForm;
   equipment(): EquipmentPage['data'];

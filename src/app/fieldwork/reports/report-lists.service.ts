@@ -13,19 +13,16 @@ const JOBS = 'incidentFormJobs';
 const EQUIPMENT = 'repairFormEquipment';
 const REPAIR_TYPES = 'repairFormEquipmentTypes';
 
-/** So many dates or searches stay on the device. */
+/** Maximum number of dates, and of searches, whose results are stored on the device. */
 const KEPT = 50;
 
-/**
- * What the reports offer to choose from, as the server has it, else as the device has seen it last: a report can be
- * written without network too.
- */
+/** The lists to choose from in reports. Without network, the last known ones are used. */
 @Service()
 export class ReportListsService {
   private readonly ask = inject(AskService);
   private readonly store = inject(DataStoreService);
 
-  /** The jobs of all crews on that day. */
+  /** The jobs of all crews on a day. */
   async jobs(date: string): Promise<IncidentJob[]> {
     const { data } = await this.ask.get<IncidentJob[]>(`/safety/incident_jobs/${date}`);
     const known = await this.copies<IncidentJob[]>(JOBS);
@@ -34,7 +31,7 @@ export class ReportListsService {
     return data;
   }
 
-  /** Nothing for a page that the device has never seen. */
+  /** A page of the equipment list; undefined without network if the device hasn't stored that page. */
   async equipment(query: string, page: number): Promise<EquipmentPage | undefined> {
     const { data, reply } = await this.ask.post('/equipment/ajax_get_equipment', { query, page });
     const known = await this.copies<Record<number, EquipmentPage>>(EQUIPMENT);
@@ -56,7 +53,7 @@ export class ReportListsService {
     return (await this.store.getJsonAsync(key)) ?? {};
   }
 
-  /** Those go first that were asked for longest ago. */
+  /** Stores a result under its name, and drops the oldest ones beyond the limit. */
   private keep(key: string, copies: Record<string, unknown>, name: string, copy: unknown): void {
     const others = Object.entries(copies).filter(([other]) => other !== name);
     const latest = [...others, [name, copy]].slice(-KEPT) as [string, unknown][];

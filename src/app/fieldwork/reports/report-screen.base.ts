@@ -8,7 +8,7 @@ import { ReportsService } from '../../offline/reports.service';
 import { UxService } from '../../signin/ux.service';
 import { ReportListsService } from './report-lists.service';
 
-/** The screen of a report with photos. It closes once the report is sent or waits for the network. */
+/** Base of screens for a report with photos. The screen closes once the report is sent or queued. */
 @Directive()
 export abstract class ReportScreenBase {
   private readonly alert = inject(AlertService);
@@ -18,7 +18,9 @@ export abstract class ReportScreenBase {
   protected readonly lists = inject(ReportListsService);
   protected readonly translate = inject(TranslateService);
 
-  /** `sentText`: the key of what the user reads when the server has the report. After a failure they can send it again. */
+  /**
+   * Sends the report; after a failure the user can try again. `sentText` is the translation key of the success message.
+   */
   protected async send(
     config: PreparedForm,
     report: { path: string; body: Payload; photos: MediaFile[] },

@@ -10,10 +10,10 @@ import { GpsService } from '../../maps/gps.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { TrackerService } from './tracker.service';
 
-/** Seconds of work that close the ring. */
+/** Seconds of work that fill the ring. */
 const FULL_DAY = 8 * 3600;
 
-/** Clocking in and out, today's running time, and the figures of the selected day. */
+/** Clocks the user in and out, and shows today's running time and the times of the selected day. */
 @Component({
   selector: 'app-tracker',
   imports: [DateFormatPipe, IconComponent, TranslatePipe],
@@ -36,11 +36,11 @@ export class TrackerWidgetComponent {
       weekday: 'long',
     }),
   );
-  /** The button keeps the focus meanwhile, which a disabled one would lose. */
+  /** Whether the clock button is inactive. It isn't disabled, as it would lose the focus. */
   protected readonly waits = computed(
     () => this.tracker.isLoading() || this.tracker.isDisabled() || this.tracker.lacksPosition(),
   );
-  /** Not before the device has said what is allowed. */
+  /** Whether to warn that the location is missing, once the device has reported its permissions. */
   protected readonly showsWarning = computed(
     () => this.tracker.lacksPosition() && !!this.permissions(),
   );

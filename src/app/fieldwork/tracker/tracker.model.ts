@@ -7,21 +7,24 @@ export type Week = Pick<TrackerData, 'days' | 'first_day' | 'last_day'>;
 export type WorkedDay = TrackerData['days'][Day];
 export type TimeFormat = 'hh:mm' | 'hh:mm:ss' | 'h:m';
 
-/** A column of the week's chart. */
+/** A day in the chart of a week's working times. */
 export interface TrackerDay {
   fullDate: Day;
-  /** "hh:mm" */
+  /** Working time of the day, "hh:mm". */
   workTime: string;
-  /** Of the weekday. */
+  /** Name of the weekday. */
   name: string;
-  /** "MM/DD" */
+  /** Date as "MM/DD". */
   date: string;
-  /** Of 24 hours. */
+  /** Working time as a percentage of 24 hours. */
   percentage: number;
   isToday: boolean;
 }
 
-/** Without a position both `lat` and `lng` are null. Times are "YYYY-MM-DDTHH:mm:ss" on the company's clock. */
+/**
+ * Request to clock in or out. Without a position both `lat` and `lng` are null. Times are "YYYY-MM-DDTHH:mm:ss" in the
+ * company's time zone.
+ */
 export interface TimerRequest {
   lat: number | null;
   lng: number | null;
@@ -29,7 +32,7 @@ export interface TimerRequest {
   office?: 1;
   logout?: string;
   id?: number | null;
-  /** Only of one that has waited on the device. */
+  /** Set only when the request was queued on the device. */
   action?: 'start' | 'stop';
 }
 
@@ -43,7 +46,7 @@ export function transformTrackedSeconds(seconds: number | undefined, as: TimeFor
   return shown.map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-/** Of "hh:mm" or "hh:mm:ss". */
+/** Converts "hh:mm" or "hh:mm:ss" to seconds. */
 export function secondsOf(time: string): number {
   const [hours, minutes, seconds = 0] = time.split(':').map(Number);
   return hours * 3600 + minutes * 60 + seconds;
@@ -87,7 +90,7 @@ export function trackerDays(days: Week['days'], today: Day, language: string): T
 
 export const isRunning = (data: TrackerData) => !!data.login_time && !data.logout_time;
 
-/** What is known, as it holds today: the figures of a former day aren't today's, but who is at work stays so. */
+/** Converts the last known tracker data to today's: figures of an earlier day are reset, but a running time goes on. */
 export function asOf(today: Day, data: TrackerData | null): TrackerData {
   if (data && data.date >= today) return data;
   const open = data && isRunning(data) ? data.current_login_row : null;
@@ -105,7 +108,10 @@ export function asOf(today: Day, data: TrackerData | null): TrackerData {
   };
 }
 
-/** Read from the clock, not counted: a phone in the pocket stops its timers. A login that lies ahead adds nothing yet. */
+/**
+ * Seconds worked today. They are computed from the clock, as a phone in the pocket stops timers; a login in the future
+ * counts as zero.
+ */
 export function elapsedSeconds(data: TrackerData, now: number, zone: string): number {
   const closed = Number(data.today_tracked_seconds) || 0;
   if (!isRunning(data) || !data.current_login_row) return closed;
@@ -114,19 +120,19 @@ export function elapsedSeconds(data: TrackerData, now: number, zone: string): nu
   return closed + Math.max(0, Math.floor((now - +login) / 1000) || 0);
 }
 
-/** Whether the user's working time is checked and hasn't begun. */
+/** Whether the time is before the user's working hours, if the company checks these. */
 export function isBeforeWorkHours(user: UserModel, time: string): boolean {
   return Number(user.emp_check_work_time) === 1 && time.slice(11) < (user.emp_start_time ?? '');
 }
 
-/** A request as the server will count it: a checked working time doesn't begin before its hour. */
+/** Moves a clock-in that is too early to the start of the user's checked working hours, as the server does. */
 export function asCounted(user: UserModel, request: TimerRequest): TimerRequest {
   const { login } = request;
   if (!login || !isBeforeWorkHours(user, login)) return request;
   return { ...request, login: `${login.slice(0, 10)}T${user.emp_start_time}` };
 }
 
-/** Today after a clock-in or a clock-out; what the reply leaves out is taken from the request. */
+/** Today's tracker data after a clock-in or clock-out; what the reply leaves out is taken from the request. */
 export function afterTimer(
   data: TrackerData,
   request: TimerRequest,
@@ -152,7 +158,7 @@ export function afterTimer(
   };
 }
 
-/** The server's figures after a request that still waits on the device. What they show already isn't counted again. */
+/** Adds a queued clock-in or clock-out to the server's data, unless that includes it already. */
 export function withWaiting(known: TrackerData, request: TimerRequest): TrackerData {
   const clockOf = (time: string) => (time.slice(0, 10) < known.date ? '00:00:00' : time.slice(11));
   const { login, logout } = request;

@@ -48,12 +48,12 @@ import {
 
 const KEY = 'tracker';
 const TIMER = SyncEndpoints.tracker.timer;
-/** Milliseconds in which a second tap belongs to the first: it must not clock out who has just clocked in. */
+/** Milliseconds in which a second tap is ignored, so that a double tap doesn't clock in and out. */
 const DOUBLE_TAP = 700;
-/** Milliseconds to answer whether to clock in early: the forms before that question took longer. */
+/** Milliseconds to answer whether to clock in early; longer than usual, as the user may have filled forms before. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
-/** Milliseconds between two questions of a phone in the pocket. */
+/** Minimum milliseconds between two updates of today's data while the app is in the background. */
 const POCKET_PAUSE = 5 * 60_000;
 
 /** The user's working time: clocking in and out, today's running time, and the days of a week. */
@@ -74,13 +74,13 @@ export class TrackerService {
   private readonly replay = inject(ReplayService);
 
   private readonly now = signal(Date.now());
-  /** Today, on the company's clock. */
+  /** Today's date in the company's time zone. */
   readonly date = computed(() => wallClock(this.now(), this.config.timezone()).slice(0, 10));
 
-  /** What the server has said last; the device keeps it. */
+  /** The server's last tracker data, which the device stores. */
   private readonly known = signal<TrackerData | null>(null);
   private readonly today = computed(() => asOf(this.date(), this.known()));
-  /** The week that the user has turned to, and the one that is on its way. */
+  /** Another week that the user has opened instead of the current one. */
   private readonly otherWeek = signal<Week | null>(null);
   private readonly askedWeek = signal<Omit<Week, 'days'> | null>(null);
   private readonly week = computed<Week>(() => this.otherWeek() ?? this.today());
@@ -88,21 +88,21 @@ export class TrackerService {
 
   private readonly loading = signal(false);
   private readonly clocking = signal(false);
-  /** Counts what makes the answers that are still on their way out of date. */
+  /** Number of the latest change or request; answers to earlier requests are ignored. */
   private turn = 0;
 
-  /** A clock-in or clock-out waits for the network. */
+  /** Whether a clock-in or clock-out is queued. */
   private readonly hasLateTimes = computed(() =>
     this.replay.waiting().some(({ path, note }) => path === TIMER && note.refusal === undefined),
   );
   private wereTimesLate = false;
 
   readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
-  /** A clock-in or clock-out is under way. */
+  /** Whether a clock-in or clock-out is under way. */
   readonly isDisabled = this.clocking.asReadonly();
   /** Whether the user is clocked in. */
   readonly trackerState = computed(() => isRunning(this.today()));
-  /** False too while nothing is known. */
+  /** Whether the user is known to be clocked out; false while nothing is known. */
   readonly isClockedOut = computed(() => !!this.known() && !this.trackerState());
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
@@ -112,8 +112,8 @@ export class TrackerService {
   private readonly isLocated = toSignal(this.gps.gps_allowed$, { requireSync: true });
   private readonly permissions = toSignal(this.gps.devicePermits$, { requireSync: true });
   /**
-   * The company wants to know where the user clocks in and out, and the device doesn't tell. Without network a position
-   * may just not be found: the permission is enough then.
+   * Whether the position that the company requires for clocking in and out is missing. Without network the permission
+   * is enough, as the device may not find its position.
    */
   readonly lacksPosition = computed(
     () =>
@@ -122,7 +122,7 @@ export class TrackerService {
   );
 
   readonly lang = computed(() => languageTags[this.config.lang()] ?? 'en');
-  /** None while nothing is known. */
+  /** The days of the shown week; empty while nothing is known. */
   readonly days = computed(() => trackerDays(this.week().days, this.today().date, this.lang()));
   readonly firstDay = computed(() => this.week().first_day);
   readonly lastDay = computed(() => this.week().last_day);
@@ -130,7 +130,7 @@ export class TrackerService {
   // ── the selected day ──
 
   readonly selectedDay = computed(() => this.otherDay()?.fullDate ?? this.today().date);
-  /** The selected day is today, and its figures grow. */
+  /** Whether the selected day is today and the user is clocked in, so that its figures grow. */
   readonly isSelectedRunning = computed(() => !this.otherDay() && this.trackerState());
   private readonly figures = computed<WorkedDay>(() => {
     const today = this.today();
@@ -178,8 +178,8 @@ export class TrackerService {
       const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
       onCleanup(() => clearInterval(tick));
     });
-    // The user may have clocked in or out on another device. A phone in the pocket hears of nothing, and would go on telling
-    // where they are after the office has clocked them out.
+    // The user may have clocked in or out on another device. An app in the background gets no events, and would go on
+    // reporting the user's position after the office has clocked them out.
     const { isAppActive$ } = inject(PlatformService);
     const isInPocket = () => !isAppActive$.value;
     merge(
@@ -204,12 +204,12 @@ export class TrackerService {
       .subscribe(() => void this.refresh());
   }
 
-  /** Today's time as a text: who shows it is drawn again only when that text changes. */
+  /** Today's working time as text. A component that shows it is redrawn only when the text changes. */
   getTimeTracked(format: TimeFormat): Signal<string> {
     return computed(() => transformTrackedSeconds(this.timeTracked(), format));
   }
 
-  /** Shows today and its week: from the device at once, then from the server. */
+  /** Shows today and its week, from the device at once and then from the server. */
   async load(): Promise<void> {
     if (!this.config.done()) return;
     this.showToday();
@@ -225,7 +225,7 @@ export class TrackerService {
     this.otherDay.set(null);
   }
 
-  /** Turns a week back or forth. Quick taps add up, and only the last one's answer is shown. */
+  /** Opens the previous or next week. Quick taps add up, and only the last answer is shown. */
   async getDays(direction: 'prev' | 'next'): Promise<void> {
     const { first_day, last_day } = this.askedWeek() ?? this.week();
     if (!first_day) return;
@@ -241,7 +241,7 @@ export class TrackerService {
     else this.server.tell(answer);
   }
 
-  /** Selects a day of the week that is shown; without one, today. */
+  /** Selects a day of the shown week; without an argument, today. */
   getDayDetails(day?: TrackerDay): void {
     const worked = day && !day.isToday && this.week().days[day.fullDate];
     this.otherDay.set(worked ? { ...worked, fullDate: day.fullDate } : null);
@@ -249,7 +249,7 @@ export class TrackerService {
 
   // ── clocking in and out ──
 
-  /** What counts is the time of the tap, however long the network and the forms take. */
+  /** Clocks the user in at the time of the tap, however long the network and the forms take. */
   start(tapped = this.time()): Promise<void> {
     return this.clock('in', tapped, async () => {
       // who comes back to the forms on another day hasn't worked since
@@ -265,7 +265,7 @@ export class TrackerService {
     );
   }
 
-  /** The app has ended while the user was clocking in or out. */
+  /** Finishes a clock-in or clock-out during which the app ended. */
   private async takeUp(): Promise<void> {
     const begun = await this.forms.begun();
     if (!begun) return;
@@ -289,7 +289,7 @@ export class TrackerService {
     if (owner === currentOwner(this.http)) this.clocking.set(false);
   }
 
-  /** A user who hasn't decided yet is asked, once. */
+  /** Whether the required location is available. An undecided user is asked once for the permission. */
   private async mayBeLocated(kind: ClockKind): Promise<boolean> {
     if (this.lacksPosition()) await this.gps.requestPermission();
     if (!this.lacksPosition()) return true;
@@ -298,7 +298,7 @@ export class TrackerService {
     return false;
   }
 
-  /** The last known one. */
+  /** The last known position. */
   private position(): Pick<TimerRequest, 'lat' | 'lng'> {
     const [lat, lng] = [this.gps.latitude(), this.gps.longitude()];
     return lat || lng ? { lat, lng } : { lat: null, lng: null };
@@ -315,7 +315,7 @@ export class TrackerService {
     if (!this.config.online() || !(await this.work.callForNow(TIMER))) return this.queue(request);
     const owner = currentOwner(this.http);
     let reply: { data?: TimerReply } = {};
-    // stored before it leaves: a phone may end the app while a weak network is still at it
+    // stored before it is sent, as a phone may end the app during a slow request
     const outcome = await this.changes.send(TIMER, request, (answer) => {
       reply = answer as typeof reply;
     });
@@ -325,7 +325,7 @@ export class TrackerService {
     void this.refresh(); // another device may have been first
   }
 
-  /** A clock-out completes the clock-in that still waits. */
+  /** Queues a clock-in or clock-out. A clock-out is added to the clock-in that is still queued. */
   private async queue(request: TimerRequest): Promise<void> {
     const { logout } = request;
     const [last] = (await this.requests.getStoredRequestsByURL(TIMER).catch(() => null)) ?? [];
@@ -340,7 +340,7 @@ export class TrackerService {
     if (isKept) this.acceptWaiting(request);
   }
 
-  /** What the server hasn't answered yet, oldest first. */
+  /** The queued clock-ins and clock-outs, oldest first. */
   private async waiting(): Promise<TimerRequest[]> {
     const { entries } = await this.work.readToShow();
     return entries
@@ -368,7 +368,10 @@ export class TrackerService {
 
   // ── what is known ──
 
-  /** What was sent late may have met times of another phone, so the user hears what holds now. */
+  /**
+   * Reloads today's data after queued times were sent. A user who is still clocked in is told, as another phone may
+   * have changed it.
+   */
   private async afterReplay(): Promise<void> {
     await this.refresh();
     if (!this.wereTimesLate || this.hasLateTimes()) return;
@@ -383,7 +386,7 @@ export class TrackerService {
     });
   }
 
-  /** After a failure, what is known stays. */
+  /** Loads today's data from the server. After a failure the known data stays. */
   private async refresh(): Promise<void> {
     this.now.set(Date.now());
     const turn = ++this.turn;

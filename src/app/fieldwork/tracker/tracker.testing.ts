@@ -1,7 +1,7 @@
 import type { TrackerData } from '../../../../server/fieldwork/records';
 import { addDays } from './tracker.model';
 
-/** Wednesday, 19 March 2025, with the week from `monday` on: its days have 1 to 7 hours. */
+/** Tracker data of Wednesday, 19 March 2025. The days of its week, which starts on `monday`, have 1 to 7 hours. */
 export function trackerData(
   changes: Partial<TrackerData> = {},
   monday = '2025-03-17',
@@ -30,7 +30,7 @@ export function trackerData(
   };
 }
 
-/** An hour's work early in the morning, and clocked in again since `login`. */
+/** Fields for a user who has worked an hour early in the morning, and clocked in again at `login`. */
 export const atWork = (login: string): Partial<TrackerData> => ({
   login_time: '05:00:00',
   today_tracked_seconds: 3600,

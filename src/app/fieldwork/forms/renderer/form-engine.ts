@@ -15,25 +15,25 @@ import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
 
 export interface FormSettings {
   definition: object;
-  /** The first values. */
+  /** The initial values. */
   data: Loose;
   sandbox: Pick<ScriptSandbox, 'run' | 'dispose'>;
   texts: Record<string, string>;
   language: string;
-  /** Answers the form's requests, of which there are only those that read. */
+  /** Answers the form's HTTP requests, which are only GETs. */
   request(address: string): Promise<unknown>;
   submitted(submission: { data: Loose }): void;
   changed(data: Loose): void;
 }
 
 export interface ShownForm {
-  /** Over when the form is drawn, with its first values. */
+  /** Resolves when the form is drawn with its initial values. */
   ready: Promise<void>;
   submitDone(isTaken: boolean): void;
   destroy(): void;
 }
 
-/** Kinds of fields that most forms have. */
+/** Types of fields that most forms have, drawn in advance by `warmUp`. */
 const WARMED_UP = [
   'textfield',
   'number',
@@ -44,19 +44,21 @@ const WARMED_UP = [
   'signature',
 ];
 
-/** The form on show. The renderer has one evaluator for all forms, so there is one at a time. */
+/** The form that is shown. There is only one at a time, as the renderer has one evaluator for all forms. */
 let current: FormSettings | undefined;
 
 type Loose = Record<string, unknown>;
 
-/** Puts values where a text names them, such as `{{ data.name }}`. */
+/** Replaces placeholders such as `{{ data.name }}` with their values. */
 function fillIn(template: unknown, values: unknown, write = (text: string) => text): string {
   return String(template ?? '').replace(/{{\s*(.*?)\s*}}/g, (_, names: string) =>
     write(names.split('||').reduce((found, path) => found || plainValue(values, path), '')),
   );
 }
 
-/** Looks only into plain records: a path through a component or an element would lead to the page and its storage. */
+/**
+ * Reads a value by its path, from plain records only: a component or an element would lead to the page and its storage.
+ */
 function plainValue(values: unknown, path: string): string {
   let found = values;
   for (const name of path.match(/[^\s.?'"[\]]+/g) ?? []) {
@@ -75,7 +77,7 @@ const visibleOf = (values: Loose): Visible =>
     VISIBLE.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
   );
 
-/** Runs a rule of JSON logic, which could call functions of the page there. Nothing when it fails. */
+/** Runs a JSON logic rule in the sandbox, as it could call the page's functions here. Returns null when it fails. */
 function runLogic(rule: unknown, values: Loose): { returned: unknown } | null | undefined {
   const text = JSON.stringify(rule);
   const named = VISIBLE.filter((name) => text.includes(name));
@@ -90,7 +92,7 @@ function runScript(script: string, values: Loose, result: string, isFilledIn: bo
   return current?.sandbox.run(body, visible);
 }
 
-/** Nothing of the page is run or read for a form: its scripts and rules go to the sandbox. */
+/** Evaluates a form's scripts and rules in the sandbox, without access to the page. */
 class SandboxEvaluator extends DefaultEvaluator {
   override evaluate(
     expression: unknown,
@@ -107,11 +109,11 @@ class SandboxEvaluator extends DefaultEvaluator {
         ? runScript(expression, values, result, isFilledIn)
         : runLogic(expression, values);
     if (run) return run.returned;
-    // a value whose script fails stays as it is; to the renderer, null says that anything else has failed
+    // after a failed script, a value stays as it is; for all else the renderer takes null for a failure
     return result === 'value' ? values['value'] : null;
   }
 
-  /** What stands for a value is text, not markup. */
+  /** Fills placeholders with values as text, never as markup. */
   override interpolateString(template: unknown, values: unknown): string {
     return fillIn(template, values, (text) => text.replaceAll('<', '&lt;'));
   }
@@ -127,8 +129,8 @@ interface MaskedField {
 }
 
 /**
- * Takes the place of the renderer's own masks: on a phone they put the cursor right only in the next frame, and what is
- * typed before that is lost.
+ * Replaces the renderer's own input masks: on a phone they move the cursor one frame late, and characters typed before
+ * that are lost.
  */
 function setInputMask(
   this: MaskedField,
@@ -152,7 +154,7 @@ function setInputMask(
   if (hasPlaceholder) input.placeholder = this.maskPlaceholder(characters);
 }
 
-/** An open calendar lies above the page, and would stay behind when its field is scrolled away. */
+/** Moves an open calendar with its field while the page scrolls. */
 function followScroll(calendar: flatpickr.Instance): void {
   const follow = () => {
     if (calendar.isOpen) calendar._positionCalendar();
@@ -211,14 +213,14 @@ function prepare(): void {
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
   const signature = Components.components.signature.prototype;
   const { attach, detach } = signature;
-  // The pad adds up the two widths of its pen. As texts, which they are by default, they cost each stroke its beginning,
-  // and a dot leaves nothing at all.
+  // The signature pad adds the pen's two widths. By default these are strings, whose sum hides the beginning of each stroke
+  // and every dot.
   signature.attach = function (this: Loose, target: HTMLElement) {
     const pen = this['component'] as Loose;
     for (const width of ['minWidth', 'maxWidth']) pen[width] = Number(pen[width]) || undefined;
     return attach.call(this, target);
   };
-  // A signature's width is asked for every 20 ms until it has one: for ever, when its form has closed without showing it.
+  // A signature polls its width every 20 ms until it has one, for ever if the form was closed before it was visible.
   signature.detach = function (this: Loose) {
     detach.call(this);
     Object.assign(this, { refs: { padBody: { offsetWidth: 1 } }, currentWidth: 1 });
@@ -227,8 +229,8 @@ function prepare(): void {
 }
 
 /**
- * Draws small forms that nobody sees, so that the browser has compiled the renderer before the first real one. They come
- * one by one, because all at once would keep a phone from answering its user for a second.
+ * Draws small invisible forms, so that the browser has compiled the renderer before the first real one. They are drawn
+ * one by one, because all at once would block a phone for a second.
  */
 export async function warmUp(): Promise<void> {
   const values = [{ label: '1', value: '1' }];

@@ -1,13 +1,13 @@
 import DOMPurify from 'dompurify';
 
-/** The players of these sites may stand in a form. */
+/** URLs of video players that a form may embed. */
 const PLAYERS =
   /^https:\/\/(www\.youtube(-nocookie)?\.com\/embed|player\.vimeo\.com\/video)\/[\w-]+/;
 
-/** Addresses that load something as soon as they stand in the page. */
+/** Attributes whose URL is loaded as soon as the element is in the page. */
 const LOADING = ['src', 'srcset', 'poster', 'background', 'data', 'ping'];
 
-/** What the renderer and the authors of forms set by a style. None of them can lay an element over the app. */
+/** CSS properties that the renderer and the authors of forms may set. None of them can lay an element over the app. */
 const STYLES =
   /^(width|height|min-width|max-width|text-align|color|background-color|font-(size|style|weight)|display|padding(-\w+)?|flex(-\w+)?|direction|vertical-align)$/;
 
@@ -37,21 +37,23 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 });
 
 /**
- * A choice of a list with nothing but its value and its text, which can do no harm. A form can have hundreds of them, and
- * the purifier would make a document for each one.
+ * An `option` element with only a value and a text, which is harmless. It skips the purifier, which would create a
+ * document for each of a form's hundreds of options.
  */
 const PLAIN_OPTION = /^<option\s+(selected="selected"\s+)?value="[^"]*"\s*>[^<]*<\/option>\s*$/;
 
 /**
- * The markup of a form before it goes into the page: the renderer's own and what the form's author has written. No
- * scripts, no handlers, and nothing that loads from another server, except players of videos.
+ * Sanitizes a form's markup, from the renderer or the form's author. It removes scripts, event handlers, and all that
+ * loads from other servers except video players.
  */
 export function cleanFormHtml(html: unknown): string {
   const text = String(html ?? '');
   return text.includes('<') && !PLAIN_OPTION.test(text) ? clean(text) : text; // most are plain words
 }
 
-/** What the form's author has written: without the names by which the renderer and the app's styles find elements. */
+/**
+ * Sanitizes markup by the form's author, and removes names by which the renderer and the app's styles find elements.
+ */
 export const cleanAuthorHtml = (html: string): string =>
   html.includes('<') ? clean(html, ['class', 'id', 'name', 'ref', 'for']) : html;
 

@@ -22,21 +22,21 @@ import { rendererLanguage, rendererTexts } from './renderer-texts';
 import { safeDefinition } from './safe-definition';
 
 /**
- * The company's paths that a form may read: its people, tags and catalogue, and the crew's jobs. What it reads can leave with
- * the answers, and elsewhere a GET may even delete a file or end the session.
+ * Server paths that a form may read: the company's users, tags and catalogue, and the crew's jobs. A form can send what
+ * it reads with its answers, and other GET requests may even delete a file or end the session.
  */
 const READABLE =
   /^\/(users|tags|estimates\/items|jobs\/staticObjects|jobs\/(agenda|fetch)\/[\d-]+\/[\d-]+)(\?|$)/;
 
-/** What the renderer gives of a filled form: its values, and what stands beside them. */
+/** A filled form as the renderer submits it: its values, and additional fields. */
 export interface RenderedSubmission {
   data: Record<string, unknown>;
   [member: string]: unknown;
 }
 
 /**
- * Shows a form of the company's form service in form display, and gives what the user fills in. Each new `definition`
- * starts the form anew, with the values that `data` has then.
+ * Renders a form of the company's form service, and emits what the user fills in. Each new `definition` restarts the
+ * form with the current `data`.
  */
 @Component({
   selector: 'app-form-renderer',
@@ -52,14 +52,14 @@ export class FormRendererComponent {
   private readonly translate = inject(TranslateService);
 
   readonly definition = input.required<FormDefinition>();
-  /** The first values. */
+  /** The initial values. */
   readonly data = input<Record<string, unknown>>({});
 
   readonly submitted = output<RenderedSubmission>();
-  /** The values after each change by the user. */
+  /** Emits the form's values after each change by the user. */
   readonly changed = output<Record<string, unknown>>();
   readonly ready = output<void>();
-  /** The form can't be drawn. */
+  /** Emits when the form can't be rendered. */
   readonly failed = output<void>();
 
   private readonly host = viewChild.required<ElementRef<HTMLElement>>('host');
@@ -76,7 +76,7 @@ export class FormRendererComponent {
     inject(DestroyRef).onDestroy(() => this.clear());
   }
 
-  /** Ends the busy state of the button that has sent the form. After a refusal the values stay for another try. */
+  /** Ends the busy state of the submit button. After a refusal the values stay for another attempt. */
   submitDone(isTaken: boolean): void {
     this.shown?.submitDone(isTaken);
   }
@@ -112,7 +112,7 @@ export class FormRendererComponent {
     }
   }
 
-  /** Lists of a form may come from the company's server, and from no other. Only such a request bears the token. */
+  /** Answers a form's request for list values. Only the company's server may be asked, so no other gets the token. */
   private async request(address: string): Promise<unknown> {
     const path = address.startsWith(`${this.http.url}/`) && address.slice(this.http.url.length);
     if (!path || !READABLE.test(path)) throw new Error('A form may not read this');

@@ -5,20 +5,20 @@ import type { Libraries } from './script-sandbox';
 
 export interface Renderer {
   engine: typeof import('./form-engine');
-  /** A sandbox for the scripts of one form. */
+  /** Creates a sandbox for the scripts of one form. */
   sandbox(): import('./script-sandbox').ScriptSandbox;
 }
 
 let loading: Promise<Renderer> | undefined;
 
-/** The libraries of the form renderer, which only a company with forms needs. */
+/** Loads the form renderer's libraries, which only companies with forms need. */
 export const loadRenderer = (): Promise<Renderer> =>
   (loading ??= load().catch((error: unknown) => {
     loading = undefined; // without network: again next time
     throw error;
   }));
 
-/** For idle time, so that a first form opens without network too. */
+/** Loads and warms up the form renderer in idle time, so that the first form opens offline too. */
 export async function preload(): Promise<void> {
   try {
     const { engine } = await loadRenderer();

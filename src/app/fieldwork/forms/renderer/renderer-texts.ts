@@ -1,6 +1,6 @@
 import type { Language } from '../../../signin/language';
 
-/** The renderer's code of a language. */
+/** The form renderer's code for a language of the app. */
 export const rendererLanguage = (language: Language): string =>
   language === 'sp' ? 'es' : ['fr', 'ar'].includes(language) ? language : 'en';
 
@@ -11,7 +11,9 @@ const WRONG =
   'mask time custom array nonarray array_nonempty unique unsavedRowsError invalidRowsError invalidRowError ' +
   'fileTooSmall fileTooBig wrongFileType';
 
-/** What the renderer says by itself. A message stands under its field, so it doesn't repeat the field's name. */
+/**
+ * The form renderer's built-in texts. An error message stands below its field, so it doesn't repeat the field's name.
+ */
 export function rendererTexts(
   text: (key: string) => string,
   language: string,
@@ -48,7 +50,7 @@ export function rendererTexts(
   };
 }
 
-/** The parts of a date, and the months. */
+/** The form renderer's texts for day, month and year, and for the names of the months. */
 function dateTexts(language: string): Record<string, string> {
   const parts = new Intl.DisplayNames(language, { type: 'dateTimeField' });
   const months = new Intl.DateTimeFormat(language, { month: 'long' });

@@ -1,7 +1,7 @@
 import type { FormComponent, FormDefinition } from '../../../../../server/fieldwork/records';
 import { cleanAuthorHtml } from './form-html';
 
-/** The kinds of fields that need nothing from the page, nor from another server than the form's own. */
+/** Field types that need nothing from the page, nor from servers other than the form's own. */
 const TYPES = (
   'button checkbox columns container content currency datagrid datamap datetime day editgrid email fieldset file ' +
   'hidden htmlelement number panel password phoneNumber radio select selectboxes signature survey table tabs tags ' +
@@ -9,8 +9,8 @@ const TYPES = (
 ).split(' ');
 
 /**
- * The settings that a field keeps. Left out are, among others, those that load editors or maps, send the form to another
- * address, name classes of the app, or write the renderer's own markup.
+ * Field settings that are kept. Others are dropped, such as those that load editors or maps, submit to another URL, use
+ * the app's CSS classes, or replace the renderer's markup.
  */
 const SETTINGS = new Set(
   (
@@ -33,23 +33,23 @@ const SETTINGS = new Set(
   ).split(' '),
 );
 
-/** The settings that the renderer writes into the page as markup. */
+/** Field settings that the renderer inserts into the page as HTML. */
 const MARKUP =
   'html content label description tooltip title legend footer placeholder prefix suffix errorLabel template'.split(
     ' ',
   );
 
-/** What a button of a form may do; the others send or run something. */
+/** Allowed actions of a form's button; the others send or run something. */
 const ACTIONS = ['submit', 'reset'];
 
-/** Of a field's `logic`, what changes its state or its value. */
+/** Properties that a field's `logic` may change, beside its value. */
 const CHANGES = ['disabled', 'hidden', 'validate.required'];
 
-/** How many rows, columns or digits the renderer draws at once, whatever the form asks for. */
+/** Maximum number of rows, columns or decimals that the renderer draws, whatever the form asks for. */
 const MOST = 100;
 const COUNTS = ['numRows', 'numCols', 'decimalLimit'];
 
-/** Stands for the user's token in all that a definition can read. */
+/** Placeholder for the user's token in all that a form's definition can read. */
 const TOKEN_STAND_IN = 'token-of-the-user';
 
 type Loose = Record<string, unknown>;
@@ -57,8 +57,8 @@ const isObject = (value: unknown): value is Loose => !!value && typeof value ===
 const listOf = (value: unknown): Loose[] => (Array.isArray(value) ? value.filter(isObject) : []);
 
 /**
- * What the renderer gets of a definition: a copy in form display with the known kinds of fields and their known settings,
- * and with a button that sends it.
+ * Makes a safe copy of a form's definition for the renderer, with known field types and settings only, and with a
+ * submit button.
  */
 export function safeDefinition(definition: FormDefinition, submitLabel: string) {
   const components = listOf(definition.components).map(safeComponent);
@@ -127,10 +127,10 @@ function safeComponent(component: Loose): FormComponent {
   if (safe['type'] === 'button') {
     safe['action'] = ACTIONS.includes(String(safe['action'])) ? safe['action'] : 'submit';
   }
-  // what is picked travels within the form
+  // files are sent within the submission
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
-  // the device's own list is the easiest to use outdoors
+  // the device's native list is the easiest to use outdoors
   if (safe['type'] === 'select') {
     safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
     safe['template'] ??= '{{ item.label }}';
@@ -140,7 +140,9 @@ function safeComponent(component: Loose): FormComponent {
 
 const limited = (count: unknown, most = MOST): number => Math.min(Number(count) || 0, most);
 
-/** A pattern can keep the browser busy for ever, so it is matched by a script, which has a time limit. */
+/**
+ * Turns a field's `pattern` into a script with a time limit, as a regular expression can block the browser for ever.
+ */
 function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
   // a grid begins with as many rows as it must have
   if (isGrid && checks['minLength']) checks['minLength'] = limited(checks['minLength']);

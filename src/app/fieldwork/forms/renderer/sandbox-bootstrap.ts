@@ -1,7 +1,7 @@
 /**
- * Runs first in a sandbox; gives the function that calls a script with its values. The engine looks at the clock only
- * every 10,000 steps, and never while a built-in function works. So the costly ones look for themselves before they
- * start, and get no more work than they can do in a moment. Those that can't be held to that are taken away.
+ * The first script in a sandbox; returns the function that calls a script with its values. The engine checks the time
+ * limit only every 10,000 steps, and never inside a built-in function. So expensive built-ins are wrapped to check the
+ * time and the size of their input first, and those that can't be limited are removed.
  */
 export default `(() => {
   'use strict';

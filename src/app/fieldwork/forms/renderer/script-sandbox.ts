@@ -9,12 +9,12 @@ import {
 import BOOTSTRAP from './sandbox-bootstrap';
 
 /**
- * The libraries that scripts in forms count on, as source texts by the global that each one makes. `applyLogic` answers
- * rules of JSON logic.
+ * Source code of the libraries that scripts in forms use, by the global that each defines. `applyLogic` evaluates JSON
+ * logic rules.
  */
 export type Libraries = Record<'_' | 'moment' | 'applyLogic', string>;
 
-/** Made of the library's own source. */
+/** Builds the source code of `applyLogic` from the source of the JSON logic library. */
 export const logicLibrary = (source: string): string => `${source}
 ;
 (() => {
@@ -30,23 +30,23 @@ export const logicLibrary = (source: string): string => `${source}
   for (const name in more) jsonLogic.add_operation(name, more[name]);
   globalThis.applyLogic = (rule, values) => jsonLogic.apply(rule, values);
 })();`;
-/** Rules may name what lodash has. */
+/** Source code that makes lodash's functions available to JSON logic rules. */
 const JOIN = `if (globalThis.jsonLogic && globalThis._)
   for (const name of _.functions(_)) jsonLogic.add_operation('_' + name, _[name]);`;
 
-/** What a script may see. Each is a copy, and only of what the form holds. */
+/** Names of the values that a script may read. Each is a copy of the form's data. */
 export const VISIBLE = ['data', 'row', 'value', 'input', 'rowIndex', 'items', 'date'] as const;
 export type Visible = Partial<Record<(typeof VISIBLE)[number], unknown>>;
 
-/** Milliseconds for one run. */
+/** Maximum milliseconds for one run of a script. */
 const LIMIT = 100;
-/** A run that takes longer is slow. Ordinary scripts take a fraction of a millisecond. */
+/** Milliseconds after which a run counts as slow. Ordinary scripts take a fraction of a millisecond. */
 const SLOW = 20;
-/** How long slow scripts may keep the page waiting in all; a tenth of the time that passes comes back. */
+/** Total milliseconds for which slow scripts may block the page. A tenth of the time that passes is given back. */
 const ALLOWANCE = 400;
 const MEMORY = 16 * 1024 * 1024;
 const STACK = 64 * 1024;
-/** Such as 5n: a single sum of them can take minutes, and can't be cut off. */
+/** Matches BigInt literals such as 5n: one operation on them can take minutes, and can't be interrupted. */
 const BIG_NUMBER = /(^|[^\w$])\d\w*n(?![\w$])/;
 
 let engine: Promise<QuickJSWASMModule> | undefined;
@@ -58,8 +58,8 @@ export const loadEngine = (): Promise<QuickJSWASMModule> =>
   }));
 
 /**
- * Runs the scripts of one form in a JavaScript engine of their own. There they have no page, no storage and no network.
- * A script that doesn't end is cut off, and slow ones are no longer run once they have used up their time together.
+ * Runs the scripts of one form in a separate JavaScript engine, without page, storage or network. A script that doesn't
+ * end is interrupted, and slow ones no longer run once their common time is used up.
  */
 export class ScriptSandbox {
   private readonly runtime: QuickJSRuntime;
@@ -82,7 +82,7 @@ export class ScriptSandbox {
     this.call = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
   }
 
-  /** Runs the body of a function. Gives what it returns, as JSON can tell it, or null when it fails. */
+  /** Runs a script as the body of a function. Returns its result as JSON can express it, or null when it fails. */
   run(script: string, values: Visible): { returned: unknown } | null {
     if (!this.loadLibraries(script)) return null;
     const start = performance.now();
@@ -142,7 +142,10 @@ export class ScriptSandbox {
     return found;
   }
 
-  /** Those that the script names. It costs more than most scripts, so it is done once, and not counted as theirs. */
+  /**
+   * Loads the libraries that a script mentions. This takes longer than most scripts, so it is done once and not counted
+   * in their time.
+   */
   private loadLibraries(script: string): boolean {
     for (const [name, source] of this.libraries) {
       if (!script.includes(name)) continue;
