@@ -18,7 +18,8 @@ function addDraft(store: Store, lead: number, lines: Body[], fields: Body = {}):
   const numbered = (list: Body[]): Body[] =>
     list.map((line, serviceIndex) => ({
       ...line,
-      ...{ serviceIndex, tempId: tempId++ },
+      serviceIndex,
+      tempId: tempId++,
       ...(isBundle(line) && { items: numbered(contentsOf(line)) }),
     }));
   store.add(drafts, { lead, fields, lines: numbered(lines), created: now() });

@@ -91,14 +91,27 @@ export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1):
 
 /** How many lines of an estimate were done and invoiced ahead of the rest, each for itself. */
 const invoicedAhead: Record<number, number> = {
-  ...{ 1: 1, 2: 2, 4: 1, 5: 2, 7: 1, 8: 1, 9: 1, 11: 1, 13: 1 },
-  ...{ 14: 1, 16: 1, 21: 1 },
+  1: 1,
+  2: 2,
+  4: 1,
+  5: 2,
+  7: 1,
+  8: 1,
+  9: 1,
+  11: 1,
+  13: 1,
+  14: 1,
+  16: 1,
+  21: 1,
 };
 
 /** The latest were made so many days ago, whenever their lead came: the first of them last month, whatever day it is. */
 const lateDays = (): Record<number, number> => ({
   41: Math.max(28, Number(today().slice(8))),
-  ...{ 42: 25, 43: 7, 44: 0, 45: 0 },
+  42: 25,
+  43: 7,
+  44: 0,
+  45: 0,
 });
 
 /** What some saves have beside the lines that their lead asks for, by their place in the history. */

@@ -25,8 +25,16 @@ function property(isDrawnOn: boolean): string {
 }
 
 const ring = {
-  ...{ type: 'Circle', version: '7.4.0', originX: 'center', originY: 'center' },
-  ...{ left: 300, top: 400, radius: 72, fill: '', stroke: '#e53935', strokeWidth: 8 },
+  type: 'Circle',
+  version: '7.4.0',
+  originX: 'center',
+  originY: 'center',
+  left: 300,
+  top: 400,
+  radius: 72,
+  fill: '',
+  stroke: '#e53935',
+  strokeWidth: 8,
 };
 const drawing = {
   version: '7.4.0',

@@ -25,7 +25,12 @@ function memberRows(request: CallRequest, team: StoredTeam, date: Day): FwMember
     if (!person) return [];
     const { id, firstname, lastname, full_name, initials, picture } = person;
     return {
-      ...{ id, name: full_name, firstname, lastname, initials, picture },
+      id,
+      name: full_name,
+      firstname,
+      lastname,
+      initials,
+      picture,
       ...hoursOf(store, user, date),
       pivot: { employee_team_id: team.id, user_id: user, weight },
       expenses: expensesRow(store, team.id, user, date),

@@ -76,7 +76,9 @@ export const expensesDomain: Domain = {
           if (index && team.id % 2) return;
           const hasExtra = !index && team.id % 4 === 0;
           store.add(expenses, {
-            ...{ team: team.id, user, date },
+            team: team.id,
+            user,
+            date,
             lunch: 14 + ((team.id + index) % 5) * 1.5,
             extra: hasExtra ? 22.6 : 0,
             note: hasExtra ? 'Chain oil' : '',

@@ -100,7 +100,13 @@ export function jobRow(reader: Reader, job: Job, index: number): AgendaEntry {
   const client = store.need(clients, lead.client);
   const team = store.need(teams, job.team);
   const contact = contactOf(store, lead) ?? {
-    ...{ id: 0, client: client.id, title: '', name: '', email: '', phone: '', primary: false },
+    id: 0,
+    client: client.id,
+    title: '',
+    name: '',
+    email: '',
+    phone: '',
+    primary: false,
   };
   const { firstname = '', lastname = '' } = store.get(users, estimate.estimator ?? 0) ?? {};
   const { address, city, state, zip, lat, lng } = lead.place;

@@ -120,7 +120,13 @@ function reportIncident(request: CallRequest): void {
   if (kindOf(signature)?.extension !== 'png') throw new Refusal(400, 'The signature is missing');
 
   const { id } = store.add(incidents, {
-    ...{ user: user.id, created: now(), type, date, time, place, injury },
+    user: user.id,
+    created: now(),
+    type,
+    date,
+    time,
+    place,
+    injury,
     // the job may have been deleted while the report waited on the device
     job: (isOnSite && store.get(events, idOf(body.job_id))?.id) || null,
     lat: numberOf(body.lat),
@@ -136,7 +142,11 @@ function reportIncident(request: CallRequest): void {
     photos: owner,
   });
   addFile(store, {
-    ...{ name: 'signature.png', bytes: signature, uploader: user.id, owner, ours: true },
+    name: 'signature.png',
+    bytes: signature,
+    uploader: user.id,
+    owner,
+    ours: true,
   });
 }
 
@@ -165,8 +175,12 @@ function requestRepair(request: CallRequest): void {
   const isEmergency = idOf(body.repair_priority) === 2;
   const description = text(body.repair_description);
   const { id } = store.add(repairs, {
-    ...{ user: user.id, created: now(), equipment: machine.id, type: type?.repair_type_id ?? null },
-    ...{ isEmergency, description },
+    user: user.id,
+    created: now(),
+    equipment: machine.id,
+    type: type?.repair_type_id ?? null,
+    isEmergency,
+    description,
   });
   const owner = { kind: 'repair', id } as const;
   claimFiles(request, body.tmp_files, { owner, client: 0 });

@@ -29,7 +29,11 @@ type Written = Partial<Pick<StoredNote, 'client' | 'lead' | 'kind' | 'subject' |
 
 function addWritten(store: Store, { days, text, by = olivia, ...note }: Written): StoredNote {
   return store.add(notes, {
-    ...{ client: colin, lead: null, kind: 'info', subject: null, pinned: false },
+    client: colin,
+    lead: null,
+    kind: 'info',
+    subject: null,
+    pinned: false,
     ...note,
     causer: by,
     text,

@@ -87,7 +87,13 @@ const addTree = (
     number: String(number),
     lat: place.lat + north * METRE.lat,
     lng: place.lng + east * METRE.lng,
-    ...{ species, priority, size, cost, stumpCost, workTypes, remark },
+    species,
+    priority,
+    size,
+    cost,
+    stumpCost,
+    workTypes,
+    remark,
   });
 
 /** They stand in the client's latest estimate. */

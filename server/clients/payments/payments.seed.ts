@@ -89,7 +89,11 @@ function receive(actor: Actor, { lead }: StoredEstimate, payment: Received, part
   const { id } = addPayment(
     actor,
     {
-      ...{ client, amount, method, tips, notes },
+      client,
+      amount,
+      method,
+      tips,
+      notes,
       account: 4000,
       digits: { [card]: '4242', [bank]: '6789' }[method as number] ?? '',
       fee: method === card ? cardFee(store, amount, 'CREDIT') : 0,

@@ -76,8 +76,13 @@ export const formsDomain: Domain = {
         descriptor: { form_id, form_title: title, used_as, entity, mandatory },
         user: user ? (store.find(users, { email })?.id ?? null) : null,
         definition: {
-          ...{ title, path, name: path.replaceAll('-', ''), type: 'form' },
-          ...{ display: display ?? 'form', components, properties: {} },
+          title,
+          path,
+          name: path.replaceAll('-', ''),
+          type: 'form',
+          display: display ?? 'form',
+          components,
+          properties: {},
         },
       });
     }

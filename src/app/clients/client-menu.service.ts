@@ -42,10 +42,14 @@ export class ClientMenuService {
       hidden: !this.config.online() || isTemporaryId(_id),
       click: () =>
         this.modal.open({
-          ...{ component: 'email', templates: { ids: this.ownTemplates() } },
+          component: 'email',
+          templates: { ids: this.ownTemplates() },
           mail: {
-            ...{ entityType: 'client', entityId: _id, clientId: _id },
-            ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+            entityType: 'client',
+            entityId: _id,
+            clientId: _id,
+            emails: [email].filter(Boolean),
+            phones: [phone].filter(Boolean),
           },
         }),
     };

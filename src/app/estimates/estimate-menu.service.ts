@@ -99,7 +99,10 @@ export class EstimateMenuService {
       this.entries.changeStatus(
         project,
         {
-          ...{ type: 'estimate', entityId: _id, statusId, reasonId: reasonStatusId },
+          type: 'estimate',
+          entityId: _id,
+          statusId,
+          reasonId: reasonStatusId,
           total: calculation?.total,
         },
         isConfirmed && (!mayChange || isLocked),
@@ -123,8 +126,11 @@ export class EstimateMenuService {
         hidden: notes?.hidden === undefined,
         click: () =>
           this.modal.open({
-            ...{ component: 'communicationNotes', leadId: lead?._id, clientId: client?._id },
-            ...{ notes: notes?.clickParam_notes, onNoteCreated: notes?.clickParam_onNoteCreated },
+            component: 'communicationNotes',
+            leadId: lead?._id,
+            clientId: client?._id,
+            notes: notes?.clickParam_notes,
+            onNoteCreated: notes?.clickParam_onNoteCreated,
           }),
       },
       {
@@ -150,7 +156,10 @@ export class EstimateMenuService {
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));
     await this.entries.drop(project, (all) => ({
       ...all,
-      ...{ estimate: undefined, workorder: undefined, invoices: [], payments: [] },
+      estimate: undefined,
+      workorder: undefined,
+      invoices: [],
+      payments: [],
     }));
     await this.entries.showChange(project);
   }

@@ -25,11 +25,15 @@ export function taskMail(
   return {
     templates: { email: email.slice(first), sms: sms.slice(first) },
     mail: {
-      ...{ entityType: 'task', entityId: kind === 'reminder' ? _id : estimateId, taskId: _id },
-      ...{ clientId: clientId || undefined, invoiceId },
+      entityType: 'task',
+      entityId: kind === 'reminder' ? _id : estimateId,
+      taskId: _id,
+      clientId: clientId || undefined,
+      invoiceId,
       emails: [clientEmail || estimatorEmail].flatMap((email) => email || []),
       phones: [clientPhone || estimatorPhone].flatMap((phone) => phone || []),
-      ...{ clientEmail, clientPhone },
+      clientEmail,
+      clientPhone,
       estimatorEmail: estimatorEmail || null,
       estimatorPhone: estimatorPhone || null,
     },

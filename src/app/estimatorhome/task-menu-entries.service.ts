@@ -151,7 +151,9 @@ export class TaskMenuEntries {
       title: this.numberOf(project, invoice),
       click: () =>
         this.modal.open({
-          ...{ component: 'email', class: '_w-a', type: 'client' },
+          component: 'email',
+          class: '_w-a',
+          type: 'client',
           ...taskMail(task, kind, invoice?._id),
         }),
     };
@@ -181,8 +183,11 @@ export class TaskMenuEntries {
   ): StatusChange {
     if (invoice) {
       return {
-        ...{ type: 'invoice', entityId: invoice._id, statusId: invoice.statusId },
-        ...{ clientId: client?._id, estimateId: estimate?._id },
+        type: 'invoice',
+        entityId: invoice._id,
+        statusId: invoice.statusId,
+        clientId: client?._id,
+        estimateId: estimate?._id,
         totalDue: invoice.calculation?.totalDue ?? invoice.totalDue,
       };
     }
@@ -190,12 +195,17 @@ export class TaskMenuEntries {
       const type = workorder ? 'workorder' : 'estimate';
       const { _id, statusId } = workorder ?? estimate;
       return {
-        ...{ type, entityId: _id, statusId: Number(statusId), reasonId: estimate.reasonStatusId },
+        type,
+        entityId: _id,
+        statusId: Number(statusId),
+        reasonId: estimate.reasonStatusId,
         total: estimate.calculation?.total,
       };
     }
     return {
-      ...{ type: 'lead', entityId: lead._id, statusId: Number(lead.statusId) },
+      type: 'lead',
+      entityId: lead._id,
+      statusId: Number(lead.statusId),
       reasonId: lead.reasonStatusId,
       onChangeToEstimatedStatus: () => this.stages.createEstimate(lead),
     };

@@ -84,8 +84,14 @@ function link(address: string, text: string, { label, domain }: CompanySite): st
 const marks = { '*': 'strong', '~': 'em', _: 's' };
 
 const elements: Record<string, string> = {
-  ...{ strong: 'strong', b: 'strong', em: 'em', i: 'em' },
-  ...{ s: 's', del: 's', strike: 's', u: 'u' },
+  strong: 'strong',
+  b: 'strong',
+  em: 'em',
+  i: 'em',
+  s: 's',
+  del: 's',
+  strike: 's',
+  u: 'u',
 };
 
 // finished markup stands in the text as its number between these two, which no text needs

@@ -223,8 +223,8 @@ export class TreeInventoryService {
   }
 }
 
-function asNew(tree: TreeSave): TreeSave {
+function asNew(tree: TreeSave): TreeSave & { [MARK]: string } {
   const tmp_ti_id = newTemporaryId();
   // one mark for all versions of a new tree: whichever arrives, there is one
-  return { ...tree, tmp_ti_id, ...{ [MARK]: `make tree ${tmp_ti_id}` } };
+  return { ...tree, tmp_ti_id, [MARK]: `make tree ${tmp_ti_id}` };
 }

@@ -87,7 +87,11 @@ function withTree(
       if (project !== fields.ti_tis_id) return points;
       const known = points.find(({ ti_id }) => ti_id === fields.ti_id);
       const tree: WaitingTree = {
-        ...{ ti_file: '', ti_files: [], ...known, ...fields, waits },
+        ti_file: '',
+        ti_files: [],
+        ...known,
+        ...fields,
+        waits,
         held: [...(known?.held ?? []), ...files],
         tree_type: data.trees.find(({ trees_id }) => trees_id === fields.ti_tree_type) ?? null,
         work_types: work_types.map((id) => ({ tiwt_work_type_id: id })),

@@ -45,7 +45,9 @@ export class Confirmation {
     const id = (await this.waitingId(estimate._id)) ?? newTemporaryId();
     const hold = {
       clientId: lead.clientId || lead.client?._id || 0,
-      ...{ leadId, projectId: leadId, workorderId: id },
+      leadId,
+      projectId: leadId,
+      workorderId: id,
       updateStatusPayload: { estimate_id: estimate._id, status_id: status.id },
     };
     const outcome = await this.changes.confirm(hold, this.shared.seenOf(estimate), onTaken);
@@ -57,7 +59,8 @@ export class Confirmation {
       statuses: { confirmed: '1' },
     };
     const workorder = this.workorderOf(id, lead, {
-      ...{ ...estimate, ...confirmed },
+      ...estimate,
+      ...confirmed,
       workorder: undefined,
     });
     const copy = (await this.projects.get(leadId)) ?? { client: lead.client, lead };

@@ -71,7 +71,9 @@ export class WorkorderMenuService {
         hidden: isOffline || !lead || !items.some(isOpenLine),
         click: () =>
           this.dialogs.openCreatePartialInvoiceModal({
-            ...{ estimate: estimate!, leadId: lead!._id, workorderId: _id },
+            estimate: estimate!,
+            leadId: lead!._id,
+            workorderId: _id,
           }),
       },
       this.entries.copy(project, 'workorder'),

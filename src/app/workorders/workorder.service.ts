@@ -106,7 +106,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     if (!isSaved) this.ask.tell({});
     if (!isSaved || outcome === 'failed') return undefined;
     void this.kept.change(id, ({ estimate, ...copy }) => ({
-      ...{ ...copy, ...saved },
+      ...copy,
+      ...saved,
       estimate: estimate && { ...estimate, ...saved },
     }));
     return saved;
@@ -119,7 +120,9 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     isOn: boolean,
   ): Promise<ChangeOutcome> {
     const outcome = await this.changes.send('/workorders/change_require_forms', {
-      ...{ workorder_id: id, require_form: isOn, form_type: kind },
+      workorder_id: id,
+      require_form: isOn,
+      form_type: kind,
     });
     const change = kind === 'start' ? { requireStartForm: isOn } : { requireFinishForm: isOn };
     if (outcome !== 'failed') void this.kept.change(id, (copy) => ({ ...copy, ...change }));

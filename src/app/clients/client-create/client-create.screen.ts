@@ -93,7 +93,8 @@ export class ClientCreateComponent {
     this.tab.set('lead');
     const state = { isAfterClient: true };
     await this.router.navigate([], {
-      ...{ queryParams: { step: LEAD_STEP }, queryParamsHandling: 'merge' },
+      queryParams: { step: LEAD_STEP },
+      queryParamsHandling: 'merge',
       state,
     });
   }
@@ -193,7 +194,8 @@ export class ClientCreateComponent {
 
   private dropStep(): void {
     void this.router.navigate([], {
-      ...{ queryParams: { step: null }, queryParamsHandling: 'merge' },
+      queryParams: { step: null },
+      queryParamsHandling: 'merge',
       replaceUrl: true,
     });
   }

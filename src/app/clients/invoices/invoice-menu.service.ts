@@ -73,8 +73,12 @@ export class InvoiceMenuService {
       this.entries.changeStatus(
         project,
         {
-          ...{ type: 'invoice', entityId: _id, statusId, totalDue },
-          ...{ clientId: client?._id, estimateId: estimate?._id },
+          type: 'invoice',
+          entityId: _id,
+          statusId,
+          totalDue,
+          clientId: client?._id,
+          estimateId: estimate?._id,
         },
         (isPaid && !mayChange) || (isCompleted && isLocked),
       ),
@@ -97,7 +101,9 @@ export class InvoiceMenuService {
       },
       {
         name: 'invoiceDates',
-        ...{ hidden: isOffline, dueDate: overdueDate, createdDate: dateCreated },
+        hidden: isOffline,
+        dueDate: overdueDate,
+        createdDate: dateCreated,
         click: () => undefined,
       },
     ];

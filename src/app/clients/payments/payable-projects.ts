@@ -67,8 +67,15 @@ function payablesOfProject(
   const status = statuses.estimateStatus(statusId);
   const billed = invoices.reduce((sum, { totalDue }) => sum + totalDue, 0);
   const open: Payable = {
-    ...{ _id, estimateId: _id, type: 'estimate', no: no ?? '', created: dateCreated },
-    ...{ selected: false, isChosen: false, amount: 0, isAgreed: !!status.confirmed },
+    _id,
+    estimateId: _id,
+    type: 'estimate',
+    no: no ?? '',
+    created: dateCreated,
+    selected: false,
+    isChosen: false,
+    amount: 0,
+    isAgreed: !!status.confirmed,
     state: { name: status.name, tone: estimateTone(status) },
     calculation: { total: calculation.total, totalDue: cents(calculation.totalDue - billed) },
   };
@@ -78,7 +85,10 @@ function payablesOfProject(
     const state = statuses.invoiceStatus(invoice.statusId);
     return {
       ...open,
-      ...{ _id: invoice._id, type: 'invoice', no: invoice.no ?? '', isAgreed: true },
+      _id: invoice._id,
+      type: 'invoice',
+      no: invoice.no ?? '',
+      isAgreed: true,
       created: invoice.dateCreated ?? dateCreated,
       state: { name: state.name, tone: invoiceTone(state) },
       calculation: { total: invoice.calculation?.total ?? 0, totalDue: invoice.totalDue },
@@ -151,6 +161,9 @@ export const sharesOf = (projects: Payable[]): PaymentShare[] =>
   projects
     .filter(({ selected }) => selected)
     .map(({ _id, estimateId, type, amount, calculation }) => ({
-      ...{ type, estimateId, amount: amount ?? 0, due: calculation.totalDue },
+      type,
+      estimateId,
+      amount: amount ?? 0,
+      due: calculation.totalDue,
       ...(type === 'invoice' && { invoiceId: _id }),
     }));

@@ -29,7 +29,9 @@ export function paymentForm(parts: PaymentParts): FormComponentSpec[] {
   const isCardHidden = () => !isByCard(entry, config);
   const isBankHidden = () => !isByBank(entry);
   const bankText = (key: keyof PaymentEntry, name: string): FormComponentSpec => ({
-    ...{ name: 'Text', key, required: true },
+    name: 'Text',
+    key,
+    required: true,
     // the device isn't the place for somebody's bank account
     store: false,
     hidden: isBankHidden,
@@ -119,7 +121,9 @@ export function paymentForm(parts: PaymentParts): FormComponentSpec[] {
       key: 'file',
       hidden: () => !hasReceipt(entry, config),
       fields: settings({
-        ...{ upload: false, addInput: true, multiple: false },
+        upload: false,
+        addInput: true,
+        multiple: false,
         hostComponent: 'payment',
       }),
     },

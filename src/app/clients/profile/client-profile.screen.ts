@@ -63,7 +63,9 @@ export class ClientProfileComponent {
     { id: 1, name: 'clientTabInfo', label: 'cl.info' },
     { id: 2, name: 'clientTabProjects', label: 'cl.projects' },
     {
-      ...{ id: 3, name: 'clientTabTasks', label: 'cl.tasks' },
+      id: 3,
+      name: 'clientTabTasks',
+      label: 'cl.tasks',
       count: this.profile.client()?.tasks?.length,
     },
     { id: 4, name: 'clientTabNotes', label: 'cl.notes' },

@@ -63,7 +63,8 @@ export class ProjectMenuEntries {
         ...own,
         estimate: estimate && {
           ...estimate,
-          ...{ workorder: left.workorder, invoices: left.invoices },
+          workorder: left.workorder,
+          invoices: left.invoices,
         },
       };
     });
@@ -149,7 +150,9 @@ export class ProjectMenuEntries {
       hidden: !this.canAsk(entityId) || !leadId || isLocked,
       click: () =>
         this.dialogs.openChangeStatusModal({
-          ...{ leadId: leadId!, onStatusChanged, onRefused },
+          leadId: leadId!,
+          onStatusChanged,
+          onRefused,
           ...options,
         }),
     };
@@ -157,7 +160,8 @@ export class ProjectMenuEntries {
 
   addPayment(project: MenuProject, entityId?: number, totalDue = 0): MenuEntry<'addPayment'> {
     const options: PaymentOptions = {
-      ...{ clientId: project.client?._id, entityId },
+      clientId: project.client?._id,
+      entityId,
       onPaymentAdded: () => this.showChange(project),
     };
     return {
@@ -180,7 +184,11 @@ export class ProjectMenuEntries {
       hidden: !this.canAsk(workorderId),
       click: () =>
         this.modal.open({
-          ...{ component: 'editNotes', workorderId, crewNotes, officeNotes, onChange },
+          component: 'editNotes',
+          workorderId,
+          crewNotes,
+          officeNotes,
+          onChange,
         }),
     };
   }
@@ -197,13 +205,19 @@ export class ProjectMenuEntries {
       hidden: !this.canAsk(invoiceId ?? estimate?._id) || !client,
       click: () =>
         this.modal.open({
-          ...{ component: 'email', templates, isInvoice: !!invoiceId },
+          component: 'email',
+          templates,
+          isInvoice: !!invoiceId,
           // a new estimate or invoice counts as sent now
           onChange: () => this.showChange(project),
           mail: {
-            ...{ entityType: invoiceId ? 'invoice' : 'estimate', entityId: estimate?._id },
-            ...{ clientId: client?._id, leadId: lead?._id, invoiceId },
-            ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+            entityType: invoiceId ? 'invoice' : 'estimate',
+            entityId: estimate?._id,
+            clientId: client?._id,
+            leadId: lead?._id,
+            invoiceId,
+            emails: [email].filter(Boolean),
+            phones: [phone].filter(Boolean),
           },
         }),
     };

@@ -29,7 +29,12 @@ const withSave = (
   { calculation, discount, tax, items, crewNotes, officeNotes }: EstimateModel,
 ): EstimateModel => ({
   ...estimate,
-  ...{ calculation, discount, tax, items, crewNotes, officeNotes },
+  calculation,
+  discount,
+  tax,
+  items,
+  crewNotes,
+  officeNotes,
 });
 
 /** Gets projects from the server, or puts them together from what the device has. */

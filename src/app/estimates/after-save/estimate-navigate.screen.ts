@@ -43,7 +43,10 @@ interface Action {
 }
 
 const action = (id: string, icon: string, label: string, click: () => unknown): Action => ({
-  ...{ id, icon, label, click },
+  id,
+  icon,
+  label,
+  click,
 });
 
 /** Follows a save: says what was made, and offers what an estimator does with it next. */
@@ -202,11 +205,17 @@ export class EstimateNavigateComponent {
     const invoiceId = this.kind() === 'invoice' ? this.recordId() : undefined;
     const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
     this.modal.open({
-      ...{ component: 'email', isInvoice: !!invoiceId, templates },
+      component: 'email',
+      isInvoice: !!invoiceId,
+      templates,
       mail: {
-        ...{ entityType: this.kind(), entityId: this.estimateId(), invoiceId },
-        ...{ clientId: this.clientId(), leadId: this.leadId() },
-        ...{ emails: [cc_email].filter(Boolean), phones: [cc_phone].filter(Boolean) },
+        entityType: this.kind(),
+        entityId: this.estimateId(),
+        invoiceId,
+        clientId: this.clientId(),
+        leadId: this.leadId(),
+        emails: [cc_email].filter(Boolean),
+        phones: [cc_phone].filter(Boolean),
       },
     });
   }
@@ -215,9 +224,15 @@ export class EstimateNavigateComponent {
     const type = this.kind();
     const estimate = type === 'estimate' ? this.saved().estimate : undefined;
     const options: StatusChangeOptions = {
-      ...{ type, entityId: _id, leadId: this.leadId(), statusId, totalDue: this.totalDue() },
-      ...{ total: estimate?.calculation.total, reasonId: estimate?.reasonStatusId },
-      ...{ clientId: this.clientId(), estimateId: this.estimateId() },
+      type,
+      entityId: _id,
+      leadId: this.leadId(),
+      statusId,
+      totalDue: this.totalDue(),
+      total: estimate?.calculation.total,
+      reasonId: estimate?.reasonStatusId,
+      clientId: this.clientId(),
+      estimateId: this.estimateId(),
       onStatusChanged: () => this.load(),
     };
     return action(id, 'status', 'e.changeStatus', () =>

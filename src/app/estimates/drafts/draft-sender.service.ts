@@ -108,7 +108,8 @@ export class DraftSender {
   private post<T>({ estimate }: DraftIds, call: string, body?: object): Promise<Answer<T>> {
     const { clientId, leadId } = estimate;
     return this.ask.post<T>(`/estimates/${call}`, {
-      ...{ client_id: clientId, lead_id: leadId },
+      client_id: clientId,
+      lead_id: leadId,
       ...body,
     });
   }

@@ -28,7 +28,8 @@ export interface LineChange {
 }
 
 export const newDraft = (key: string, estimate: WorkingEstimate): Draft => ({
-  ...{ key, estimate },
+  key,
+  estimate,
   progress: { fields: {}, lines: {}, removed: [] },
 });
 

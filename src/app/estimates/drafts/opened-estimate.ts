@@ -36,13 +36,20 @@ export function blankEstimate(
     client,
     lead: withoutClient(lead),
     brandId: client.brandId || company.brandId,
-    ...{ items: [], emails: [], phones: [], tags: [...lead.tags] },
-    ...{ clientFiles: [], estimatePdfFiles: [] },
-    ...{ officeNotes: '', crewNotes: '' },
+    items: [],
+    emails: [],
+    phones: [],
+    tags: [...lead.tags],
+    clientFiles: [],
+    estimatePdfFiles: [],
+    officeNotes: '',
+    crewNotes: '',
     createdAt: newDate({ asFormat: 'yyyy-MM-dd HH:mm' }),
     discount: { total: 0, amount: 0, isPercent: false, comment: '' },
     calculation: { totalServices: 0, totalDue: 0, companyCost: 0, companyProfit: 0 },
-    ...{ travelTime: 0, travelHrs: 0, scheme: {} },
+    travelTime: 0,
+    travelHrs: 0,
+    scheme: {},
     ...usualTax(client, lead, company),
   };
 }
@@ -83,7 +90,10 @@ export function savedEstimate(
     ...blank,
     taxByLocation: false,
     ...own,
-    ...{ clientId: blank.clientId, leadId: blank.leadId, client, lead: blank.lead },
+    clientId: blank.clientId,
+    leadId: blank.leadId,
+    client,
+    lead: blank.lead,
     brandId: own.brandId || blank.brandId,
     discount: { ...blank.discount, ...own.discount },
     calculation: { ...blank.calculation, ...own.calculation },
@@ -131,7 +141,13 @@ export function withChanges(
     };
   };
   return {
-    ...{ ...saved, brandId, officeNotes, crewNotes, tags, discount, tax },
+    ...saved,
+    brandId,
+    officeNotes,
+    crewNotes,
+    tags,
+    discount,
+    tax,
     ...(scheme?.result && { scheme }),
     items: items.map(joined),
   };
@@ -166,7 +182,10 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
 /** Those of the lead's files that the estimate doesn't show yet. */
 function missingFiles(files: LeadModel['files'], shown: FileModel[]): FileModel[] {
   const galleryActions = {
-    ...{ allowHide: false, allowDelete: true, allowEditing: true, allowDownload: true },
+    allowHide: false,
+    allowDelete: true,
+    allowEditing: true,
+    allowDownload: true,
   };
   return files
     .map((file) => (typeof file === 'string' ? { uuid: newFileKey(), file, filepath: file } : file))

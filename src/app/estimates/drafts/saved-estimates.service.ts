@@ -132,8 +132,10 @@ export class SavedEstimates {
     const before = this.fromServer(answer.data, answer.reply);
     const isClear = !joined.clashes.length;
     return {
-      ...{ saved: withChanges(before, changed, copy), before },
-      ...{ seen: isClear ? now : versions.at(-1), versions: isClear ? [now] : versions },
+      saved: withChanges(before, changed, copy),
+      before,
+      seen: isClear ? now : versions.at(-1),
+      versions: isClear ? [now] : versions,
     };
   }
 
@@ -203,7 +205,9 @@ export class SavedEstimates {
   private fromServer(raw: RawEstimate, reply: unknown): SavedEstimate {
     const draft = raw as RawEstimateDraft;
     const estimate = this.ux.getFormattedEstimateDraft({
-      ...{ draft, setFiles: true, useLeadContact: true },
+      draft,
+      setFiles: true,
+      useLeadContact: true,
     });
     const { IsTaxRecomendationWarning: local } = reply as {
       IsTaxRecomendationWarning?: { name: string; value: number } | null;
@@ -213,7 +217,9 @@ export class SavedEstimates {
     return {
       ...estimate,
       taxByLocation: !!local && local.name === name && Number(local.value) === value,
-      ...{ calculation, invoices, signedAt },
+      calculation,
+      invoices,
+      signedAt,
     };
   }
 }

@@ -20,9 +20,13 @@ export class EstimateMail {
     if (!isSendEmail && !isSendSms) return;
     if (!estimateId) return this.fail(isSendEmail ? 'a.emailNotSent' : 'a.smsNotSent');
     const mail: MailDetails = {
-      ...{ entityType: 'estimate', entityId: estimateId, clientId, leadId: estimate.leadId },
+      entityType: 'estimate',
+      entityId: estimateId,
+      clientId,
+      leadId: estimate.leadId,
       ...(invoiceId && { invoiceId }),
-      ...{ emails: [...estimate.emails], phones: [...estimate.phones] },
+      emails: [...estimate.emails],
+      phones: [...estimate.phones],
     };
     const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
     if (isSendEmail && isCustomEmail) {

@@ -200,7 +200,11 @@ export class EstimateFillComponent {
       clientId: client._id,
       addressInfo: this.address(),
       isDifferentAddress,
-      ...{ priority: 'Regular', isCallClient: 2, description: '', isDraft: true, pending: true },
+      priority: 'Regular',
+      isCallClient: 2,
+      description: '',
+      isDraft: true,
+      pending: true,
       estimatorId: this.users.UserId(),
       // the save of the estimate would make it, but at the client's address
       sync: isDifferentAddress,

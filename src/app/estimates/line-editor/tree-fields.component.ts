@@ -103,7 +103,8 @@ export class TreeFieldsComponent extends LinePart {
     if ('cost' in costs) tree.cost = costs.cost ?? 0;
     const tree_inventory = {
       ...this.line().tree_inventory,
-      ...{ ties_stump_cost: tree.stump, ties_cost: tree.cost },
+      ties_stump_cost: tree.stump,
+      ties_cost: tree.cost,
     };
     this.change({ price: tree.stump + tree.cost, tree_inventory });
   }

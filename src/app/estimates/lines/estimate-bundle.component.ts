@@ -45,7 +45,11 @@ export class EstimateBundleComponent {
       const bundle = this.current();
       const { name, position, price, quantity, description = '', invoiceId } = bundle;
       return {
-        ...{ name, position, price, quantity, description },
+        name,
+        position,
+        price,
+        quantity,
+        description,
         remarks: remarksOn(bundle),
         isInvoiced: !!invoiceId,
         isSettled: isSettled(bundle, this.saved()),
@@ -59,8 +63,11 @@ export class EstimateBundleComponent {
 
   protected readonly keyOfLine = keyOfLine;
   protected readonly quantityFormat = {
-    ...{ prefix: '', suffix: '', thousands: '' },
-    ...{ isQuantity: true, decimals: 0 },
+    prefix: '',
+    suffix: '',
+    thousands: '',
+    isQuantity: true,
+    decimals: 0,
   };
 
   protected enterQuantity(quantity: number | null): void {

@@ -77,7 +77,12 @@ export class EstimateLineComponent {
       const line = this.current();
       const { type, name, position, price, quantity, description } = line;
       return {
-        ...{ type, name, position, price, quantity, description },
+        type,
+        name,
+        position,
+        price,
+        quantity,
+        description,
         remarks: remarksOn(line),
         isLocked: isLocked(line, this.saved()),
       };

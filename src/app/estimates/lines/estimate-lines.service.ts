@@ -131,11 +131,14 @@ function newLine({ files: _, images: __, ...line }: ServiceModel): ServiceModel 
   const items = line.items?.map(newLine);
   return {
     ...deepClone({ ...line, items: undefined }),
-    ...{ _id: undefined, invoiceId: undefined, backupImagesKey: undefined },
+    _id: undefined,
+    invoiceId: undefined,
+    backupImagesKey: undefined,
     tempId: newTemporaryId(),
     isNewItem: false,
     statusId: line.isOptional && line.optionalType === 'unselected' ? 1 : 0,
-    ...{ files: [], images: [] },
+    files: [],
+    images: [],
     ...(line.type === 'product' && { oldQuantity: line.oldQuantity ?? line.quantity }),
     ...(items && { items }),
   };

@@ -27,7 +27,8 @@ export class LineMenuService {
       click: () => this.change(line, lineStates[name].fields),
     });
     const flag = (name: MenuItem['name'], fields: Partial<ServiceModel>, hidden: boolean) => ({
-      ...{ name, hidden },
+      name,
+      hidden,
       click: () => this.change(line, fields),
     });
 

@@ -182,7 +182,9 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,
-      ...{ position: position++, serviceIndex: place, service_priority: place },
+      position: position++,
+      serviceIndex: place,
+      service_priority: place,
       ...(bundle !== undefined && { parentIndex: bundle }),
       // work that is done stays done
       ...(Number(known?.service_status) === 2 && { service_status: 2 }),

@@ -63,10 +63,20 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
   const mhr = options.keepsRate ? numberOf(line.mhr) : finite((suggested - totalExpense) / manHrs);
 
   Object.assign(line, {
-    ...{ time: round(time), travelTime: round(travelTime), hrs: round(hrs), manHrs: round(manHrs) },
-    ...{ overheadRate: round(overheadRate), markup: round(markup), mhr: round(mhr), suggested },
-    ...{ totalForCrews: round(totalForCrews), totalForVehicles: round(totalForVehicles) },
-    ...{ totalForAreas, totalForAddons, totalExpense, companyCost: round(companyCost) },
+    time: round(time),
+    travelTime: round(travelTime),
+    hrs: round(hrs),
+    manHrs: round(manHrs),
+    overheadRate: round(overheadRate),
+    markup: round(markup),
+    mhr: round(mhr),
+    suggested,
+    totalForCrews: round(totalForCrews),
+    totalForVehicles: round(totalForVehicles),
+    totalForAreas,
+    totalForAddons,
+    totalExpense,
+    companyCost: round(companyCost),
   });
 
   if (line.type === 'service') {

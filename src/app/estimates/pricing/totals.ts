@@ -52,8 +52,10 @@ export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: T
   ];
   const total = (name: keyof Sums) => cents(sum(parts, (part) => part[name]));
   return {
-    ...{ services: total('services'), discount: total('discount') },
-    ...{ tax: total('tax'), total: total('total') },
+    services: total('services'),
+    discount: total('discount'),
+    tax: total('tax'),
+    total: total('total'),
   };
 }
 
@@ -76,7 +78,9 @@ export function addPart(lines: ServiceModel[], discount: Discount, tax?: Tax): S
   const value = Number(tax?.value) || 0;
   const totalTax = cents((taxed * value) / (tax?.isInclude ? 100 + value : 100));
   return {
-    ...{ services, discount: off, tax: totalTax },
+    services,
+    discount: off,
+    tax: totalTax,
     total: cents(services - off + (tax?.isInclude ? 0 : totalTax)),
   };
 }

@@ -82,7 +82,10 @@ export function itemForBackend(
       : { serviceimages: line.files }),
     ...(!(skipPreUploaded && line._id) && { pre_uploaded_files: newFiles.map(uploadPayload) }),
     areas: (line.areas ?? []).map(({ measure, size, cost, points }) => ({
-      ...{ area_measure: measure, area_size: size, cost, points },
+      area_measure: measure,
+      area_size: size,
+      cost,
+      points,
       price: size * cost,
     })),
     crew: crewRows.length ? crewRows : null,
@@ -150,7 +153,15 @@ const addressOf = ({ filepath, file }: ServiceModel['files'][number]) =>
   serverPathOf(filepath) || serverPathOf(file);
 
 const uploadPayload = (file: ServiceModel['files'][number]) => ({
-  ...{ ext: file.ext, file: file.file, filepath: file.filepath, id: file.id, isNew: file.isNew },
-  ...{ loaded: true, name: file.name, show_client: file.show_client, type: file.type },
-  ...{ uuid: file.uuid, editedUrl: file.editedUrl },
+  ext: file.ext,
+  file: file.file,
+  filepath: file.filepath,
+  id: file.id,
+  isNew: file.isNew,
+  loaded: true,
+  name: file.name,
+  show_client: file.show_client,
+  type: file.type,
+  uuid: file.uuid,
+  editedUrl: file.editedUrl,
 });

@@ -22,8 +22,12 @@ export function savedSums(estimate: Summed) {
   const { services, discount, tax, total } = addUp(countedLines(estimate.items), estimate);
   const totalPaid = estimate.calculation.totalPaid ?? 0;
   const calculation: CalculationModel = {
-    ...{ total, totalPaid, totalInterests: 0, totalDue: cents(total - totalPaid) },
-    ...{ totalClearServices: services, totalServices: cents(services - discount) },
+    total,
+    totalPaid,
+    totalInterests: 0,
+    totalDue: cents(total - totalPaid),
+    totalClearServices: services,
+    totalServices: cents(services - discount),
   };
   return { calculation, discountTotal: discount, taxTotal: tax };
 }

@@ -38,7 +38,9 @@ export function waitingEstimate(
     ...(line.items && { items: line.items.map(saved) }),
   });
   return snapshot({
-    ...{ clientPayments: [], crews: [], reviewDate: '' },
+    clientPayments: [],
+    crews: [],
+    reviewDate: '',
     ...before,
     ...estimate,
     _id: id,
@@ -69,13 +71,28 @@ export function waitingWorkorder(
   const no = `${leadId}-W`;
   return {
     _id: id,
-    ...{ no, workorderNo: no, dateCreated: now, daysFromCreation: 0, leadId },
-    ...{ address: address ?? '', city: city ?? '', state: state ?? '' },
+    no,
+    workorderNo: no,
+    dateCreated: now,
+    daysFromCreation: 0,
+    leadId,
+    address: address ?? '',
+    city: city ?? '',
+    state: state ?? '',
     statusId: status?.id ?? 1,
     status: { woStatusId: status?.id, woStatusName: status?.name },
-    ...{ crewNotes, officeNotes, requireStartForm: false, requireFinishForm: false },
-    ...{ files: [], workorderPdfFiles: estimatePdfFiles, schedules: [] },
-    ...{ estimator, client, lead, estimate, totalDue: calculation.totalDue },
+    crewNotes,
+    officeNotes,
+    requireStartForm: false,
+    requireFinishForm: false,
+    files: [],
+    workorderPdfFiles: estimatePdfFiles,
+    schedules: [],
+    estimator,
+    client,
+    lead,
+    estimate,
+    totalDue: calculation.totalDue,
     teamRequirements: getTeamRequirement({ estimate }),
   };
 }
@@ -88,10 +105,23 @@ export function waitingInvoice(
   const { lead, client, calculation, estimator, discount, tax, items } = estimate;
   return {
     // its number comes from the server
-    ...{ _id: id, no: '', estimateId: estimate._id, dateCreated: now, statusId },
-    ...{ lead, client, estimate, estimator, items, discount, tax, calculation },
-    ...{ totalForList: calculation.total, totalDue: calculation.totalDue },
+    _id: id,
+    no: '',
+    estimateId: estimate._id,
+    dateCreated: now,
+    statusId,
+    lead,
+    client,
+    estimate,
+    estimator,
+    items,
+    discount,
+    tax,
+    calculation,
+    totalForList: calculation.total,
+    totalDue: calculation.totalDue,
     phoneForList: client?.primaryContact?.phone ?? undefined,
-    ...{ lastEmail: [], invoicePdfFiles: estimate.estimatePdfFiles },
+    lastEmail: [],
+    invoicePdfFiles: estimate.estimatePdfFiles,
   };
 }

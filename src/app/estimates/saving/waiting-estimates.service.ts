@@ -65,7 +65,9 @@ export class WaitingEstimates {
   private async markTasks(leadId: number, estimateId: number): Promise<void> {
     const own = (await this.tasks.all()).filter((task) => areIdsEqual(task.task_lead_id, leadId));
     const marks: Partial<Raw<Task>> = {
-      ...{ lead_status_estimated: 1, task_status: 'done', estimate_id: estimateId },
+      lead_status_estimated: 1,
+      task_status: 'done',
+      estimate_id: estimateId,
     };
     await this.tasks.put(
       own.map((task) => ({ ...task, ...marks })),

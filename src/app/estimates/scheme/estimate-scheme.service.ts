@@ -29,8 +29,12 @@ import {
 } from './scheme-state';
 
 const schemeFile = (path: string): FileModel => ({
-  ...{ uuid: newFileKey(), file: path, filepath: path, show_client: true },
-  ...{ ext: extensionOfName(path), type: 'image/jpeg' },
+  uuid: newFileKey(),
+  file: path,
+  filepath: path,
+  show_client: true,
+  ext: extensionOfName(path),
+  type: 'image/jpeg',
   projectFileData: { entityType: 'estimate', entityId: 0 },
   galleryActions: galleryActions(path),
 });
@@ -109,7 +113,8 @@ export class EstimateScheme {
       estimate.filesToRemoveOnEstUpdate = [...others, ...added];
     } else if (files.length) {
       const answer = await this.ask.post('/estimates/deleteDraftFile', {
-        ...{ lead_id: String(leadId), client_id: String(clientId) },
+        lead_id: String(leadId),
+        client_id: String(clientId),
         file: files[0],
       });
       if (answer.failure) {

@@ -177,7 +177,10 @@ export class SchemeComponent {
     const picture: MediaFile = {
       uuid: newFileKey(),
       name: this.translate.instant('e.projectScheme'),
-      ...{ fileName: 'scheme.jpeg', ext: 'jpeg', type: 'image/jpeg', show_client: true },
+      fileName: 'scheme.jpeg',
+      ext: 'jpeg',
+      type: 'image/jpeg',
+      show_client: true,
       url: scheme.original,
       objects: deserializeOrInitElements(scheme.elements),
     };

@@ -19,14 +19,20 @@ export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>
 export const placeOf = (task: AgendaTask) =>
   task.task_lead_id
     ? {
-        ...{ address: task.lead_address, city: task.lead_city },
-        ...{ state: task.lead_state, zip: task.lead_zip },
-        ...{ latitude: task.latitude, longitude: task.longitude },
+        address: task.lead_address,
+        city: task.lead_city,
+        state: task.lead_state,
+        zip: task.lead_zip,
+        latitude: task.latitude,
+        longitude: task.longitude,
       }
     : {
-        ...{ address: task.task_address, city: task.task_city },
-        ...{ state: task.task_state, zip: task.task_zip },
-        ...{ latitude: task.task_latitude, longitude: task.task_longitude },
+        address: task.task_address,
+        city: task.task_city,
+        state: task.task_state,
+        zip: task.task_zip,
+        latitude: task.task_latitude,
+        longitude: task.task_longitude,
       };
 
 export interface TaskPin extends StoredMetaData {
@@ -49,8 +55,11 @@ export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> | undefined 
   const [lat, lng] = [Number(task.task_latitude), Number(task.task_longitude)];
   if (!Number(task.category_id) || !lat || !lng) return undefined;
   const pin: TaskPin = {
-    ...{ id: `task${task.id}`, tab: 'task', address: task.task_address ?? '' },
-    ...{ task_status: task.task_status, task_category: Number(task.task_category) },
+    id: `task${task.id}`,
+    tab: 'task',
+    address: task.task_address ?? '',
+    task_status: task.task_status,
+    task_category: Number(task.task_category),
     task_start_date: task.task_start_date ?? '',
     task_end_date: task.task_end_date ?? '',
   };

@@ -85,7 +85,9 @@ export class EstimatorDashboardComponent {
       const figures: Figures = stats[key];
       const { revenue, revenue_confirmed } = figures;
       return {
-        ...{ ...figures, key, label },
+        ...figures,
+        key,
+        label,
         size: share(revenue, most),
         heart: share(revenue_confirmed, revenue),
       };

@@ -25,7 +25,9 @@ export interface TaskState {
 }
 
 export const stateBody = (task_id: number, { task_status, task_desc }: TaskState): Payload => ({
-  ...{ status: task_status, task_desc, task_id },
+  status: task_status,
+  task_desc,
+  task_id,
 });
 
 export const stateIn = ({ status, task_desc }: Payload) =>

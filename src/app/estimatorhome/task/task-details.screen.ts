@@ -87,7 +87,9 @@ export class TaskDetailsComponent {
     const { client_id, client_type, client_name, cc_name, cc_email, cc_phone } = this.task() ?? {};
     return client_id
       ? ({
-          ...{ _id: Number(client_id), type: Number(client_type), name: client_name },
+          _id: Number(client_id),
+          type: Number(client_type),
+          name: client_name,
           primaryContact: { name: cc_name, email: cc_email, phone: cc_phone },
         } as ClientModel)
       : undefined;

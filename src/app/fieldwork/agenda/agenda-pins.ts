@@ -27,10 +27,16 @@ export function jobMarker(job: JobRecord): StoredMarker<PlacePin> | undefined {
   if (!latitude || !longitude) return undefined;
   const { street, city, state: region, zip } = address;
   const pin: PlacePin = {
-    ...{ id: `event${id}`, metaSnippet: String(index), state },
+    id: `event${id}`,
+    metaSnippet: String(index),
+    state,
     metaTitle: convertAddress(street, city, region, zip),
-    ...{ metaAddress: street, metaCity: city, metaState: region, metaZip: zip },
-    ...{ metaLat: latitude, metaLon: longitude },
+    metaAddress: street,
+    metaCity: city,
+    metaState: region,
+    metaZip: zip,
+    metaLat: latitude,
+    metaLon: longitude,
   };
   return {
     ...agendaPin(pin, index + 1, category_color),
@@ -52,12 +58,23 @@ export function placeMarker(place: StaticObject): MapMarker<PlacePin> | undefine
   const id = title.replaceAll(' ', '') + colour;
   const width = LETTER * title.length;
   return {
-    ...{ mId: `agenda${street}${id}`, id, coordinate: { lat, lng } },
+    mId: `agenda${street}${id}`,
+    id,
+    coordinate: { lat, lng },
     metaData: {
-      ...{ id, metaSnippet: street, metaAddress: street, metaCity: place.object_city },
-      ...{ metaLat: lat, metaLon: lng, metaName: name, metaDescription: place.object_desc },
-      ...{ iconUrl: 'staticObject', iconUrlParams: [title, colour] },
+      id,
+      metaSnippet: street,
+      metaAddress: street,
+      metaCity: place.object_city,
+      metaLat: lat,
+      metaLon: lng,
+      metaName: name,
+      metaDescription: place.object_desc,
+      iconUrl: 'staticObject',
+      iconUrlParams: [title, colour],
     },
-    ...{ iconId: id, iconSize: { width, height: HEIGHT }, iconAnchor: { x: width / 2, y: HEIGHT } },
+    iconId: id,
+    iconSize: { width, height: HEIGHT },
+    iconAnchor: { x: width / 2, y: HEIGHT },
   };
 }

@@ -179,7 +179,9 @@ export class FieldworkerAgendaComponent {
 
   private keep(): void {
     const state: AgendaState = {
-      ...{ tab: Number(this.tab()), date: this.agenda.today(), dates: this.agenda.dates() },
+      tab: Number(this.tab()),
+      date: this.agenda.today(),
+      dates: this.agenda.dates(),
     };
     void this.store.setJson(STATE, state);
   }

@@ -38,8 +38,13 @@ export class JobMenuService {
   /** Details for a message to the job's client. They lead back to the job if the message can't be delivered. */
   mailOf({ id, date, clientId, leaderId, email, phone }: JobRecord): MailDetails {
     return {
-      ...{ entityType: 'job', jobId: id, jobDate: date, clientId, leaderId },
-      ...{ emails: [email], phones: [phone] },
+      entityType: 'job',
+      jobId: id,
+      jobDate: date,
+      clientId,
+      leaderId,
+      emails: [email],
+      phones: [phone],
     };
   }
 
@@ -128,7 +133,9 @@ export class JobMenuService {
         hidden: !this.canLead(),
         click: () =>
           this.modal.open({
-            ...{ component: 'editNotes', workorderId: woId, crewNotes: notes },
+            component: 'editNotes',
+            workorderId: woId,
+            crewNotes: notes,
             showOfficeNotes: false,
             onChange: (crewNotes: string) => this.open.takeNotes(id, crewNotes),
           }),
@@ -143,8 +150,10 @@ export class JobMenuService {
         click: () =>
           this.router.navigate(['/fieldworker/estimate/create/job', id, date], {
             queryParams: {
-              ...{ type: 'estimate', client_id: clientId },
-              ...{ lead_id: leadId, estimate_id: estimateId },
+              type: 'estimate',
+              client_id: clientId,
+              lead_id: leadId,
+              estimate_id: estimateId,
             },
             state: { isAfterJob: true },
           }),

@@ -80,7 +80,8 @@ export class JobSummaryComponent {
     const job = untracked(this.data);
     return {
       config: this.forms.getForm(`summary_${job.id}`, {
-        ...{ store: true, class: 'record-form _inner' },
+        store: true,
+        class: 'record-form _inner',
         components: this.components(),
       }),
       entry: this.entryOf(job),
@@ -137,17 +138,23 @@ export class JobSummaryComponent {
     const text = (key: string) => (): string => this.translate.instant(key);
     const disabled = () => this.workIsDone();
     const time = (key: string): FormComponentSpec => ({
-      ...{ name: 'Time', key, required: true, disabled },
+      name: 'Time',
+      key,
+      required: true,
+      disabled,
       fields: settings({}, { Label: text(`f.${key}`), Fault: text('x.enterTime') }),
     });
     return [
       { class: 'summary-times', components: ['rideTime', 'startWork', 'finishWork'].map(time) },
       {
-        ...{ name: 'Checkbox', key: 'workIsDone', disabled },
+        name: 'Checkbox',
+        key: 'workIsDone',
+        disabled,
         fields: settings({}, { Label: text('f.workIsDone') }),
       },
       {
-        ...{ name: 'EstimateItems', key: 'items' },
+        name: 'EstimateItems',
+        key: 'items',
         fields: settings(
           { Services: this.users, isSummary: true, MatchesServices: [] },
           {
@@ -159,18 +166,23 @@ export class JobSummaryComponent {
         ),
       },
       {
-        ...{ name: 'TextArea', key: 'details', hidden: disabled },
+        name: 'TextArea',
+        key: 'details',
+        hidden: disabled,
         fields: settings({}, { Label: text('f.jobReportNote'), Placeholder: text('c.typeHere') }),
       },
       {
-        ...{ name: 'Users', hidden: () => !this.open.needsClasses() },
+        name: 'Users',
+        hidden: () => !this.open.needsClasses(),
         fields: this.open.crewSettings,
       },
       {
         hidden: disabled,
         components: [
           {
-            ...{ name: 'Button', key: 'button', disabled: () => this.open.lacksClasses() },
+            name: 'Button',
+            key: 'button',
+            disabled: () => this.open.lacksClasses(),
             fields: settings({ InnerClass: '_glove' }, { Label: text('c.save') }),
           },
         ],
@@ -219,7 +231,9 @@ export class JobSummaryComponent {
     if (!estimate?.discount || !workorderId) return this.ask.tell(answer);
     const isOfJob = (lineId?: number) => services.some((line) => areIdsEqual(line.id, lineId));
     this.dialogs.openCreatePartialInvoiceModal({
-      ...{ leadId, workorderId, estimate },
+      leadId,
+      workorderId,
+      estimate,
       items: (estimate.items ?? []).filter(({ _id }) => isOfJob(_id)),
       onInvoiceCreated: (lineIds, invoice_id, no) => {
         for (const line of services) {

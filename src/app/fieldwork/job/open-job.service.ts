@@ -188,7 +188,8 @@ export class OpenJobService {
     const times = isAgain ? {} : this.timesOfNow(isRide ? 'ev_start_travel' : 'ev_start_work');
     const report = { ...event_report, ...times };
     const doc = {
-      ...{ ...body, event_start_travel: report.ev_start_travel },
+      ...body,
+      event_start_travel: report.ev_start_travel,
       ...(!isRide && { event_start_work: report.ev_start_work }),
     };
     const sending = this.calls.tryOrHold({ url: path, doc }, (url, call) => this.post(url, call));
@@ -246,7 +247,8 @@ export class OpenJobService {
     const { addons: _, ev_date: __, ...event_report } = summary;
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
-      ...{ event_state: FINISHED, event_report },
+      event_state: FINISHED,
+      event_report,
       estimate_services: withWork(known, services),
     });
     this.update(id, {

@@ -66,8 +66,12 @@ export function repairFields(parts: RepairFormParts): FormConfig {
       required: true,
       fields: settings(
         {
-          ...{ name: 'eq_name', value: 'eq_id', searchable: true, disableSearchPipe: true },
-          ...{ onSearchChange: parts.search, loadMore: parts.loadMore },
+          name: 'eq_name',
+          value: 'eq_id',
+          searchable: true,
+          disableSearchPipe: true,
+          onSearchChange: parts.search,
+          loadMore: parts.loadMore,
           onChange: (id: number | null) => {
             form.equipment = offered().find(({ eq_id }) => eq_id === id);
           },

@@ -72,8 +72,10 @@ export class ReferredByModalComponent {
   private readonly kept = keepInput({
     name: () => `referral ${this.lead()._id}`,
     ...inSignals({
-      ...{ source: this.sourceId, client: this.clientId },
-      ...{ comment: this.comment, employee: this.employeeId },
+      source: this.sourceId,
+      client: this.clientId,
+      comment: this.comment,
+      employee: this.employeeId,
     }),
     seen: () => ({ ...this.lead() }),
     isSending: this.isSaving,

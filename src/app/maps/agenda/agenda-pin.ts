@@ -9,7 +9,9 @@ export function agendaPin<Meta extends StoredMetaData>(
 ): Omit<StoredMarker<Meta>, 'coordinate'> {
   const id = String(metaData.id);
   return {
-    ...{ mId: id, id, markerId: '' },
+    mId: id,
+    id,
+    markerId: '',
     metaData: { ...metaData, iconUrl: 'agenda_pin', iconUrlParams: [number, colour] },
     iconId: agendaPinId(number, colour),
     iconSize: { width: 30, height: 46 },

@@ -130,7 +130,10 @@ export class EditorImageService {
     const fileName = item.fileName || (path && getActualFileName(path));
     const build = (fields: Partial<MediaFile>) =>
       newImage(name, item.ext || getFileExt(name), {
-        ...{ uuid, show_client, fileName, serverUrl: this.getFullPath(path) },
+        uuid,
+        show_client,
+        fileName,
+        serverUrl: this.getFullPath(path),
         ...fields,
       });
     try {
@@ -223,11 +226,26 @@ function newImage(name: string, ext: string, fields: Partial<MediaFile>): MediaF
   const type = `image/${ext === 'jpg' ? 'jpeg' : ext}`;
   const { objects = emptyCanvas() } = fields;
   return {
-    ...{ uuid: newFileKey(), name, fileName: '', ext, type, serverType: type, show_client: true },
-    ...{ editedUrl: '', serverUrl: '', createdAt: '', updatedAt: '' },
-    ...{ paintId: null, paintSourceData: '', paintSourcePath: '' },
-    ...{ deg: objects.deg || 0, width: objects.width || null, height: objects.height || null },
-    ...{ objects, crop: [], steps: [{ url: '', deg: 0 }] },
+    uuid: newFileKey(),
+    name,
+    fileName: '',
+    ext,
+    type,
+    serverType: type,
+    show_client: true,
+    editedUrl: '',
+    serverUrl: '',
+    createdAt: '',
+    updatedAt: '',
+    paintId: null,
+    paintSourceData: '',
+    paintSourcePath: '',
+    deg: objects.deg || 0,
+    width: objects.width || null,
+    height: objects.height || null,
+    objects,
+    crop: [],
+    steps: [{ url: '', deg: 0 }],
     ...fields,
   };
 }

@@ -65,7 +65,10 @@ export class HandBackService {
     const { url = '', editedUrl = url, uuid, fileName } = image;
     if (stringIsObjectUrl(editedUrl)) image.steps = [{ url: editedUrl, deg: image.deg ?? 0 }];
     this.files.loadedEditedImageUrl$.next({
-      ...{ url, editedUrl, uuid, fileName: fileName || image.name },
+      url,
+      editedUrl,
+      uuid,
+      fileName: fileName || image.name,
       editedOffline: !this.network.isOnline(),
     });
   }

@@ -37,7 +37,11 @@ export function keepUpright(object: FabricObject): void {
 export function createEditableNumberCanvasInput(badge: FabricObject, label: Textbox): Textbox {
   const { left, top, scaleX, scaleY } = badge;
   return numberBox(label.text, label.fontSize).set({
-    ...{ left, top, scaleX, scaleY },
-    ...{ hasBorders: false, excludeFromExport: true },
+    left,
+    top,
+    scaleX,
+    scaleY,
+    hasBorders: false,
+    excludeFromExport: true,
   });
 }

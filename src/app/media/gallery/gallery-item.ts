@@ -85,8 +85,18 @@ export function converseImageToGalleryItem(
   const name = withoutQuery((filepath && fileName) || file.name || fileName || '');
   const [url = ''] = addressesOf(file, isOnline);
   return {
-    ...{ url, name, ext, type: fileType(ext || name), uuid, id, filepath, fileName, directory },
-    ...{ show_client, galleryActions, libraryFileData },
+    url,
+    name,
+    ext,
+    type: fileType(ext || name),
+    uuid,
+    id,
+    filepath,
+    fileName,
+    directory,
+    show_client,
+    galleryActions,
+    libraryFileData,
     ...(!filepath && { originUrl: file.url, objects: file.objects }),
   };
 }

@@ -34,8 +34,13 @@ export function copyEntry(
   const { entityType, entityId } = config;
   const call = { path: parseRequestUrl(config, libraryId), mark };
   return {
-    ...{ uuid: copy ? String(copy.id) : mark, name, fileName: name, ext: extensionOfName(name) },
-    ...{ type, serverUrl: url, show_client: true },
+    uuid: copy ? String(copy.id) : mark,
+    name,
+    fileName: name,
+    ext: extensionOfName(name),
+    type,
+    serverUrl: url,
+    show_client: true,
     ...(copy && { id: copy.id, filepath: copy.filepath }),
     libraryFileData: { libraryId, entity: entityType, entityId, call },
     projectFileData: { entityType, entityId },

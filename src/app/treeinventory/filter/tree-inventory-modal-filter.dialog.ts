@@ -49,7 +49,8 @@ export class TreeInventoryModalFilterComponent implements OnInit {
     });
     const several = { searchable: true, multiple: true };
     this.config = this.forms.getForm('ti_filter', {
-      ...{ record: null, class: 'record-form' },
+      record: null,
+      class: 'record-form',
       components: [
         {
           class: 'modal-scroll',
@@ -58,7 +59,9 @@ export class TreeInventoryModalFilterComponent implements OnInit {
               items: [{ id: '', name: 'Not selected' }, ...PRIORITIES],
             }),
             choice('workTypes', 's.workType', {
-              ...{ items: work_types, value: 'ip_id', name: 'ip_name' },
+              items: work_types,
+              value: 'ip_id',
+              name: 'ip_name',
               ...several,
             }),
             choice('treeSpecies', 's.treeSpecies', {

@@ -92,7 +92,8 @@ export class TreeProjectModalComponent implements OnInit {
     const overlay = 'tis_overlay_path' in project && project.tis_overlay_path.replace(/^\//, '');
     const id = 'tis_id' in project ? project.tis_id : `client ${project.tis_client_id}`;
     this.config = this.forms.getForm(`ti_${mode}`, {
-      ...{ record: id, seen: mode === 'edit' ? project : undefined },
+      record: id,
+      seen: mode === 'edit' ? project : undefined,
       class: 'record-form',
       components: [
         {
@@ -114,8 +115,10 @@ export class TreeProjectModalComponent implements OnInit {
               multiple: false,
               selected: overlay ? [overlay] : [],
               galleryActions: {
-                ...{ allowDownload: true, allowEditing: true },
-                ...{ allowDelete: false, allowHide: false },
+                allowDownload: true,
+                allowEditing: true,
+                allowDelete: false,
+                allowHide: false,
               },
             }),
           ],

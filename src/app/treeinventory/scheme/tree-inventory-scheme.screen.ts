@@ -117,8 +117,11 @@ export class TreeInventorySchemeComponent {
   protected readonly markers = computed((): MapMarker<Partial<TreePin>>[] => [
     ...this.store.markers(),
     ...this.polygonPoints().map((coordinate, index) => ({
-      ...{ ...this.handle, mId: CORNER + index, id: CORNER + index },
-      ...{ coordinate, draggable: true },
+      ...this.handle,
+      mId: CORNER + index,
+      id: CORNER + index,
+      coordinate,
+      draggable: true,
     })),
   ]);
 
@@ -252,7 +255,11 @@ export class TreeInventorySchemeComponent {
     const [project, treesInfo] = [this.project(), this.treesData()];
     if (!project || !treesInfo) return;
     this.modal.show({
-      ...{ component: 'treeMarker', project, treesInfo, tree, position },
+      component: 'treeMarker',
+      project,
+      treesInfo,
+      tree,
+      position,
       onNews: () => void this.loadData(),
       onDelete: (id: number) => this.dropTree(id),
     });

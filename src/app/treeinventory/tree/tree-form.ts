@@ -42,7 +42,10 @@ export const photosField = (
   name: 'Photos',
   key,
   fields: settings({
-    ...{ upload: false, addInput: true, allowedFileTypes: {}, hostComponent: 'treeInventory' },
+    upload: false,
+    addInput: true,
+    allowedFileTypes: {},
+    hostComponent: 'treeInventory',
     galleryActions: {
       allowDownload: true,
       allowEditing: false,
@@ -91,8 +94,11 @@ export function treeFields(
     }),
     typed('Text', 'ti_size', 's.dbh'),
     choice('ti_work_types', 's.workType', {
-      ...{ items: work_types, value: 'ip_id', name: 'ip_name' },
-      ...{ searchable: true, multiple: true },
+      items: work_types,
+      value: 'ip_id',
+      name: 'ip_name',
+      searchable: true,
+      multiple: true,
     }),
     typed('TextArea', 'ti_remark', 'c.note'),
     money('ti_stump_cost', 's.stump'),

@@ -63,7 +63,8 @@ export class TreeMarkerModalComponent implements OnInit {
     const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
     const text = (key: string) => this.translate.instant(key);
     this.config = this.forms.getForm('ti_marker', {
-      ...{ record: tree?.ti_id ?? `new ${this.project().tis_id}`, seen: tree && { ...tree } },
+      record: tree?.ti_id ?? `new ${this.project().tis_id}`,
+      seen: tree && { ...tree },
       class: 'record-form tree-form',
       components: [
         { class: 'modal-scroll', components: treeFields(this.treesInfo(), photos, text) },

@@ -38,8 +38,11 @@ export function changedEvents(
 
 /** An event whose work order was deleted names none. */
 export const eventPayload = (event: ScheduleEventModel, date: string) => ({
-  ...{ id: event._id!, date, team_id: event.teamId! },
-  ...{ start_date: event.startDate!, end_date: event.endDate! },
+  id: event._id!,
+  date,
+  team_id: event.teamId!,
+  start_date: event.startDate!,
+  end_date: event.endDate!,
   wo_id: event.workorder?._id ?? event.workorderId,
   services: event.servicesId ?? [],
 });

@@ -117,7 +117,11 @@ export class OwnChangesService {
     const isChanged = ({ _id }: ScheduleEventModel) => all.some((event) => event._id === _id);
     const seen = joined(typed?.seenEvents ?? [], before).filter(isChanged);
     this.keep({
-      ...{ date, record, path: '/schedule/event/update', events: all, seenEvents: seen },
+      date,
+      record,
+      path: '/schedule/event/update',
+      events: all,
+      seenEvents: seen,
       show: (team) => withEvents(team, all, seen),
       body: all.map((event) => eventChange(event, seen, date)),
       seen: seen.map((event) => ({ ...eventPayload(event, date) })),

@@ -34,9 +34,14 @@ export const bookedEvent = (
   { team_id, start_date, end_date, services }: Booking,
   workorder: ScheduleEventModel['workorder'],
 ): ScheduleEventModel => ({
-  ...{ _id: -newTemporaryId(), teamId: team_id, startDate: start_date, endDate: end_date },
+  _id: -newTemporaryId(),
+  teamId: team_id,
+  startDate: start_date,
+  endDate: end_date,
   servicesId: services.map(({ estimate_service_id }) => estimate_service_id),
-  ...{ workorder, client: workorder?.client, isWaiting: true },
+  workorder,
+  client: workorder?.client,
+  isWaiting: true,
 });
 
 export function teamPayload(team: EditedTeam, date: string) {

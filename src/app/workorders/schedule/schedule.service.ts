@@ -211,7 +211,8 @@ export class ScheduleService {
     const equipments = free_items.map((item) => this.ux.getFormattedEquipment(item));
     const booked = itemsOf('user', teams).map((one) => ({ ...one, fullName: one.name }));
     return {
-      ...{ date, teams },
+      date,
+      teams,
       members: [...members, ...booked],
       equipments: [...equipments, ...itemsOf('equipment', teams)],
       freeTools: free_tools.map((tool) => this.ux.getFormattedEquipment(tool)),
@@ -231,7 +232,8 @@ export class ScheduleService {
       ...(client && { client: { _id: client.id, name: client.name } }),
       ...(workorder && {
         workorder: {
-          ...{ _id: workorder.id, no: workorder.workorder_no },
+          _id: workorder.id,
+          no: workorder.workorder_no,
           lead: { _id: lead_id, address, city, state },
         },
       }),
@@ -336,7 +338,9 @@ export class ScheduleService {
     const names = [event?.client?.name, event?.workorder?.no];
     if (!(await this.confirm('a.confirmDeletionEvent', ...names))) return false;
     const outcome = await this.own.save({
-      ...{ date, path: '/schedule/event/delete', body: { id } },
+      date,
+      path: '/schedule/event/delete',
+      body: { id },
       show: ({ events }) => {
         const others = events.filter(({ _id }) => _id !== id);
         return others.length < events.length ? { events: others } : undefined;
@@ -367,7 +371,8 @@ export class ScheduleService {
     seen = this.teams().find(({ _id }) => _id === team._id),
   ): Promise<ChangeOutcome> {
     const outcome = await this.own.save({
-      ...{ date, path: `/schedule/team/${team._id ? 'update' : 'create'}` },
+      date,
+      path: `/schedule/team/${team._id ? 'update' : 'create'}`,
       show: ({ _id }) => (_id === team._id ? team : undefined),
       body: teamPayload(team, date),
       ...(seen && { seen: teamPayload(seen, date) }),
@@ -420,7 +425,8 @@ export class ScheduleService {
     const date = this.date();
     const bodyOf = (team_man_hours: number) => ({ team_man_hours, team_id: team._id });
     this.own.saveSoon({
-      ...{ date, path: '/schedule/change_team_man_hours' },
+      date,
+      path: '/schedule/change_team_man_hours',
       record: `hours ${team._id} ${date}`,
       show: ({ _id }) => (_id === team._id ? { manHours } : undefined),
       body: bodyOf(manHours),
@@ -433,13 +439,18 @@ export class ScheduleService {
   changeTeamNotes({ _id: id }: TeamModel, notes: CrewNotes, seen: CrewNotes): void {
     const date = this.date();
     const bodyOf = ({ note, hiddenNote }: CrewNotes) => ({
-      ...{ team_id: id, team_note: note, hidden_team_note: hiddenNote },
+      team_id: id,
+      team_note: note,
+      hidden_team_note: hiddenNote,
       team_date: date,
     });
     this.own.saveSoon({
-      ...{ date, path: '/schedule/save_team_note', record: `notes ${id} ${date}` },
+      date,
+      path: '/schedule/save_team_note',
+      record: `notes ${id} ${date}`,
       show: ({ _id }) => (_id === id ? notes : undefined),
-      ...{ body: bodyOf(notes), seen: bodyOf(seen) },
+      body: bodyOf(notes),
+      seen: bodyOf(seen),
     });
   }
 
@@ -447,7 +458,8 @@ export class ScheduleService {
   lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
     const locked = lockOf(isLocked);
     return this.own.save({
-      ...{ date: this.date(), path: '/schedule/close_team' },
+      date: this.date(),
+      path: '/schedule/close_team',
       show: (team) => (team._id === _id ? locked : undefined),
       body: { team_closed: locked.team_closed, team_id: _id },
     });

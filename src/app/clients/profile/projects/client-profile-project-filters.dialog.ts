@@ -50,8 +50,12 @@ export class ClientProfileProjectFiltersComponent implements OnInit {
       label: string,
       items: () => readonly unknown[],
     ): WFormElementSpec => ({
-      ...{ module: 'wselect', filtersClearBtn: true, input, set: this.filters()[input] },
-      ...{ label: text(label), placeholder: text('c.notSelected') },
+      module: 'wselect',
+      filtersClearBtn: true,
+      input,
+      set: this.filters()[input],
+      label: text(label),
+      placeholder: text('c.notSelected'),
       get items() {
         return items();
       },

@@ -212,7 +212,14 @@ export class ClientProfileProjectsComponent {
     const outcome = await this.save(
       project,
       {
-        ...{ address, city, state, zip, country, additionalInfo, latitude, longitude },
+        address,
+        city,
+        state,
+        zip,
+        country,
+        additionalInfo,
+        latitude,
+        longitude,
         addressName: undefined,
       },
       { addressInfo: { ...picked, address, additionalInfo } },
@@ -351,7 +358,9 @@ export class ClientProfileProjectsComponent {
   protected openCreatePartialInvoiceModal({ _id }: ClientProject, estimate: EstimateModel): void {
     const clientId = this.profile.clientId();
     this.dialogs.openCreatePartialInvoiceModal({
-      ...{ estimate, workorderId: estimate.workorder!._id, leadId: _id },
+      estimate,
+      workorderId: estimate.workorder!._id,
+      leadId: _id,
       onInvoiceCreated: (lineIds, invoiceId) => {
         // the user may have gone on to somebody else
         if (this.profile.clientId() !== clientId) return;

@@ -39,25 +39,30 @@ export function stepsOf(project: ClientProject, company: Company): ProjectStep[]
 
   const steps: ProjectStep[] = [
     {
-      ...{ stage: 'lead', icon: 'phone-incoming', status: project.statusName },
+      stage: 'lead',
+      icon: 'phone-incoming',
+      status: project.statusName,
       state: stateOf(true, !!estimate, isLeadDeclined),
     },
   ];
   if (!isLeadDeclined)
     steps.push({
-      ...{ stage: 'estimate', icon: 'clipboard' },
+      stage: 'estimate',
+      icon: 'clipboard',
       status: estimateStatus.name || estimate?.statusName,
       state: stateOf(!!estimate, !!workorder, isDeclined),
     });
   if (!isDeclined)
     steps.push({
-      ...{ stage: 'workorder', icon: 'briefcase' },
+      stage: 'workorder',
+      icon: 'briefcase',
       status: company.workorderStatus(workorder?.statusId).name || workorder?.status.woStatusName,
       state: stateOf(!!workorder, invoices.length > 0 && !items.some(isFreeLine)),
     });
   if (invoices.length || !isDeclined)
     steps.push({
-      ...{ stage: invoices.length > 1 ? 'invoices' : 'invoice', icon: 'dollar-sign' },
+      stage: invoices.length > 1 ? 'invoices' : 'invoice',
+      icon: 'dollar-sign',
       status: company.invoiceStatus(invoices[0]?.statusId).name,
       state: stateOf(invoices.length > 0, checkInvoiceStatuses(invoices, company)),
     });

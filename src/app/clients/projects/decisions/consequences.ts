@@ -18,7 +18,9 @@ function recordsOf(estimate?: EstimateModel): ProjectRecord[] {
   if (!estimate) return [];
   const { workorder, invoices = [] } = estimate;
   const billed = ({ _id, no, calculation }: Pick<EstimateModel, '_id' | 'no'> & Sums) => ({
-    ...{ id: _id, no: String(no ?? _id), total: calculation?.total },
+    id: _id,
+    no: String(no ?? _id),
+    total: calculation?.total,
     isPaid: Number(calculation?.totalPaid) > 0,
   });
   return [

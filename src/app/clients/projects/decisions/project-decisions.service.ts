@@ -144,7 +144,9 @@ export class ProjectDecisions {
       const { client, lead, estimate } = answer.data;
       const { no, statusId } = this.ux.getFormattedLead(lead);
       return {
-        ...{ client: client?.client_name, no, leadStatusId: statusId },
+        client: client?.client_name,
+        no,
+        leadStatusId: statusId,
         estimate: this.ux.getFormattedEstimate(estimate),
       };
     }

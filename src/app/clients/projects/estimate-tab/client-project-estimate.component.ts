@@ -160,7 +160,8 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
 
   protected menu(): void {
     this.menus.estimateMenu(this.client(), this.lead(), this.estimate()!, {
-      ...{ estimateProfile: { hidden: true }, clientProfile: { hidden: true } },
+      estimateProfile: { hidden: true },
+      clientProfile: { hidden: true },
       communicationNotes: {
         hidden: !this.config.online(),
         clickParam_notes: this.communicationNotes(),

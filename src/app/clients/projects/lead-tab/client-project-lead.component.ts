@@ -93,7 +93,8 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     this.menus.leadMenu(
       { ...lead, client: this.client() ?? lead.client },
       {
-        ...{ leadProfile: { hidden: true }, clientProfile: { hidden: true } },
+        leadProfile: { hidden: true },
+        clientProfile: { hidden: true },
         delete: { navigateToClientProfile: true },
       },
     );
@@ -110,7 +111,10 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   protected openChangeStatusModal(): void {
     const { _id, statusId, reasonStatusId } = this.lead()!;
     this.changeStatus({
-      ...{ type: 'lead', entityId: _id, statusId, reasonId: reasonStatusId },
+      type: 'lead',
+      entityId: _id,
+      statusId,
+      reasonId: reasonStatusId,
       onChangeToEstimatedStatus: () => this.createEstimate(),
     });
   }

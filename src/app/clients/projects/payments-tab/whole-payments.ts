@@ -8,7 +8,8 @@ export function wholePayments(parts: PaymentModel[]): PaymentModel[] {
     const { amount, type } = whole.get(part._id) ?? { amount: 0, type: part.type };
     const types = new Set([...(type?.split(', ') ?? []), part.type]);
     whole.set(part._id, {
-      ...{ ...part, type: [...types].join(', ') },
+      ...part,
+      type: [...types].join(', '),
       amount: cents(amount + part.amount),
     });
   }

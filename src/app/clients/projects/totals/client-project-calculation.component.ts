@@ -165,8 +165,12 @@ export class ClientProjectCalculationComponent {
   private async isSure(terms: Partial<Terms>): Promise<boolean> {
     const { signedAt } = this.projects.estimate() ?? {};
     const estimate = {
-      ...{ signedAt, items: this.items() ?? [], calculation: this.calculation()! },
-      ...{ discount: this.discount()!, tax: this.tax(), ...terms },
+      signedAt,
+      items: this.items() ?? [],
+      calculation: this.calculation()!,
+      discount: this.discount()!,
+      tax: this.tax(),
+      ...terms,
     };
     const question = signedTotalQuestion(estimate, this.translate, this.money);
     return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);

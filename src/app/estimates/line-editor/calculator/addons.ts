@@ -9,8 +9,15 @@ type AddonsLine = Pick<ServiceModel, 'addons' | 'quantity_addons'>;
 export const perUnit = (quantity: number, units: number) => quantity / (units || 1);
 
 export const newAddon = (): LineAddon => ({
-  ...{ id: 0, name: '', unit: '', addon: { id: 0, name: '', unit: '', price: 0, typeId: 0 } },
-  ...{ qty: 0, originalQty: 0, price: 0, cost: 0, used: 0 },
+  id: 0,
+  name: '',
+  unit: '',
+  addon: { id: 0, name: '', unit: '', price: 0, typeId: 0 },
+  qty: 0,
+  originalQty: 0,
+  price: 0,
+  cost: 0,
+  used: 0,
   updated_at: null,
 });
 

@@ -95,10 +95,18 @@ export class CalculatorComponent extends LinePart {
   protected clearCalculation(): void {
     this.typedTravel = 0;
     this.change({
-      ...{ time: 0, travelTime: 0, travelLock: false, price: 0, mhr: 0 },
+      time: 0,
+      travelTime: 0,
+      travelLock: false,
+      price: 0,
+      mhr: 0,
       markup: this.defaultMarkup(),
       overheadRate: this.config.overheadRate(),
-      ...{ crewIds: [], equipments: [], areas: [], addons: [], expenses: [] },
+      crewIds: [],
+      equipments: [],
+      areas: [],
+      addons: [],
+      expenses: [],
     });
   }
 }

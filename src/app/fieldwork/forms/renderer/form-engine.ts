@@ -242,8 +242,13 @@ export async function warmUp(): Promise<void> {
     const field = { type, key: type, label: type, input: true, values, data: { values } };
     const components = [{ ...field, ...(type === 'select' && { widget: 'html5' }) }];
     const form = showForm(document.createElement('div'), {
-      ...{ definition: { display: 'form', components }, data: {}, sandbox },
-      ...{ texts: {}, language: 'en', submitted: nothing, changed: nothing },
+      definition: { display: 'form', components },
+      data: {},
+      sandbox,
+      texts: {},
+      language: 'en',
+      submitted: nothing,
+      changed: nothing,
       request: () => Promise.resolve(),
     });
     await form.ready.finally(() => form.destroy());
@@ -256,7 +261,9 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   current = settings;
   const { definition, data, language, texts } = settings;
   const form = new Webform(host, {
-    ...{ noAlerts: true, iconset: 'bi', language },
+    noAlerts: true,
+    iconset: 'bi',
+    language,
     i18n: { [language]: texts },
   });
   form.on('submit', (submission: { data: Loose }) => settings.submitted(submission));

@@ -64,8 +64,12 @@ export function safeDefinition(definition: FormDefinition, submitLabel: string) 
   const components = listOf(definition.components).map(safeComponent);
   if (!hasSubmit(components)) {
     components.push({
-      ...{ type: 'button', key: 'submit', action: 'submit', label: submitLabel },
-      ...{ input: true, theme: 'primary' },
+      type: 'button',
+      key: 'submit',
+      action: 'submit',
+      label: submitLabel,
+      input: true,
+      theme: 'primary',
     });
   }
   return {

@@ -51,14 +51,24 @@ export class AppointmentMenuService {
     const { email, phone } = contact ?? {};
     const [date, startTime] = (event.startDate ?? '').split(' ');
     this.modal.show({
-      ...{ component: 'email', class: '_w-a', type: 'event', leadId: lead?._id },
+      component: 'email',
+      class: '_w-a',
+      type: 'event',
+      leadId: lead?._id,
       ...visitMail(estimate?._id, workorder._id),
       mail: {
-        ...{ entityType: 'workorder', entityId: event._id, workorderId: workorder._id },
+        entityType: 'workorder',
+        entityId: event._id,
+        workorderId: workorder._id,
         // these lead back here when the e-mail can't be delivered
-        ...{ teamId: event.teamId, date, startTime },
-        ...{ clientId: client?._id, leadId: lead?._id, leadAddress: lead?.address },
-        ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+        teamId: event.teamId,
+        date,
+        startTime,
+        clientId: client?._id,
+        leadId: lead?._id,
+        leadAddress: lead?.address,
+        emails: [email].filter(Boolean),
+        phones: [phone].filter(Boolean),
       },
     });
   }

@@ -97,8 +97,12 @@ export class SliderComponent {
     return this.events().map((event) => {
       const span = spanOf(event);
       return {
-        ...{ event, span, id: event._id, colour: this.colourOf()(event) },
-        ...{ start: percent(span.start), end: percent(span.end) },
+        event,
+        span,
+        id: event._id,
+        colour: this.colourOf()(event),
+        start: percent(span.start),
+        end: percent(span.end),
         times: { start: clockOf(event.startDate), end: clockOf(event.endDate) },
         isClash: this.overlapping().includes(event),
       };

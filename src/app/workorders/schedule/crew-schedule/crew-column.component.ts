@@ -107,17 +107,29 @@ export class CrewColumnComponent {
       const steps = (end - start) / STEP;
       const isLow = steps <= LOW;
       const lines = {
-        ...{ deleted: !workorder, time: true, client, address: work.address, price: event.price },
-        ...{ no: workorder, crews: event.crewNames, machines: event.equipmentNames },
+        deleted: !workorder,
+        time: true,
+        client,
+        address: work.address,
+        price: event.price,
+        no: workorder,
+        crews: event.crewNames,
+        machines: event.equipmentNames,
       };
       return {
-        ...{ event, fill, text, lane, lanes, ...work },
+        event,
+        fill,
+        text,
+        lane,
+        lanes,
+        ...work,
         // a line is about as high as a step: what can't be seen would only cost time
         lines: Object.entries(lines)
           .flatMap(([name, isThere]) => (isThere ? name : []))
           .slice(0, isLow ? LOW : Math.ceil(steps)),
         at: (start - from) / STEP,
-        ...{ steps, isLow },
+        steps,
+        isLow,
         times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
         client: client && `/estimator/client/profile/${client._id}?tab=1`,
         workorder: workorder && `/estimator/client/project/workorder/${workorder.lead?._id}`,

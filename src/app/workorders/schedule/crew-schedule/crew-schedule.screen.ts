@@ -103,7 +103,9 @@ export class CrewScheduleComponent {
       const people = items.filter(({ type }) => type === 'user');
       const others = people.filter((person) => person._id !== leaderId).length;
       return {
-        ...{ team, id: _id!, others },
+        team,
+        id: _id!,
+        others,
         crew: this.config.crew(crewId).name,
         leader: leader?.fullName,
         isOneDay: team.dateStart === team.dateEnd,

@@ -26,7 +26,9 @@ export function withItems(body: Payload): Payload {
   const weighted = [
     ...team_members_assoc.map(({ user_id: id, weight }) => ({ item: `user ${id}`, weight })),
     ...team_items_assoc.map(({ equipment_id: id, equipment_driver_id: driver, weight }) => ({
-      ...{ item: `equipment ${id}`, driver, weight },
+      item: `equipment ${id}`,
+      driver,
+      weight,
     })),
   ].sort((one, other) => one.weight - other.weight);
   const timesBefore = (place: number) =>
@@ -55,7 +57,8 @@ export function withItemLists(merged: Payload, theirs: Payload): Payload {
     team_tools: tools.map(idOf),
     ...itemsPayload(
       all.map((it: MergedItem) => ({
-        ...{ _id: idOf(it), driverId: it.driver },
+        _id: idOf(it),
+        driverId: it.driver,
         type: it.item.split(' ')[0] as TeamItem['type'],
       })),
     ),

@@ -17,7 +17,10 @@ import { crewName, readDay } from './day-now';
 const rowsIn = ({ list }: Payload) => toArray(list as EventRow[]);
 
 const rowOf = (event: ScheduleEvent, date: string) => ({
-  ...{ id: event.id, date, team_id: event.event_team_id, wo_id: event.event_wo_id },
+  id: event.id,
+  date,
+  team_id: event.event_team_id,
+  wo_id: event.event_wo_id,
   start_date: toMinute(event.event_date_time)!,
   end_date: toMinute(event.event_end_date_time)!,
   services: toArray(event.event_services),
@@ -70,7 +73,9 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   readonly shape = {
     rows: {
       list: {
-        ...{ id: 'id', fixed: ['date'], sets: ['services'] },
+        id: 'id',
+        fixed: ['date'],
+        sets: ['services'],
         // a time is free in one crew and taken in another
         groups: [['team_id', 'start_date', 'end_date']],
       },
@@ -154,7 +159,9 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
   async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
     const { date, team_id, start_date, end_date, services } = body as Booking;
     const event = {
-      ...{ teamId: Number(team_id), startDate: start_date, endDate: end_date },
+      teamId: Number(team_id),
+      startDate: start_date,
+      endDate: end_date,
       servicesId: services.map((line) => Number(line.estimate_service_id)),
     };
     // one with the same work at the same time is what a lost answer would have told of

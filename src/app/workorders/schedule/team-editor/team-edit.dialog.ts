@@ -94,7 +94,11 @@ export class TeamEditModalComponent implements OnInit {
       const isMember = item.type === 'user';
       const { picture = '', color = '' } = isMember ? this.users.getUser(item._id) : {};
       return {
-        ...{ item, isMember, picture, color, initials: initialsOf(item.name) },
+        item,
+        isMember,
+        picture,
+        color,
+        initials: initialsOf(item.name),
         isLeader: isMember && item._id === this.edit().leaderId,
       };
     }),

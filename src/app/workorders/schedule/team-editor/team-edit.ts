@@ -44,8 +44,13 @@ export function editOf(
 ): TeamEdit {
   const { crewId, color, leaderId, items = [], tools = [], note, hiddenNote } = team;
   return {
-    ...{ crewId: crewId ?? undefined, color: color ?? '', leaderId: Number(leaderId) || 0 },
-    ...{ items, tools, note: note ?? '', hiddenNote: hiddenNote ?? '' },
+    crewId: crewId ?? undefined,
+    color: color ?? '',
+    leaderId: Number(leaderId) || 0,
+    items,
+    tools,
+    note: note ?? '',
+    hiddenNote: hiddenNote ?? '',
     ...free,
   };
 }
