@@ -10,17 +10,17 @@ import { isRecord } from '../core/records';
 import { isRefusal, isSilence, Refused, refusalMessage } from '../offline/replay/outcome';
 
 /**
- * The `data` of a reply, or why there is none. "offline": nothing was sent. "silence": the server may have done it all
- * the same. "left": the user has signed out meanwhile.
+ * The `data` of a server's reply, or the reason why there is none. "offline": nothing was sent. "silence": there was no
+ * reply, but the server may have carried the request out. "left": the user has signed out meanwhile.
  */
 export interface Answer<T> {
   data?: T;
-  /** All of it, for what stands beside `data`. Of a refusal too. */
+  /** The whole reply, for callers that need more than `data`. A refusal has one too. */
   reply?: unknown;
   failure?: keyof typeof FAILURES;
-  /** "refused" by a server that has stumbled: this says nothing about the record. */
+  /** Whether the server has refused because of an error of its own (5xx), which says nothing about the record. */
   isFault?: boolean;
-  /** The server's own words. */
+  /** The server's own message to the user. */
   message?: string;
 }
 
@@ -31,7 +31,7 @@ const FAILURES = {
   left: 'a.somethingWrong',
 };
 
-/** Calls that the user waits for: they are never queued, never fail, and always end. */
+/** Sends requests that the user waits for. They are never queued, never throw, and always end. */
 @Service()
 export class AskService {
   private readonly core = inject(CoreService);
@@ -48,7 +48,7 @@ export class AskService {
     return this.ask(() => this.http.post(path, body));
   }
 
-  /** Tells the user why they didn't get what they asked for. */
+  /** Shows the user why a request has failed. */
   tell({ failure = 'refused', message }: Answer<unknown>): void {
     const text = message || this.translate.instant(FAILURES[failure]);
     this.alert.error({ text, unique: 'ask' });
@@ -67,13 +67,16 @@ export class AskService {
   }
 }
 
-/** The server always says something: an empty yes is a public network's. */
+/**
+ * Converts a reply into an answer. The company's server always sends a body: an empty success comes from a public
+ * network.
+ */
 function answerOf<T>(reply: Reply<T> | null): Answer<T> {
   if (!reply) return { failure: 'silence' };
   return isRefusal(reply) ? failed('refused', reply) : { data: reply.data, reply };
 }
 
-/** For a call that has failed as `Refused`, or without an answer. */
+/** The answer for a request that has thrown `Refused`, or has had no reply. */
 export const answerAfter = (failure: unknown): Answer<never> =>
   failure instanceof Refused
     ? { failure: 'refused', reply: failure.reply, message: failure.message || undefined }
@@ -84,9 +87,9 @@ function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
   return { failure, reply, message: refusalMessage({ ...reply, data: undefined }) || undefined };
 }
 
-/** Whether the server's word is missing, so that the device's copy is the best there is. */
+/** Whether there was no answer from the server, so that the device's copy is the best there is. */
 export const isUnanswered = ({ failure }: Answer<unknown>) =>
   failure === 'offline' || failure === 'silence';
 
-/** Whether a record that was asked for isn't there any more, or isn't for this user. */
+/** Whether the requested record no longer exists, or isn't for this user. */
 export const isGone = ({ failure, isFault }: Answer<unknown>) => failure === 'refused' && !isFault;

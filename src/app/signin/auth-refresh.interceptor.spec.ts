@@ -15,7 +15,7 @@ describe('AuthRefreshInterceptor', () => {
   let http: HttpService;
   let signOuts: number;
 
-  /** Answers whatever waits for the refresh, or for a repetition, after the given time. */
+  /** Advances the timers, and so sends what waits for the token refresh or for a retry. */
   const wait = (time = 0) => vi.advanceTimersByTimeAsync(time);
   const refuse = (path: string, message: string, count = 1) =>
     server

@@ -26,17 +26,20 @@ import { DeviceRegistrationService } from './device-registration.service';
 import { isExpired, readClaims } from './token';
 
 const REFRESH_PATH = '/token/refresh';
-/** Sign-in, device registration and sign-out: their failures are answers. */
+/**
+ * Path of sign-in, device registration and sign-out. Their failures go to the caller, without a token refresh or a
+ * retry.
+ */
 const AUTH_PATH = '/auth';
-/** Milliseconds after which a sign-in gives up: nobody may stand before a button that turns for ever. */
+/** Milliseconds after which a sign-in request times out. */
 export const LONGEST_WAIT = 60_000;
 const REFRESH_LIMIT = 30_000;
 const RETRIES = 2;
 const RETRY_DELAY = 1000;
 
 /**
- * Stands behind every request to the company server. It renews an expired token once for all requests that it stopped
- * and sends these again, signs out when the server has ended the session, and reads again what failed on the way.
+ * Handles failed requests to the company's server: renews an expired token once for all requests that failed for it and
+ * sends them again, signs out when the server has ended the session, and retries reads that failed on the way.
  */
 @Service()
 export class AuthRefreshInterceptor {
@@ -47,7 +50,7 @@ export class AuthRefreshInterceptor {
   private readonly registration = inject(DeviceRegistrationService);
 
   private refreshing?: Promise<void>;
-  /** Number of sign-outs so far: what an earlier session asked for isn't asked again in this one. */
+  /** Number of sign-outs so far. A request of an earlier session isn't sent again in a later one. */
   private session = 0;
 
   constructor() {
@@ -130,7 +133,7 @@ export class AuthRefreshInterceptor {
     return request.clone({ setHeaders: { authorization } });
   }
 
-  /** Sees to a newer token than `old`. However many ask, one request renews it. */
+  /** Makes sure that the token is newer than `old`. Simultaneous calls share one request. */
   private async refresh(old: string | null): Promise<void> {
     if (old !== this.http.header('authorization')) return;
     this.refreshing ??= this.renew().finally(() => (this.refreshing = undefined));

@@ -45,18 +45,21 @@ export interface ContactSheet {
   isCopied?: boolean;
 }
 
-/** Values that the web view keeps as well: they are there before the device's store is open. */
+/**
+ * Configuration values that are also kept in the web view's storage, where they can be read before the device's store
+ * is open.
+ */
 const KEPT_VALUES = [
   ['url', 'base_url'],
   ['dateFormat', 'dateFormat'],
   ['timeFormat', 'timeFormat'],
 ] as const;
 
-/** Milliseconds until a configuration or a list of users that didn't come is asked for again. */
+/** Milliseconds before a configuration or a list of users that couldn't be loaded is requested again. */
 const RETRY_DELAY = 5000;
 const LONGEST_RETRY_DELAY = 60_000;
 
-/** The company's configuration, and the screen state that hangs on it. */
+/** The company's configuration, and the screen state that depends on it. */
 @Service()
 export class ConfigService extends ConfigurationLookups {
   private readonly core = inject(CoreService);
@@ -78,7 +81,7 @@ export class ConfigService extends ConfigurationLookups {
   readonly online = this.network.isOnline;
   readonly online$ = this.network.isOnline$;
 
-  /** A configuration has been applied. */
+  /** Whether a configuration has been applied. */
   readonly done = signal(false);
   readonly onboardingPassed = signal(false);
 
@@ -86,9 +89,9 @@ export class ConfigService extends ConfigurationLookups {
   readonly languages = languages;
 
   readonly contact = signal<ContactSheet>({ name: '', value: '' });
-  /** The action menu is open while this holds items. */
+  /** Items of the action menu, which is open while there are any. */
   readonly menu = signal<MenuItem[]>([]);
-  /** The record that the menu is about. */
+  /** Names of the record that the menu is about. */
   readonly menuRecord = linkedSignal<MenuItem[], RecordNames>({
     source: this.menu,
     computation: () => [],
@@ -103,11 +106,11 @@ export class ConfigService extends ConfigurationLookups {
 
   private gmapsKeyIndex = -1;
   private loading?: Promise<boolean>;
-  /** The server's configuration has come since the app or the session started. */
+  /** Whether the server has sent the configuration since the app or the session started. */
   private isFresh = false;
   private isLoadingUsers = false;
   private readonly restored: Promise<void>;
-  /** The language that the user has chosen is in use. */
+  /** Resolves when the app uses the language that the user has chosen. */
   readonly languageRestored: Promise<void>;
 
   constructor() {
@@ -145,8 +148,8 @@ export class ConfigService extends ConfigurationLookups {
   // ── the configuration ──
 
   /**
-   * Loads the configuration and applies it; waits for a sign-in first. Whoever asks meanwhile gets the same answer:
-   * false when it couldn't be loaded. The callback only runs after a load.
+   * Loads the configuration and applies it; waits for a sign-in first. Simultaneous calls share one request. Resolves
+   * with false when it couldn't be loaded; the callback only runs after a load.
    */
   async loadConfigurations(callback?: () => void): Promise<boolean> {
     this.loading ??= this.load()
@@ -193,7 +196,7 @@ export class ConfigService extends ConfigurationLookups {
     return (this.isFresh = await this._set(configuration));
   }
 
-  /** Asks again after a failure, each time after twice the pause. */
+  /** Loads the company's users. After a failure it tries again, and doubles the pause each time. */
   private async loadUsers(pause = RETRY_DELAY): Promise<void> {
     this.isLoadingUsers = true;
     await this.users.loadUsers().finally(() => (this.isLoadingUsers = false));
@@ -206,7 +209,7 @@ export class ConfigService extends ConfigurationLookups {
     if (canAsk && !this.core.completed('usersLoaded')) void this.loadUsers(pause);
   }
 
-  /** What the last run left. */
+  /** Applies the configuration and the permissions that the device has kept from the last run. */
   private async restore(): Promise<void> {
     const [configuration, permissions] = await Promise.all([
       this.store.getJsonAsync<Configuration>('configurations'),
@@ -231,7 +234,7 @@ export class ConfigService extends ConfigurationLookups {
     return true;
   }
 
-  /** Nothing of the company stays when the user leaves. */
+  /** Removes everything about the company when the user signs out. */
   private forget(): void {
     this.assign(configurationDefaults);
     for (const [, key] of KEPT_VALUES) localStorage.removeItem(key);
@@ -270,7 +273,7 @@ export class ConfigService extends ConfigurationLookups {
     this.spinner.set(false);
   }
 
-  /** Holds the spinner until the returned function is called. */
+  /** Shows the spinner until the returned function is called. */
   addSpinner(): () => void {
     const spin = ++this.lastSpin;
     this._spins.update((spins) => new Set(spins).add(spin));
@@ -285,7 +288,7 @@ export class ConfigService extends ConfigurationLookups {
 
   // ── action menu ──
 
-  /** Opens the menu of a record, which it names. */
+  /** Opens the action menu of a record, and shows the record's names in it. */
   openMenu(items: MenuItem[], ...record: RecordNames): void {
     this.menu.set(items);
     this.menuRecord.set(record);
@@ -332,13 +335,13 @@ export class ConfigService extends ConfigurationLookups {
 
   // ── map services and documents ──
 
-  /** The company's map keys in turn. */
+  /** Returns one of the company's map keys, each in turn. */
   getKey(): string {
     this.gmapsKeyIndex = (this.gmapsKeyIndex + 1) % this.gmapsKeys().length;
     return this.gmapsKeys()[this.gmapsKeyIndex];
   }
 
-  /** Where an address lies; 0, 0 when nobody knows. `isExact`: only a house will do. */
+  /** Finds the position of an address; 0, 0 when it is unknown. With `isExact`, only the position of a house counts. */
   geocodeAddress({ street, city, state, zip }: StreetAddress, isExact = false) {
     const text = convertAddress(street, city, state, zip);
     return this.geocoding().then(
@@ -347,7 +350,7 @@ export class ConfigService extends ConfigurationLookups {
     );
   }
 
-  /** Opens an estimate's document. */
+  /** Opens the PDF of an estimate. */
   async showPdf(estimate: { leadId: number; clientId: number }, isEstimate = true): Promise<void> {
     const { md5 } = await import('./md5');
     const digest = md5(estimate.leadId + (isEstimate ? '-E' : '') + estimate.clientId);

@@ -15,7 +15,7 @@ type Found<T> = Partial<T> & Named;
 
 type Id = number | string | null | undefined;
 
-/** The values of the company's configuration and what is read from them. A look-up always finds something to show. */
+/** The values of the company's configuration, and look-ups in them. A look-up always returns something to show. */
 export class ConfigurationLookups extends signalFields(configurationDefaults) {
   leadStatus = (id: Id) => this.find(this.leadStatuses, id, 'Estimated');
   estimateStatus = (id: Id) => this.find(this.estimateStatuses, id);
@@ -34,7 +34,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.crewTypes().find(({ _id }) => _id === Number(id)) ?? none;
   }
 
-  /** A class of any depth. */
+  /** Finds a class by its id, at any depth; an empty record when there is none. */
   class(id: Id): Partial<ClassModel> {
     const search = (classes: ClassModel[]): ClassModel | undefined => {
       for (const entry of classes) {
@@ -54,7 +54,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.clientReferences().find((reference) => reference.id === id) ?? {};
   }
 
-  /** The reference that stands for another client. */
+  /** Finds the reference (how a client heard of the company) that stands for another client. */
   getClientReference(): ClientReference | undefined {
     return this.clientReferences().find((reference) => reference.isClient);
   }
@@ -75,7 +75,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
       ?.id;
   }
 
-  /** What a job's state is called. */
+  /** The English name of a job's state. */
   event_status(state: Id): string {
     return ['Scheduled', 'On my way', 'In progress'][Number(state)] ?? 'Finished';
   }
@@ -84,7 +84,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.serviceStatuses()[Number(status)] ?? 'Completed';
   }
 
-  /** The tax of that name; with a rate, a new one when the company has none. */
+  /** Finds a tax by its name. With a rate, returns a new tax when the company has none of that name. */
   getTax(name: string, rate?: number | string): TaxModel | undefined {
     const tax = this.taxes().find((entry) => entry.name === name);
     if (tax || rate === undefined) return tax;
@@ -96,7 +96,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.taxes().find((tax) => tax.title === title);
   }
 
-  /** The terms that a brand sets for that type of client. */
+  /** The terms and conditions that a brand sets for a type of client. */
   getBrandsTermsAndConditions(brandId: number, clientType: number): string {
     if (!Number.isInteger(brandId) || !Number.isInteger(clientType)) return '';
     const { estimateTerms: all = [], termsDependsClientType: byType } = this.brand(brandId);
@@ -107,7 +107,9 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return terms?.terms.replaceAll('<pagebreak>', '') ?? '';
   }
 
-  /** Whether a day lies in a period whose books are closed; a number is a time in seconds. */
+  /**
+   * Whether a day lies in a closed accounting period, in which records can't be changed. A number is a time in seconds.
+   */
   financialLocked(date: number | string): boolean {
     const lock = this.lock_financial_period_date();
     if (!lock) return false;
@@ -120,7 +122,7 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return day < lock;
   }
 
-  /** -1, 0 or 1 for two times of day, "9", "9:30" or "9:30:15". */
+  /** Compares two times of day such as "9", "9:30" or "9:30:15"; returns -1, 0 or 1. */
   compareTimes(a: string, b: string): number {
     const seconds = (time: string) => {
       const [hours, minutes, rest] = String(time)
@@ -132,8 +134,8 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
   }
 
   /**
-   * The entry with that id. With a name for those that the company lacks, the list gets one under the negative id, so
-   * that a record's status can be shown among the others.
+   * Finds an entry by its id. With a `name` for one that the company lacks, the list gets an entry under the negative
+   * id, so that a record's status can be shown among the others.
    */
   private find<T extends Named>(list: WritableSignal<T[]>, id: Id, name = ''): Found<T> {
     const found = list().find((entry) => entry.id === Number(id));

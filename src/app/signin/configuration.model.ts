@@ -34,7 +34,7 @@ export interface InvoiceStatus extends Named {
   sent: boolean;
 }
 
-/** A tax of the company; `value` in percent. */
+/** A tax of the company; `value` is in per cent. */
 export interface TaxModel {
   name: string;
   value: number;
@@ -101,7 +101,7 @@ export interface CatalogueEntry extends Named {
 
 export const PaymentMethod = { Cash: 1, CreditCard: 2, Cheque: 3, DebitCard: 4, ACH: 6 } as const;
 
-/** The company's configuration before the server has told it. */
+/** The configuration's values until the server has sent the company's. */
 export const configurationDefaults = {
   permissions: {
     CL: 1,
@@ -119,7 +119,7 @@ export const configurationDefaults = {
   } as PermissionCodes,
 
   // the company
-  /** Its web address, ends with "/". */
+  /** Web address of the company's server, with a "/" at the end. */
   url: '',
   ws_server_url: '',
   logo: '',
@@ -156,7 +156,7 @@ export const configurationDefaults = {
   crewScheduleEndTime: 4,
   timeSteps: [] as string[],
   eventLength: 15,
-  /** "YYYY.MM.DD": what lies before it can't be changed. */
+  /** First day of the open accounting period, as "YYYY.MM.DD". Earlier records can't be changed. */
   lock_financial_period_date: '',
 
   // money
@@ -216,7 +216,7 @@ export const configurationDefaults = {
   estimateStatuses: [] as EstimateStatus[],
   estimateDeclinedReasons: [] as Named[],
   estimateServiceStatuses: [] as Named[],
-  /** By status number. */
+  /** Names of the line statuses by their number. */
   serviceStatuses: ['New', 'Declined', 'Completed'],
   workorderStatuses: [] as WorkorderStatus[],
   workorder_status_done: null as number | null,
@@ -230,7 +230,7 @@ export const configurationDefaults = {
   ],
 
   // catalogue and crews
-  /** As they came: the catalogue makes lines of them. */
+  /** Favourite items as the server sends them; the catalogue converts them into lines. */
   favourites: [] as CatalogueItem[],
   bundles: [] as CatalogueEntry[],
   products: [] as CatalogueEntry[],
@@ -244,7 +244,7 @@ export const configurationDefaults = {
   // field work
   display_job_information: true,
   show_crew_pdf_fieldworker: 0 as Flag,
-  /** Who sees the amounts: "0" nobody, "1" crew leaders, "2" everybody. */
+  /** Who sees the amounts of a work order: "0" nobody, "1" crew leaders, "2" everybody. */
   showWorkorderPdfAmounts: '1',
   payroll_pw_state: false,
   pw_certified_jobs: [] as Named[],

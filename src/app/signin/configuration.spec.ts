@@ -2,7 +2,7 @@ import type { Configuration } from '../../../server/signin/company/records';
 import { readConfiguration } from './configuration';
 import { ConfigurationLookups } from './configuration-lookups';
 
-/** Reads a configuration that holds only these members. */
+/** Reads a configuration that has only these members. */
 const read = (raw: object) => readConfiguration(raw as Configuration, true);
 
 describe('the company’s configuration', () => {

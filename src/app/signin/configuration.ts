@@ -20,12 +20,12 @@ type ListName = {
   [Name in keyof Configuration]: Configuration[Name] extends unknown[] ? Name : never;
 }[keyof Configuration];
 
-/** The configuration as the server sends it, made into the app's values. What is undefined stays as it was. */
+/** Converts the server's configuration into the app's values. An undefined value means that the present one stays. */
 export function readConfiguration(
   raw: Configuration,
   isNative: boolean,
 ): Partial<ConfigurationValues> {
-  /** A company without one of the lists can work: it is as if the list were empty. */
+  /** Reads a list of the configuration. A missing one counts as empty, so that the company can still work. */
   const list = <Name extends ListName>(name: Name): Configuration[Name] => {
     if (Array.isArray(raw[name])) return raw[name];
     console.error(`The configuration has no list "${name}"`);
@@ -202,7 +202,7 @@ export function readConfiguration(
   };
 }
 
-/** Value and rate may come as texts: "13.000" is 13. */
+/** Makes a tax. Value and rate may be texts: "13.000" is 13. */
 export function taxModel(name: string, value: unknown, rate: unknown): TaxModel {
   const percent = Number(value);
   return { name, value: percent, rate: Number(rate), title: `${name} (${percent}%)` };
@@ -216,7 +216,7 @@ const reasonOf = (reason: Reason): Named => ({
   name: reason.reason_name,
 });
 
-/** The company's pattern in the letters of the app's. */
+/** Converts the company's date pattern into the letters that the app's formatter uses. */
 function datePattern(format: string | undefined): string {
   return (format ?? '')
     .replace('MM', 'MMM')
@@ -225,7 +225,7 @@ function datePattern(format: string | undefined): string {
     .replace('yyyy', 'YYYY');
 }
 
-/** Every quarter of an hour from the start to the end; each an hour or "HH:mm". */
+/** Lists every quarter of an hour from start to end, each given as an hour or as "HH:mm". */
 function timeSteps(start: unknown, end: unknown): string[] {
   const minutes = (time: unknown) => {
     const [hours, rest = 0] = String(time).split(':').map(Number);

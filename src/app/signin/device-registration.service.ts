@@ -6,7 +6,7 @@ import { HttpService } from '../core/http.service';
 import { DEVICE } from '../core/platform/device';
 import { injectPush } from '../shell/optional-services';
 
-/** Tells the company server which device a session belongs to, and where its messages go. */
+/** Tells the company's server which device a session belongs to, and where to send push notifications. */
 @Service()
 export class DeviceRegistrationService {
   private readonly http = inject(HttpService);
@@ -14,7 +14,7 @@ export class DeviceRegistrationService {
   private readonly device = inject(DEVICE);
   private readonly push = injectPush();
 
-  /** A device without a push token gives the current time. */
+  /** The headers that identify the device. Without a push token they contain the current time instead. */
   async headers(authorization: string) {
     const pushToken = await (await this.push())?.getNotificationsToken();
     return {
@@ -25,7 +25,7 @@ export class DeviceRegistrationService {
     };
   }
 
-  /** Fails when the server hasn't taken it. */
+  /** Registers the device for a session. Fails when the server refuses or doesn't answer. */
   async register(authorization: string, url: string): Promise<void> {
     const headers = await this.headers(authorization);
     await firstValueFrom(

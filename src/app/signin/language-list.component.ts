@@ -4,7 +4,7 @@ import { IconComponent } from '../core/ui/icon.component';
 import { PopmenuComponent } from '../core/ui/popmenu.component';
 import { ConfigService, Language } from './config.service';
 
-/** The sheet of languages, for sign-in and the settings. Its host applies the choice. */
+/** A menu of the languages, for sign-in and the settings. The component that contains it applies the choice. */
 @Component({
   selector: 'app-language-list',
   imports: [IconComponent, PopmenuComponent, TranslatePipe],
@@ -33,7 +33,7 @@ export class LanguageListComponent {
   protected readonly config = inject(ConfigService);
   protected readonly isOpen = signal(false);
 
-  /** The name of the language in use. */
+  /** Name of the current language. */
   readonly name = computed(
     () => this.config.languages.find(({ value }) => value === this.config.lang())?.name,
   );

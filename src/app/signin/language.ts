@@ -1,6 +1,6 @@
 export type Language = 'en' | 'sp' | 'fr' | 'ar' | 'ca' | 'uk';
 
-/** "ca" and "uk" show the English texts. */
+/** The languages to choose from. "ca" and "uk" show the English texts. */
 export const languages: { value: Language; name: string }[] = [
   { value: 'ca', name: 'English (CA)' },
   { value: 'en', name: 'English (US)' },
@@ -10,7 +10,7 @@ export const languages: { value: Language; name: string }[] = [
   { value: 'ar', name: 'لغة عربية' },
 ];
 
-/** As browsers and screen readers name them. */
+/** Language tags for browsers and screen readers. */
 export const languageTags: Record<Language, string> = {
   ca: 'en-CA',
   en: 'en',
@@ -28,7 +28,7 @@ const LANGUAGE_OF_ZONE: Record<string, Language> = {
   'Asia/Dubai': 'ar',
 };
 
-/** The language to begin with: the device's own where the app speaks it, otherwise the one of its time zone. */
+/** The language to start with: the device's own if the app supports it, otherwise the one of its time zone. */
 export function languageOfDevice(
   tag = navigator.language,
   zone = Intl.DateTimeFormat().resolvedOptions().timeZone,

@@ -3,16 +3,16 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { BehaviorSubject } from 'rxjs';
 import { closeOnBack } from '../core/platform/close-on-back';
 
-/** What the first screen needs of `UxService`, so that the rest of that can come later. */
+/** The part of `UxService` that the first screen needs, so that the rest can be loaded later. */
 @Service()
 export class ScreenStateService {
-  /** Whether the top bar's arrow and the edge swipe may step back. */
+  /** Whether the user may step back by the top bar's arrow and the edge swipe. */
   readonly allow_back = signal(true);
-  /** The time tracker runs. It says so here for the maps, which can't import it. */
+  /** Whether the time tracker runs. It is stored here for the maps, which can't import the tracker. */
   readonly isClockedIn = signal(false);
-  /** The contact sheet is open. */
+  /** Whether the contact sheet is open. */
   readonly showContact = new BehaviorSubject(false);
-  /** The sheet on which files are added is open. */
+  /** Whether the sheet for adding files is open. */
   readonly showUploadAlert = signal(false);
 
   constructor() {

@@ -12,7 +12,7 @@ import { readClaims } from './token';
 import { userFromClaims } from './user.model';
 import { LAST_PAGE_KEY, USER_ID_KEY, UserService } from './user.service';
 
-/** The start of the signed-in state. */
+/** Starts the session of a user who signs in. */
 @Service()
 export class SessionService {
   private readonly http = inject(HttpService);
@@ -26,8 +26,9 @@ export class SessionService {
   private readonly router = inject(Router);
 
   /**
-   * From an access token, and the address of the server that gave it, to the user's first screen. False when the token
-   * can't be read, the device can't be registered or the session can't be stored; nothing of the session is kept then.
+   * Starts a session from an access token and the address of the server that issued it, and opens the user's first
+   * screen. Returns false when the token can't be read, the device can't be registered or the session can't be stored;
+   * nothing of the session is kept then.
    */
   async start(token: string, address: string): Promise<boolean> {
     const claims = readClaims(token);

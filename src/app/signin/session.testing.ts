@@ -41,7 +41,7 @@ const claims: TokenClaims = {
   roles: { estimator: true, fieldworker: false },
 };
 
-/** An access token as the company server makes them: UTF-8 in the URL-safe alphabet, no padding. */
+/** Makes an access token as the company's server does: UTF-8 in URL-safe Base64, without padding. */
 export function tokenOf(changes: Partial<TokenClaims> = {}): string {
   const bytes = new TextEncoder().encode(JSON.stringify({ ...claims, ...changes }));
   const base64 = btoa(String.fromCharCode(...bytes));
@@ -68,7 +68,7 @@ export function userRow(id: number, changes: Partial<UserRow> = {}): UserRow {
   };
 }
 
-/** The app's services over a server that the test plays, with what the device has kept. */
+/** Starts the app's services with a fake server, and with what the device has stored. */
 export function startApp(
   kept: Record<string, string> = {},
   providers: unknown[] = [],
@@ -89,7 +89,7 @@ export function startApp(
   return TestBed.inject(HttpTestingController);
 }
 
-/** What the device keeps of a signed-in user. */
+/** The stored values of a device on which a user is signed in. */
 export function signedIn(token = tokenOf(), user: object = { id: 7, isEstimator: true }) {
   return {
     http_url: COMPANY,

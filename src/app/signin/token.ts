@@ -1,6 +1,6 @@
 import type { TokenClaims } from '../../../server/signin/records';
 
-/** What the access token says of its user; null when the text isn't such a token. */
+/** Reads the user's data from an access token; null when the text isn't one. */
 export function readClaims(token: string): TokenClaims | null {
   try {
     // the middle part is base64 in either alphabet, its text UTF-8

@@ -4,7 +4,9 @@ import { TestBed } from '@angular/core/testing';
 import { ConfigService } from './config.service';
 import { unplacedAddressInterceptor } from './unplaced-address.interceptor';
 
-/** The body that reaches the server when "12 Elm Street" lies at 43, -80, and nothing else is known. */
+/**
+ * Sends a request and returns the body that reaches the server, where only "12 Elm Street" has a position (43, -80).
+ */
 async function sent(path: string, body: object): Promise<unknown> {
   const geocodeAddress = async ({ street }: { street: string }) =>
     street === '12 Elm Street' ? { lat: 43, lng: -80 } : { lat: 0, lng: 0 };

@@ -4,13 +4,16 @@ import { from, switchMap } from 'rxjs';
 import { isRecord } from '../core/records';
 import { ConfigService } from './config.service';
 
-/** Milliseconds that a request waits for the map provider. */
+/** Milliseconds that a request waits for the geocoding. */
 const PATIENCE = 4000;
 
 const CALLS =
   /\/(clients\/(create|update\/\d+)|leads\/(create_lead|update_lead|update_task)|tasks\/create_task|treeinventory\/save_project|sync)$/;
 
-/** How bodies name an address and its position. */
+/**
+ * Names of the fields that hold an address and its position, in the order street, city, state, post code, latitude,
+ * longitude.
+ */
 const NAMES = [
   'new_address new_city new_state new_zip new_lat new_lon',
   'new_client_address new_client_city new_client_state new_client_zip new_client_lat new_client_lng',
@@ -23,11 +26,14 @@ const NAMES = [
 type Body = Record<string, unknown>;
 type Locate = (address: string[]) => Promise<{ lat: number; lng: number }>;
 
-/** The addresses of a body that say that nobody knows where they lie. */
+/** Finds the addresses of a body whose position is unknown. */
 const unplacedIn = (body: Body) =>
   NAMES.filter(([street, , , , lat]) => body[street] && lat in body && !Number(body[lat]));
 
-/** The server keeps what these leave out: better the place that it has than none. */
+/**
+ * Requests in which the server keeps the values of missing fields: without a new position, the old one is better than
+ * none.
+ */
 const KEEPS_REST = /\/(clients\/update\/\d+|leads\/update_lead)$/;
 
 async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
@@ -42,13 +48,13 @@ async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
   return whole;
 }
 
-/** What a replay sends at once. */
+/** Lists the requests that the queue sends together in one body. */
 const requestsIn = (body: Body) =>
   (Array.isArray(body['requests']) ? body['requests'] : []) as { url?: string; obj?: unknown }[];
 
 /**
- * Looks up where an address lies that was typed without network, right before it is sent. When nothing is found, a new record has
- * no place, and a changed one keeps its own where the server allows that.
+ * Geocodes an address that was typed without network, right before it is sent. When nothing is found, a new record has
+ * no position, and a changed one keeps its own where the server allows that.
  */
 export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => {
   const { body, method, url } = request;

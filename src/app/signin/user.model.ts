@@ -17,7 +17,7 @@ export type PermissionCode =
 
 export type PermissionCodes = Partial<Record<PermissionCode, number>>;
 
-/** Stands for nobody in the lists in which an estimator is picked. */
+/** Id that stands for "nobody" in the lists in which an estimator is picked. */
 export const NOT_ASSIGNED = 99999;
 
 /** A person of the company. Kept on the device as JSON. */
@@ -34,12 +34,12 @@ export interface UserModel {
   isFieldworker: boolean;
   picture: string;
   inactive: boolean;
-  /** Set on the signed-in user only. */
+  /** Whether this is the signed-in user. */
   authorized: boolean;
-  /** On the signed-in user: whether time before `emp_start_time` isn't counted. */
+  /** Whether working time before `emp_start_time` isn't counted. Only the signed-in user has this. */
   emp_check_work_time?: Flag;
   emp_start_time?: Clock;
-  /** On the signed-in user: the picture that he sent from this device, which needs no network. */
+  /** The picture that the signed-in user has uploaded from this device, which can be shown without network. */
   sentPicture?: { path: string; dataUrl: string };
 }
 
@@ -62,13 +62,13 @@ export function newUser(): UserModel {
 
 const initials = (...names: string[]) => names.map((name) => [...(name ?? '')][0] ?? '').join('');
 
-/** A server may send the values as texts, and "0" would count as set. */
+/** Converts permissions to numbers, as the server may send texts, and "0" would count as set. */
 function readPermissions(sent: object | undefined): PermissionCodes {
   const given = Object.entries(sent ?? {}).filter(([, value]) => value !== null);
   return Object.fromEntries(given.map(([code, value]) => [code, Number(value) || 0]));
 }
 
-/** The signed-in user as his token describes him. */
+/** Makes the signed-in user from their access token. */
 export function userFromClaims(claims: TokenClaims): UserModel {
   return {
     ...newUser(),
@@ -88,7 +88,7 @@ export function userFromClaims(claims: TokenClaims): UserModel {
   };
 }
 
-/** One of the company's users; `permissions` are those of who is signed in. */
+/** Makes one of the company's users from the server's record. `permissions` are those of the signed-in user. */
 export function userFromRow(row: UserRow, permissions: PermissionCodes = {}): UserModel {
   return {
     ...newUser(),
@@ -108,8 +108,8 @@ export function userFromRow(row: UserRow, permissions: PermissionCodes = {}): Us
 }
 
 /**
- * Joins the server's users with those that the device knows. Who is inactive when first seen stands apart; who became
- * inactive later stays, because older records name him.
+ * Merges the server's users with those that the device knows. Users who are inactive when first loaded are listed
+ * apart; those who became inactive later stay, because older records name them.
  */
 export function joinUsers(
   known: UserModel[],

@@ -32,17 +32,17 @@ export interface EstimatorOption {
   initials?: string;
 }
 
-/** The web view's keys that belong to the user; they have no prefix. */
+/** Key of the signed-in user's id in the web view's storage; it has no prefix. */
 export const USER_ID_KEY = 'quorv_user_id';
 export const LAST_PAGE_KEY = 'memorizeUrl';
-/** Whether his calendar is synchronised, in `StoreService`. */
+/** Key in `StoreService` that says whether the user's calendar is synchronised. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
-/** Who is signed in, and with which token. */
+/** The stored user id and headers, to notice a sign-in or sign-out in another tab. */
 const storedSession = () =>
   [USER_ID_KEY, 'quorv_http_headers'].map((key) => localStorage.getItem(key)).join();
 
-/** Who is signed in, and who works for the company. */
+/** Knows who is signed in, and who works for the company. */
 @Service()
 export class UserService {
   private readonly core = inject(CoreService);
@@ -62,16 +62,16 @@ export class UserService {
     return sentPicture && thumb.endsWith(sentPicture.path) ? sentPicture.dataUrl : thumb;
   });
   readonly isAuthorized = computed(() => this.user().authorized);
-  /** The role that the user works in now. */
+  /** The role in which the user works at present. */
   readonly role = signal<Role>('');
 
-  /** Everybody but those who were inactive when first seen. Kept on the device. */
+  /** The company's users, except those who were inactive when first loaded. Kept on the device. */
   readonly users = signal<UserModel[]>([]);
   readonly inactiveUsers = signal<UserModel[]>([]);
   readonly inactiveUsersIds = computed(() => new Set(this.inactiveUsers().map(({ id }) => id)));
 
   private readonly active = signal<UserModel[]>([]);
-  /** The active users by role. Who has both roles is an estimator. */
+  /** The active users who are estimators, also those who are field workers as well. */
   readonly estimators = computed(() => this.active().filter((user) => user.isEstimator));
   readonly fieldworkers = computed(() =>
     this.active().filter((user) => !user.isEstimator && user.isFieldworker),
@@ -80,12 +80,15 @@ export class UserService {
     this.active().filter((user) => !user.isEstimator && !user.isFieldworker),
   );
 
-  /** The active users as the server sent them last, as a list and by id. */
+  /** The active users as the server last sent them; `_susers` has them by id. */
   readonly susers = signal<UserRow[]>([]);
   readonly _susers = computed(() => new Map(this.susers().map((row) => [row.id, row])));
 
   private readonly loaded = new BehaviorSubject<UserModel[]>([]);
-  /** The users of the last load, without pictures that can't be shown: those are tried once somebody asks. */
+  /**
+   * The users of the last load, without pictures that the browser can't load. The pictures are tested on the first
+   * subscription.
+   */
   readonly users$ = this.loaded.pipe(
     switchMap((users) => Promise.all(users.map(withShownPicture))),
     shareReplay(1),
@@ -95,14 +98,14 @@ export class UserService {
     distinctUntilChanged(),
   );
 
-  /** Over when the user that the device kept is back. */
+  /** Resolves when the user that the device has stored is restored. */
   readonly restored = firstValueFrom(this.store.dbReady$.pipe(filter(Boolean))).then(() =>
     this.restore(),
   );
 
   constructor() {
     this.core.on('logout').subscribe(() => void this._logout());
-    // somebody has signed in or out in another tab of the browser: what this one shows and stores is no longer his
+    // another tab has signed in or out: what this tab shows and stores belongs to another user
     let isOutdated = false;
     const giveUp = () => {
       isOutdated = true;
@@ -114,7 +117,7 @@ export class UserService {
     addEventListener('storage', ({ key }) => {
       if (key === USER_ID_KEY || key === null) giveUp();
     });
-    // a page that the browser froze when it was left, and shows again on "back", has heard of none of that
+    // a page that comes back from the browser's back/forward cache has missed those events
     let left = '';
     addEventListener('pagehide', () => (left = storedSession()));
     addEventListener('pageshow', ({ persisted }) => {
@@ -127,7 +130,7 @@ export class UserService {
     return newUser();
   }
 
-  /** Makes him the signed-in user. */
+  /** Makes this user the signed-in one. */
   setAuthorizedUser(user: UserModel): void {
     const authorized = { ...user, authorized: true };
     this.current.set(authorized);
@@ -148,7 +151,7 @@ export class UserService {
 
   // ── the company's users ──
 
-  /** Asks the server for everybody. */
+  /** Loads the company's users from the server. */
   async load(): Promise<UserRow[] | null> {
     const rows = (await this.reader.get<Reply<UserRow[]>>('/allUsers'))?.data;
     if (!rows) return null;
@@ -157,7 +160,7 @@ export class UserService {
     return rows;
   }
 
-  /** Takes the users that the device knows, then the server's. */
+  /** Loads the users from the device, then from the server. */
   async loadUsers(): Promise<void> {
     await this.restored;
     const known = await this.documents.getAll();
@@ -175,12 +178,12 @@ export class UserService {
     this.active.set(loaded.filter((user) => !user.inactive));
     this.loaded.next(loaded);
     const me = loaded.find(({ id }) => id === this.user().id);
-    // an answer that is older than his new picture doesn't take it back
+    // an answer from before the user's new picture must not bring the old one back
     if (me && sentPicture === this.user().sentPicture) this.update(me);
     await this.documents.mutateMany(users);
   }
 
-  /** The user with that id; without one, or without such a user, an empty record. */
+  /** Finds a user by their id; without one, or for an unknown id, an empty record. */
   getUser(id?: number, loadedOnly = false): UserModel {
     const users = loadedOnly ? this.loaded.value : this.users();
     return users.find((user) => user.id === id) ?? { ...newUser(), id };
@@ -190,7 +193,7 @@ export class UserService {
     return !!id && this.inactiveUsersIds().has(id);
   }
 
-  /** Nobody, the user himself, then all other estimators. */
+  /** Lists the estimators to choose from: nobody, the user, then all others. */
   getEstimators(): EstimatorOption[] {
     const me = this.user();
     return [
@@ -212,7 +215,7 @@ export class UserService {
     return { ...toOption(me), firstName, lastName };
   }
 
-  /** Access to clients and leads: 0 none, 1 full, 2 his own. */
+  /** The user's access to clients and leads: 0 none, 1 all, 2 only their own. */
   get currentUserCRMAccessPermission(): number | null {
     const access: unknown = this.user().permissions.CL;
     return access === undefined || access === null ? null : Number(access);
@@ -236,7 +239,7 @@ export class UserService {
     }
   }
 
-  /** Ends the signed-in state without waiting for the server. Runs on the signal `logout`. */
+  /** Signs out without waiting for the server. Runs on the signal `logout`. */
   private async _logout(): Promise<void> {
     if (this.http.header('authorization')) this.http.get('/auth/logout');
     this.http.lock();

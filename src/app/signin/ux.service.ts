@@ -20,7 +20,9 @@ import {
 import { Formatters } from './models/formatters.service';
 import { ScreenStateService } from './screen-state.service';
 
-/** What nearly every screen needs: the state that it shares with the frame, and the server's records as the app's. */
+/**
+ * What nearly every screen needs: the state that it shares with the frame, and the formatters of the server's records.
+ */
 @Service()
 export class UxService extends Formatters {
   private readonly directions = inject(DirectionsService);
@@ -31,24 +33,27 @@ export class UxService extends Formatters {
   readonly hideTopbar = signal(false);
   readonly hideFooter = signal(false);
   readonly hideCorners = signal(false);
-  /** A map fills the screen, or a dialog. */
+  /** Whether a map fills the screen; `mapInModalIsActive` is for one that fills a dialog. */
   readonly mapIsActive = signal(false);
   readonly mapInModalIsActive = signal(false);
   readonly showContact = this.screen.showContact;
 
   readonly allow_back = this.screen.allow_back;
-  /** A swipe back or forward has gone far enough. */
+  /** Whether a swipe back has gone far enough to step back; `forth_allow` is for a swipe forward. */
   readonly back_allow = signal(false);
   readonly forth_allow = signal(false);
 
-  /** Who has put a map or a list aside finds it so when he comes back to its screen. */
+  /**
+   * Whether the user has hidden the estimator agenda's map. This and the next four flags outlast the screens, so that a
+   * screen looks the same when the user returns.
+   */
   readonly hideMapAgendaEst = signal(false);
   readonly hideMapAgendaFw = signal(false);
   readonly hideMapWoSelect = signal(false);
   readonly hideMapTi = signal(false);
   readonly hideListTrees = signal(false);
 
-  /** The sheet on which files are added is open, and what the picker that opened it asks for. */
+  /** Whether the sheet for adding files is open; `uploadAlertData` is what the picker that opened it asks for. */
   readonly showUploadAlert = this.screen.showUploadAlert;
   readonly uploadAlertData = signal<object>({});
 
@@ -74,18 +79,23 @@ export class UxService extends Formatters {
     return this.directions.ride(address, lat, long);
   }
 
-  /** For a screen that fills the whole window: hides the bars and the round corners. */
+  /** Hides the bars and the rounded corners, for a screen that fills the whole window. */
   hideFrame(isHidden: boolean): void {
     [this.hideTopbar, this.hideFooter, this.hideCorners].forEach((flag) => flag.set(isHidden));
   }
 
-  /** The address from which the screen was opened, also while it opens. Empty for the app's first screen. */
+  /**
+   * Address of the screen from which the current one was opened, also while that is still opening. Empty for the app's
+   * first screen.
+   */
   previousUrl(): string {
     const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
     return navigation?.previousNavigation?.finalUrl?.toString() ?? '';
   }
 
-  /** To the start of the app when it was opened at this very address: nothing of it lies behind then. */
+  /**
+   * Steps back, or to the start of the app when it was opened at this very address and there is nothing to go back to.
+   */
   historyBack(): void {
     if (location.pathname === '/') return;
     const { navigation } = window as Partial<Window>; // missing in older browsers
@@ -93,7 +103,7 @@ export class UxService extends Formatters {
     else history.back();
   }
 
-  /** Ends when the step before this one is open, or an earlier one: what opens next can take its place. */
+  /** Steps back in the history, and resolves when the earlier screen is open, so that the next one can replace it. */
   async stepBack(steps = 1): Promise<void> {
     const isEnd = (event: Event) => event instanceof NavigationEnd;
     const ended = firstValueFrom(this.router.events.pipe(filter(isEnd)));
@@ -105,7 +115,7 @@ export class UxService extends Formatters {
     history.forward();
   }
 
-  /** Where the app itself steps back on a swipe: in browsers and on iOS. */
+  /** Allows or forbids the app's own swipe back, which it has in browsers and on iOS. */
   setIosBack(allow: boolean): void {
     if (platformName !== 'android') this.allow_back.set(allow);
   }

@@ -2,11 +2,11 @@ import type { CategoryNode } from '../../../../server/signin/company/records';
 import type { Raw } from '../models/raw';
 import type { RawService, ServiceModel } from '../models/service.model';
 
-/** A category of the catalogue, with all that stands in it. */
+/** A category of the catalogue with its items and subcategories. */
 export interface ServiceCategoryNode {
   text: string;
   children: CatalogueTree;
-  /** False when it can't be chosen as a whole. */
+  /** Whether the category can be chosen as a whole; true by default. */
   selectable?: boolean;
 }
 
@@ -29,12 +29,14 @@ export function readTree(
   );
 }
 
-/** What stands in the categories, at any depth. */
+/** Lists the items in a tree's categories, at any depth. */
 export function itemsOf(tree: CatalogueTree): ServiceModel[] {
   return tree.flatMap((node) => (isCategory(node) ? itemsOf(node.children) : node));
 }
 
-/** Makes one of all categories of the same name, and shows each name once in it. The last one gives the place. */
+/**
+ * Merges all categories of the same name, and lists each name once in them. The last occurrence decides on the place.
+ */
 export function joinTrees(tree: CatalogueTree): CatalogueTree {
   const joined = new Map<string, ServiceCategoryNode | ServiceModel>();
   for (const node of [...tree].reverse()) {

@@ -55,7 +55,7 @@ describe('ServiceCatalogService', () => {
   };
   const answer = (url: string, body: object, status = 200) =>
     vi.waitFor(() => server.expectOne(url).flush(body, { status, statusText: 'Answer' }), 3000);
-  /** The company's configuration has come, and with it all of the catalogue. */
+  /** Loads the company's configuration, and with it the whole catalogue. */
   const load = async () => {
     TestBed.inject(CoreService).emit('config', true);
     await answer(ITEMS, { status: true, data: items });

@@ -50,7 +50,7 @@ interface Trees {
 
 const noTrees: Trees = { services: [], products: [], bundles: [] };
 
-/** What the company sells, and the crews and machines that it works with; also without network. */
+/** The company's services, products and bundles, and its crews and machines; also without network. */
 @Service()
 export class ServiceCatalogService {
   private readonly config = inject(ConfigService);
@@ -65,13 +65,16 @@ export class ServiceCatalogService {
 
   readonly online = inject(NetworkService).isOnline;
 
-  /** What is sold now, in the company's order. */
+  /** The items that are sold at present, in the company's order. */
   private readonly items = signal<ServiceModel[]>([]);
   readonly _allServices = computed(() => byId(this.items(), 'serviceId'));
   readonly services = this.ofType('service');
   readonly products = this.ofType('product');
   readonly bundles = this.ofType('bundle');
-  /** Offered with one tap. They come with the configuration, and name their vehicles once those are known. */
+  /**
+   * Services that are offered with one tap. They come with the configuration, and name their vehicles once those are
+   * loaded.
+   */
   readonly favouriteServices = computed(() =>
     this.config.favourites().map((item) => this.ux.getFormattedService(item)),
   );
@@ -82,7 +85,7 @@ export class ServiceCatalogService {
   readonly transport = this.machines.transport;
 
   private readonly trees = signal(noTrees);
-  /** For the pickers; what is no longer sold is in them too. */
+  /** The categories for the pickers, which also contain what is no longer sold. */
   readonly categories = computed(() => {
     const trees = this.trees();
     const { services, products, bundles } = trees;
@@ -106,9 +109,9 @@ export class ServiceCatalogService {
   /** Whether the pickers offer what is no longer sold. */
   readonly showDisabled = signal(false);
 
-  /** The items are in place. */
+  /** Whether the catalogue's items have been loaded, from the server or the device. */
   readonly loaded = signal(false);
-  /** The server has sent them in this run. */
+  /** Whether the server has sent the items since the app started. */
   private isFresh = false;
   private loading?: Promise<void>;
 
@@ -127,7 +130,7 @@ export class ServiceCatalogService {
     return withDisabled ? { ...sold, ...this._disabledServices() } : sold;
   }
 
-  /** A copy to change; an empty record when nothing has that id. */
+  /** Returns a copy of a catalogue item, which the caller may change; an empty record for an unknown id. */
   getServiceByid(id: number): Partial<ServiceModel> {
     return deepClone(this._allServices()[id] ?? {});
   }
@@ -160,8 +163,9 @@ export class ServiceCatalogService {
   // ── a line's status ──
 
   /**
-   * Sends the status that the line has now, and tells whether that leaves no line of its work order to be done. Nothing,
-   * and the user is told, when the server didn't take it. With the `jobId`, it waits behind the job's own forms and summary.
+   * Sends a line's present status. Returns whether its work order has no unfinished lines left, or undefined when the
+   * server refused; the user has then been told. With a `jobId`, the change waits behind the job's own forms and
+   * summary.
    */
   async changeStatus(
     line: Pick<ServiceModel, '_id' | 'statusId'> & { jobId?: number },
@@ -181,14 +185,14 @@ export class ServiceCatalogService {
 
   // ── loading ──
 
-  /** Runs the callback once there is something to choose from. */
+  /** Runs the callback once the catalogue has services to choose from. */
   initServices(callback: () => void): void {
     void this.getServices();
     if (this.services().length) callback();
     else void this.getAllServices(callback);
   }
 
-  /** Asks the server once a run. The callback is left out when there are no items to be had. */
+  /** Loads the items, from the server only once in each run of the app. The callback runs only if there are items. */
   async getAllServices(callback?: () => void): Promise<void> {
     if (this.online() && !this.isFresh) {
       this.loading ??= this.loadItems().finally(() => (this.loading = undefined));
@@ -198,7 +202,7 @@ export class ServiceCatalogService {
     if (this.loaded()) callback?.();
   }
 
-  /** Asks the server each time. The callback runs in any case. */
+  /** Loads the categories, from the server each time. The callback runs in any case. */
   async getServices(callback?: () => void): Promise<void> {
     const path = '/estimates/allCategoriesWithItems';
     const trees = await this.ask<RawTrees>(path, 'getService() FAILED with the response:');
@@ -265,7 +269,7 @@ export class ServiceCatalogService {
 
   // ── the device's copy; UserService removes it at a sign-out ──
 
-  /** What the server has sent, also meanwhile, stays. */
+  /** Loads the items from the device, unless the server has sent them, even in the meantime. */
   private async restoreItems(): Promise<void> {
     if (this.loaded()) return;
     const owner = currentOwner(this.http);

@@ -9,10 +9,10 @@ import { getFormattedTag, TagModel } from '../models/tag.model';
 import { SessionReaderService } from '../session-reader.service';
 import { keepCopy } from './keep-copy';
 
-/** The device's copy; UserService removes it at a sign-out. */
+/** Key of the device's copy, which `UserService` removes at sign-out. */
 const KEPT = 'offline_tags';
 
-/** The company's labels for clients and leads; also without network. */
+/** The company's tags for clients and leads; also without network. */
 @Service()
 export class TagsService {
   private readonly core = inject(CoreService);
@@ -41,7 +41,7 @@ export class TagsService {
     return this.tags().find((tag) => tag.id === id);
   }
 
-  /** An id without a tag keeps its place. */
+  /** Finds the tags with these ids; an unknown id gives undefined in its place. */
   getTags(ids: number[]): (TagModel | undefined)[] {
     return ids.map((id) => this.tag(id));
   }
@@ -54,12 +54,12 @@ export class TagsService {
   readonly trackByTagFn = (tag: string | TagModel): string =>
     typeof tag === 'string' ? tag : `${tag.id}_${tag.name}`;
 
-  /** Of a record that was saved: with a new tag among them, the server has more than this device. */
+  /** Loads the tags again if a saved record has one that this device doesn't know. */
   learn(saved: readonly { name?: string | null }[] | null | undefined): void {
     if (saved?.some((tag) => tag.name && !this.tagByName(tag))) void this.load();
   }
 
-  /** The tags that are known stay until the server's have come, and when they don't. */
+  /** Loads the tags from the server. Those known so far stay until then, and also when that fails. */
   async load(): Promise<void> {
     if (!this.tags().length) await this.restore();
     const rows = (await this.reader.get<Reply<{ tags?: Tag[] }>>('/tags'))?.data?.tags;

@@ -1,6 +1,6 @@
 import type { TaxModel } from '../configuration.model';
 
-/** The lists that keep a filter, and the keys under which they do. */
+/** Storage keys of the lists' filters. */
 export const FILTERS_HOLDS = Object.freeze({
   client: 'client_filters',
   lead: 'lead_list_filters',
@@ -16,12 +16,12 @@ export type FilterType = keyof typeof FILTERS_HOLDS;
 
 export const FILTER_ENTITIES_TYPES = Object.keys(FILTERS_HOLDS) as FilterType[];
 
-/** What every list can be narrowed by. An empty text or list lets everything through. */
+/** Filters that every list has. An empty text or list doesn't filter. */
 interface CommonFilters {
   dateFrom: string;
   dateTo: string;
   brandsIds: number[];
-  /** Null stands for those without an estimator. */
+  /** Ids of the estimators; null stands for records without one. */
   estimatorsId: (number | null)[];
   servicesId: number[];
   status_ids: number[];
@@ -43,13 +43,13 @@ interface SalesFilters extends CommonFilters {
 }
 
 export interface ClientFilters extends SalesFilters {
-  /** Titles: "HST (13%)". */
+  /** Titles of the chosen taxes, such as "HST (13%)". */
   clientsTaxes: string[];
-  /** The chosen taxes as the server gets them. */
+  /** The chosen taxes as they are sent to the server. */
   clientsTaxesObj?: TaxModel[];
 }
 
-/** A project's tax, as the list of invoices is asked for it. */
+/** A project's tax in the form that the request for invoices needs. */
 export interface LeadTax {
   lead_tax_name: string;
   lead_tax_value: number;
@@ -57,7 +57,7 @@ export interface LeadTax {
   lead_tax_rate?: number;
 }
 
-/** Of estimates, work orders and invoices. */
+/** Filters of the lists of estimates, work orders and invoices. */
 export interface EntityFilters extends SalesFilters {
   leadsTaxes: string[];
   leadsTaxesObj?: LeadTax[];
@@ -69,7 +69,7 @@ export interface EntityFilters extends SalesFilters {
   suggestDateTo?: string;
 }
 
-/** Of the work orders that are offered for a crew's day. */
+/** Filters of the work orders that can be scheduled for a crew's day. */
 export interface WorkorderSelectFilters extends Omit<EntityFilters, 'status_ids'> {
   status_ids?: number[];
   statusIds?: number[];
@@ -82,7 +82,7 @@ export interface LeadFilters extends CommonFilters {
 }
 
 export interface LeadMapFilters {
-  /** The layers that the map shows. */
+  /** The kinds of records that the map shows. */
   tabs: { leads: boolean; tasks: boolean; users: boolean };
   leads: LeadFilters;
   tasks: { estimator: number[]; categories: number[]; date: string[]; dateOption: number };
@@ -107,11 +107,11 @@ export type ListType = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
 /** The filters of any of those lists. */
 export type ListFilters = Partial<ClientFilters & EntityFilters & LeadFilters>;
 
-/** What the user has applied to a list. */
+/** The filters that the user has just applied to a list. */
 export interface AppliedFilters {
   list: ListType;
   filters: ListFilters;
-  /** False when the screen searches by itself. */
+  /** Whether the list loads its records again; false when the screen searches by itself. */
   reloads: boolean;
 }
 
@@ -166,12 +166,12 @@ const defaults: { [Type in FilterType]: () => Filters[Type] } = {
   workorderSelectFilters: defaultEntityFilters,
 };
 
-/** A new record that lets everything through. */
+/** Makes filters that let every record through. */
 export function getDefaultFiltersForType<Type extends FilterType>(type: Type): Filters[Type] {
   return defaults[type]();
 }
 
-/** What a list shows to somebody who has never filtered it: his own records, and of the leads the open ones. */
+/** The filters of a list that the user has never filtered: their own records, and only the open leads. */
 export function firstFilters(
   type: FilterType,
   confirmedStatusId: number | undefined,
@@ -196,7 +196,7 @@ const RANGES = [
   ['suggestDateFrom', 'suggestDateTo'],
 ] as const;
 
-/** Turns a range that was entered the wrong way round: nothing lies between 5,000 and 100. */
+/** Swaps the ends of ranges that were entered the wrong way round, such as 5,000 to 100. */
 export function withRangesInOrder<T extends Partial<EntityFilters>>(filters: T): T {
   const turned = RANGES.flatMap(([from, to]) => {
     const [start, end] = [filters[from], filters[to]];

@@ -6,7 +6,7 @@ import { UserService } from '../user.service';
 import { FiltersService } from './filters.service';
 
 describe('FiltersService', () => {
-  /** A start of the app, up to the company's configuration. */
+  /** Starts the app, up to the company's configuration. */
   async function start(id = 12, kept: Record<string, string> = {}) {
     startApp({ ...signedIn(tokenOf(), { id }), quorv_user_id: String(id), ...kept });
     const filters = TestBed.inject(FiltersService);

@@ -17,10 +17,10 @@ import {
   getDefaultFiltersForType,
 } from './filters.model';
 
-/** Whose the saved filters are: they name his records and his company's statuses. */
+/** Key of the user who saved the filters. Nobody else may see them, as they name records and the company's statuses. */
 const OWNER = 'filters_owner';
 
-/** The filter that the user applied last to each list, so that it opens with it again. */
+/** Remembers the filters that the user last applied to each list. */
 @Service()
 export class FiltersService {
   private readonly core = inject(CoreService);
@@ -32,7 +32,7 @@ export class FiltersService {
   readonly filtersTypes = FILTER_ENTITIES_TYPES;
   readonly getDefaultFiltersForType = getDefaultFiltersForType;
 
-  /** The service of each list follows this. */
+  /** Emits the filters that are applied; each list's service subscribes to it. */
   readonly applied$ = new Subject<AppliedFilters>();
 
   private current: Partial<Filters> = {};
@@ -43,7 +43,7 @@ export class FiltersService {
     if (this.core.completed('config')) this.configureFiltersByType();
   }
 
-  /** The very record: a screen changes it, and stores it when it searches. */
+  /** Returns the current filters themselves, not a copy: a screen changes them, and stores them when it searches. */
   getFilters<Type extends FilterType>(type: Type): Filters[Type] {
     return (this.current[type] ??= this.getStoredFilters(type) ?? getDefaultFiltersForType(type));
   }
@@ -60,7 +60,7 @@ export class FiltersService {
     this.store.setJson(FILTERS_HOLDS[type], filters, undefined, failed);
   }
 
-  /** Saves the filters, as those of the list or of its map, and puts them in force. */
+  /** Saves the filters for the list or for its map, and applies them. */
   apply(applied: AppliedFilters, savedAs: FilterType = applied.list): void {
     this.storeFilters(applied.filters as Filters[FilterType], savedAs);
     this.applied$.next(applied);
@@ -72,7 +72,7 @@ export class FiltersService {
     return isRecord(stored) ? (stored as unknown as Filters[Type]) : undefined;
   }
 
-  /** Gives its first filter to the list, or to all lists, where none is saved. */
+  /** Sets the first filters for a list, or for all lists, if none are saved. */
   configureFiltersByType(only?: FilterType): void {
     const confirmed = this.config.getConfirmedStatusId();
     for (const type of only ? [only] : this.filtersTypes) {

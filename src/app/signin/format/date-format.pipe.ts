@@ -3,7 +3,7 @@ import { DateInput, DateMode, formatDate } from '../../core/dates';
 import { ConfigService } from '../config.service';
 import { memoizedTransform } from '../../core/memoized-transform';
 
-/** A record's date or time as the company writes it. */
+/** Formats a record's date or time as the company writes it. */
 @Pipe({ name: 'dateFormat', pure: false })
 export class DateFormatPipe implements PipeTransform {
   private readonly config = inject(ConfigService);

@@ -3,7 +3,7 @@ import { DateInput, format, readDate } from '../../core/dates';
 import { ConfigService } from '../config.service';
 import { memoizedTransform } from '../../core/memoized-transform';
 
-/** A date by a pattern, or by the company's. Without a value it is now; numbers are milliseconds. */
+/** Formats a date by a pattern, or by the company's. Without a value it is now; numbers are milliseconds. */
 @Pipe({ name: 'momentDate', pure: false })
 export class MomentDatePipe implements PipeTransform {
   private readonly config = inject(ConfigService);

@@ -4,7 +4,7 @@ import { leftToRight } from '../../core/text';
 import { ConfigService } from '../config.service';
 import { memoizedTransform } from '../../core/memoized-transform';
 
-/** An amount as the company writes it, with its currency on the same side in Arabic too. */
+/** Formats an amount as the company writes it, with its currency on the same side in Arabic too. */
 @Pipe({ name: 'money', pure: false })
 export class MoneyPipe implements PipeTransform {
   private readonly config = inject(ConfigService);

@@ -1,7 +1,7 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { offsetOf } from '../../core/dates';
 
-/** A zone with what its clock shows at present: "(GMT -04:00) America/Toronto". */
+/** Formats a zone with its present offset: "(GMT -04:00) America/Toronto". */
 @Pipe({ name: 'timezone' })
 export class TimezonePipe implements PipeTransform {
   transform(zone: string): string {

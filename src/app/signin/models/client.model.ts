@@ -36,12 +36,12 @@ const salesTotals = {
 
 export interface ClientModel extends Renamed<Client, typeof clientNames> {
   _id: number;
-  /** 1 residential, 2 commercial, 3 municipal */
+  /** Type of the client: 1 residential, 2 commercial, 3 municipal. */
   type: number;
   name?: string | null;
   brandId: number;
   tagNames?: (string | Raw<Tag>)[] | null;
-  /** The client's own; without one the company's default counts. */
+  /** The client's own tax; without one the company's default applies. */
   tax?: TaxModel;
   contacts?: Partial<ContactModel>[];
   primaryContactId?: number | null;
@@ -55,7 +55,7 @@ export interface ClientModel extends Renamed<Client, typeof clientNames> {
 export const tagsOfClient = (client?: Pick<ClientModel, 'tagNames'>) =>
   (client?.tagNames ?? []).map((tag) => (typeof tag === 'string' ? tag : tag.name));
 
-/** The server's, or what the app has queued for it. */
+/** A client as the server sends it, or as the app has queued it. */
 export type RawClient = Omit<Raw<Client>, 'contacts' | 'tags' | 'client_tags'> & {
   clientId?: number | null;
   tags?: (string | Raw<Tag>)[] | null;
@@ -85,7 +85,7 @@ export function getFormattedClient(raw: RawClient, models: Formatters): ClientMo
   };
 }
 
-/** An empty value is no tax of 0%: the company's default counts then. */
+/** Reads the client's own tax. An empty value isn't a tax of 0%: the company's default applies then. */
 function taxOf({
   client_tax_name: name,
   client_tax_value: value,
@@ -95,7 +95,10 @@ function taxOf({
   return taxModel(name ?? '', value, rate);
 }
 
-/** A profile brings a list; other records bring one contact, or only its name, phone and e-mail. */
+/**
+ * Reads a client's contacts. A profile has a list of them; other records have one contact, or only its name, phone and
+ * e-mail.
+ */
 function contactsOf(raw: RawClient): Pick<ClientModel, 'contacts' | 'primaryContact'> {
   const { contacts, contact } = raw;
   const primaryContact = raw.primary_contact ? getFormattedContact(raw.primary_contact) : undefined;
@@ -125,7 +128,7 @@ const addressNames = {
 
 const addressLeadNames = { _id: 'lead_id', no: 'lead_no' } as const;
 
-/** An address that the client has projects at. */
+/** An address at which the client has projects. */
 export interface ClientAddress extends Renamed<RawAddress, typeof addressNames> {
   leads: Renamed<RawAddress['leads'][number], typeof addressLeadNames>[];
 }

@@ -12,13 +12,13 @@ const listedNames = {
   cc_phone_clean: 'cc_phone_clean',
 } as const;
 
-/** Somebody to talk to at a client's. */
+/** A contact person of a client. */
 export interface ContactModel extends Renamed<Contact, typeof listedNames> {
   _id: number;
   phone?: string | null;
 }
 
-/** The server's, or one that the app has made itself. */
+/** A contact as the server sends it, or one that the app has made itself. */
 export type RawContact = Raw<Contact> & {
   title?: string | null;
   name?: string | null;
@@ -39,7 +39,7 @@ export function getFormattedContact(raw: RawContact | null | undefined): Partial
   };
 }
 
-/** One of the contacts in a client's list, which tells more of each. */
+/** Reads a contact from a client's list, which has more fields than a single contact. */
 export function getListedContact(raw: Raw<Contact>): ContactModel {
   return {
     _id: Number(raw.cc_id),

@@ -32,12 +32,12 @@ const groupNames = {
   dateCreated: 'group_created_at',
 } as const;
 
-/** A machine, vehicle or tool of the company. What is empty, zero or false is left out. */
+/** A machine, vehicle or tool of the company. Fields that are empty, zero or false are left out. */
 export interface EquipmentModel extends Renamed<EquipmentItem, typeof equipmentNames> {
   _id?: number;
   userId?: number;
   group?: Renamed<EquipmentItem['group'], typeof groupNames>;
-  /** Its place in a team. */
+  /** The item's assignment to a team. */
   pivot?: Renamed<NonNullable<EquipmentItem['pivot']>, typeof pivotNames>;
 }
 

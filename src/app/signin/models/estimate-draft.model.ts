@@ -22,32 +22,32 @@ const draftNames = {
   taxByLocation: 'tax_by_location',
 } as const;
 
-/** An estimate as the editor works on it. */
+/** An estimate in the form that the editor works on. */
 export interface EstimateDraftModel extends Renamed<RawEstimateDraft, typeof draftNames> {
   brandId: number;
   items: ServiceModel[];
   emails?: string[] | null;
   phones: string[];
-  /** The device's time. */
+  /** Time at which the draft was created, by the device's clock. */
   createdAt: string;
   dateCreated: string | 0;
   discount: Partial<DiscountModel>;
-  /** `isInclude`: the prices contain it. */
+  /** The estimate's tax; `isInclude` says whether the prices contain it. */
   tax?: TaxModel & { isInclude: boolean };
-  /** The property scheme; empty without one. */
+  /** The property scheme (a drawing of the place); empty without one. */
   scheme: { id?: number | null; result?: string; original?: string; elements?: string };
   isSendEmail: boolean;
   isSendSms: boolean;
   isCustomEmail: boolean;
   tags: (TagModel | Raw<Tag>)[];
   files: FileModel[];
-  /** The same as the gallery shows them. */
+  /** The same files in the form that the gallery needs. */
   clientFiles: FileModel[];
-  /** The files that the client's PDF shows. */
+  /** The files that are shown in the client's PDF. */
   estimatePdfFiles: Path[];
 }
 
-/** A saved estimate, or what the server keeps of one that isn't saved yet. */
+/** A saved estimate, or the draft that the server keeps of an unsaved one. */
 export type RawEstimateDraft = Omit<RawEstimate, 'phones'> & {
   phones?: (string | number)[] | null;
   tax_by_location?: boolean | null;
@@ -61,9 +61,9 @@ export type RawEstimateDraft = Omit<RawEstimate, 'phones'> & {
 
 export interface DraftSource {
   draft: RawEstimateDraft;
-  /** Tells of the lines' files which the client sees. */
+  /** Whether the lines' files say which of them the client sees. */
   setFiles?: boolean;
-  /** The lead's contact gets the estimate, not who got it before. */
+  /** Whether the estimate is addressed to the lead's contact, and not to its former recipients. */
   useLeadContact?: boolean;
 }
 
@@ -121,7 +121,10 @@ function schemeOf(draft: RawEstimateDraft, models: Formatters): EstimateDraftMod
   return { result, id: client_files?.filter(({ filepath }) => isScheme(filepath)).at(-1)?.id };
 }
 
-/** Files that wait for the estimate to be saved hide the others, even when none is left. */
+/**
+ * Lists a draft's files for the gallery. Files that were uploaded for the next save replace the others, even when that
+ * list is empty.
+ */
 function galleryFiles(draft: RawEstimateDraft): FileModel[] {
   const entityId = draft.estimate_id;
   if (draft.pre_uploaded_client_files) {
@@ -145,7 +148,10 @@ function galleryFiles(draft: RawEstimateDraft): FileModel[] {
   }));
 }
 
-/** What is part of the estimate itself can't be deleted as a file. */
+/**
+ * What the user may do with an estimate's file. Files that are part of the estimate itself, such as the signature,
+ * can't be deleted.
+ */
 export function galleryActions(path: string | null | undefined): GalleryActions {
   return {
     allowDownload: true,

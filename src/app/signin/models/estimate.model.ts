@@ -20,29 +20,29 @@ const estimateNames = {
   reviewDate: 'estimate_review_date',
   crewNotes: 'estimate_crew_notes',
   officeNotes: 'estimate_office_notes',
-  /** Shown to the client on the portal. */
+  /** Notes that the client sees on the portal. */
   estimateClientNotes: 'estimate_portal_client_notes',
   clientPayments: 'client_payments',
   portalUrl: 'portal_link',
-  /** All that were sent, the newest first. */
+  /** All e-mails that were sent, the newest first. */
   lastEmail: 'lastemail',
 } as const;
 
 export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNames> {
   _id: number;
-  /** "YYYY-MM-DD HH:mm:ss" */
+  /** Time at which the estimate was created, as "YYYY-MM-DD HH:mm:ss". */
   dateCreated: string;
   brandId: number;
   statusId: number;
   statusName?: string | null;
   statuses: { confirmed: string };
-  /** When the client signed it, the last time. */
+  /** Time at which the client last signed the estimate. */
   signedAt?: DateTime;
-  /** Why it was declined. */
+  /** Id of the reason for which the estimate was declined. */
   reasonStatusId: number;
   discount: DiscountModel;
   calculation: CalculationModel;
-  /** `isInclude`: the prices contain it. */
+  /** The estimate's tax; `isInclude` says whether the prices contain it. */
   tax: TaxSum & { name?: string | null; isInclude?: boolean };
   estimator?: PersonModel;
   client?: ClientModel;
@@ -52,9 +52,9 @@ export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNam
   crews?: CrewModel[];
   items?: ServiceModel[];
   files: FileModel[];
-  /** The picture of the property scheme. */
+  /** Address of the picture of the property scheme. */
   scheme?: Url;
-  /** The files that the client's PDF shows. */
+  /** The files that are shown in the client's PDF. */
   estimatePdfFiles: Path[];
 }
 
@@ -62,9 +62,9 @@ export interface DiscountModel {
   amount: number;
   comment?: string | null;
   isPercent: boolean;
-  /** What of it no invoice has used yet. */
+  /** Part of the discount that no invoice has used yet. */
   free?: number | null;
-  /** In money, also when the amount is in percent. */
+  /** The discount as an amount of money, also when `amount` is in per cent. */
   total?: number | null;
 }
 
@@ -74,7 +74,7 @@ export interface CalculationModel {
   totalServices: number;
   totalDue: number;
   totalInterests: number;
-  /** Before the discount. */
+  /** Sum of the services before the discount. */
   totalClearServices: number;
 }
 
@@ -84,7 +84,7 @@ export interface TaxSum {
   total: number;
 }
 
-/** Sums stand in `calculate`, in a flat record beside the other fields. */
+/** An estimate's sums, either in `calculate` or directly among the record's other fields. */
 export type RawSums = Raw<Partial<Calculate>> & { calculate?: Raw<Calculate> | null };
 
 export type RawEstimate = Omit<Raw<Estimate>, 'client' | 'lead'> &
@@ -150,7 +150,7 @@ export function sumOf(raw: RawSums, name: keyof Calculate, otherwise?: unknown):
   return Number(raw.calculate?.[name] ?? raw[name] ?? otherwise);
 }
 
-/** A client that comes without contacts has those that are known from elsewhere. */
+/** Completes a client that comes without contacts by the lead's contact and the primary one. */
 function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
   const contact = lead?.lead_contact;
   if (!client || !contact || [client.contacts ?? []].flat().length) return client;
@@ -159,7 +159,7 @@ function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
   return { ...client, contacts: [contact, ...others] };
 }
 
-/** The signature is a picture among the files. */
+/** Time of the client's last signature, which is a picture among the files. */
 const signedAt = ({ client_files }: RawEstimate) =>
   client_files
     ?.flatMap(({ filepath, created_at }) =>
@@ -168,7 +168,7 @@ const signedAt = ({ client_files }: RawEstimate) =>
     .sort()
     .at(-1);
 
-/** The property scheme is no file among the others. */
+/** Reads an estimate's files, and the property scheme apart from them. */
 function filesOf(
   raw: RawEstimate,
   models: Formatters,
@@ -191,7 +191,7 @@ function filesOf(
   };
 }
 
-/** The picture of the property scheme among an estimate's files. `removed`: addresses of those that don't count. */
+/** Finds the picture of the property scheme among an estimate's files. `removed` lists addresses that don't count. */
 export function getSchemePathIfExist(
   paths: Path[] | null | undefined,
   removed: string[],

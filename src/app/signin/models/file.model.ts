@@ -3,14 +3,14 @@ import { extensionOfName, newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import type { Raw } from './raw';
 
-/** A file of the company's server, as lists and the gallery show it. */
+/** A file of the company's server, for lists and the gallery. */
 export interface FileModel extends Partial<Omit<MediaFile, 'id'>> {
   id?: number | null;
 }
 
 export type RawFile = Raw<FileRow>;
 
-/** A file of a lead. */
+/** Reads a file of a lead. */
 export function leadFile(raw: RawFile): FileModel {
   return {
     uuid: newFileKey(),
@@ -24,7 +24,7 @@ export function leadFile(raw: RawFile): FileModel {
   };
 }
 
-/** A file of an estimate. */
+/** Reads a file of an estimate. */
 export function estimateFile(raw: RawFile): FileModel {
   return {
     uuid: newFileKey(),

@@ -2,7 +2,7 @@ import type { Formatters } from './formatters.service';
 import { formatters } from './formatters.testing';
 import * as seed from './records.testing';
 
-/** A record with the formatter that reads it. */
+/** A row of the table below: a record, and the formatter that reads it. */
 const record = <Source>(
   name: string,
   raw: Source,
@@ -45,7 +45,7 @@ const records = [
 
 type Members = Record<string, unknown>;
 
-/** Every member of a record and of the records in it, with the way to it. */
+/** Yields every member of a record and of the records in it, with its path. */
 function* membersOf(value: unknown, way = ''): Generator<[Members, string, string]> {
   if (!value || typeof value !== 'object') return;
   for (const [key, member] of Object.entries(value)) {

@@ -33,18 +33,18 @@ import { getFormattedTask } from './task.model';
 import { getFormattedWorkorder } from './workorder.model';
 
 /**
- * Makes the app's records from those of the company's server. Each formatter is a function in the file of its record;
- * here they find one another, as records hold one another, and what they need to know beside the record. Screens reach
- * them through `UxService`.
+ * Converts records of the company's server into the app's models. Each formatter is a function in the file of its
+ * model; this class connects them, as records contain one another, and gives them the configuration. Screens reach them
+ * through `UxService`.
  */
 export abstract class Formatters {
   private readonly translate = inject(TranslateService);
   readonly config = inject(ConfigService);
   readonly transport = inject(TransportService);
 
-  /** The company's. */
+  /** The company's time zone. */
   readonly timezone = this.config.timezone.asReadonly();
-  /** Pictures of a property scheme that go when the estimate is saved: they aren't shown any longer. */
+  /** Pictures of property schemes that are removed when the estimate is saved, and are no longer shown until then. */
   filesToRemoveOnEstUpdate: string[] = [];
 
   readonly getFormattedContact = getFormattedContact;
@@ -52,18 +52,18 @@ export abstract class Formatters {
   readonly getFormattedCrew = getFormattedCrew;
   readonly getFormattedServiceEquipment = getFormattedServiceEquipment;
 
-  /** `shown`: paths of the files that the client sees. */
+  /** Reads a service, product or bundle. `shown` lists the paths of the files that the client sees. */
   readonly getFormattedService = (raw: RawService, shown?: string[]) =>
     getFormattedService(raw, this, shown);
 
-  /** `key` tells the file apart on the screen. */
+  /** Reads a file of the company's server. `key` identifies it on the screen. */
   readonly createImageFromNewBackendResponse = (raw: Raw<FileRow>, key?: string) =>
     createImageFromNewBackendResponse(raw, this.config.url(), key);
 
   readonly getFormattedClient = this.formatter(getFormattedClient);
   readonly getFormattedClientAddress = this.formatter(getFormattedClientAddress);
   readonly getFormattedClientAddressLead = this.formatter(getFormattedClientAddressLead);
-  /** Takes the lead's files too, where they come beside it. */
+  /** Reads a lead. Its files can be passed as well, where the server sends them beside it. */
   readonly getFormattedLead = this.formatter(getFormattedLead);
   readonly getFormattedEstimate = this.formatter(getFormattedEstimate);
   readonly getFormattedInvoice = this.formatter(getFormattedInvoice);
@@ -87,14 +87,14 @@ export abstract class Formatters {
   readonly getFormattedNote = this.formatter(getFormattedNote);
   readonly getFormattedFile = this.formatter(getFormattedFile);
 
-  /** Stands for the name of somebody who isn't there. */
+  /** The name to show where nobody is assigned. */
   notAssigned(): string {
     return this.translate.instant('c.notAssigned');
   }
 
   /**
-   * Nothing is made of nothing. A field that the server left out is left out here too: laid over a copy on the device, it
-   * must not wipe what is known.
+   * Wraps a formatter: a missing record stays undefined, and fields that the server left out are left out here too, so
+   * that they don't overwrite known values when the model is merged into a copy on the device.
    */
   private formatter<Source, Model extends object, More extends unknown[]>(
     format: (raw: Source, models: Formatters, ...more: More) => Model,

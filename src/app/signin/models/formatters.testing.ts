@@ -5,7 +5,7 @@ import { deepEqual } from '../../core/records';
 import { ConfigService } from '../config.service';
 import { Formatters } from './formatters.service';
 
-/** The formatters of a company in Toronto, for a user who reads French. */
+/** Makes the formatters of a company in Toronto, for a user who reads French. */
 export function formatters(): Formatters {
   const config = { url: signal('https://company.test/'), timezone: signal('America/Toronto') };
   TestBed.configureTestingModule({
@@ -20,8 +20,8 @@ export function formatters(): Formatters {
 type Fields<T> = Partial<Record<keyof T, unknown>>;
 
 /**
- * Tests a formatter by a table: what is special, what differs from the usual record, and what the app makes of it.
- * `undefined` stands for a field that isn't there, on both sides.
+ * Tests a formatter by a table: the case, its differences from the usual record, and the expected fields. `undefined`
+ * stands for a missing field, on both sides.
  */
 export function cases<Source extends object, Model>(
   usual: Source,
@@ -35,6 +35,6 @@ export function cases<Source extends object, Model>(
   });
 }
 
-/** Matches with nothing more in it. */
+/** Matches a value that is equal and has no further fields. */
 export const exactly = (expected: unknown) =>
   expect.toSatisfy((value) => deepEqual(value, expected), JSON.stringify(expected));

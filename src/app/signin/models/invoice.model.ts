@@ -29,7 +29,7 @@ export interface InvoiceModel extends Renamed<Invoice, typeof invoiceNames> {
   statusId: number;
   totalDue: number;
   estimateId: number;
-  /** All that were sent, the newest first. */
+  /** All e-mails that were sent, the newest first. */
   lastEmail: Raw<Email>[];
   totalForList?: number;
   phoneForList?: string;
@@ -42,7 +42,7 @@ export interface InvoiceModel extends Renamed<Invoice, typeof invoiceNames> {
   discount?: DiscountModel;
   calculation?: CalculationModel;
   tax?: TaxSum;
-  /** The files that the client's PDF shows. */
+  /** The files that are shown in the client's PDF. */
   invoicePdfFiles: Path[];
 }
 

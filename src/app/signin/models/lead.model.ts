@@ -16,13 +16,13 @@ import { getFormattedTag, TagModel } from './tag.model';
 
 export interface LeadModel {
   _id: number;
-  /** The id that it had on the device, when it was made without network. */
+  /** Temporary id that the lead had on the device, if it was made without network. */
   tmp_lead_id?: number;
-  /** As shown. */
+  /** The lead's number as it is shown. */
   no?: string | null;
   clientId?: number | null;
   client?: ClientModel;
-  /** Texts; empty without a position. */
+  /** The lead's latitude as a text; empty if the position is unknown. The same goes for `longitude`. */
   latitude: string;
   longitude: string;
   address?: string | null;
@@ -32,20 +32,20 @@ export interface LeadModel {
   zip: string;
   additionalInfo: string;
   description: string;
-  /** "YYYY-MM-DD HH:mm:ss", where the company is. */
+  /** Time at which the lead was created, as "YYYY-MM-DD HH:mm:ss" in the company's zone. */
   dateCreated?: string | null;
   daysFromCreation?: number;
-  /** 0 without one. */
+  /** Id of the estimator; 0 without one. */
   estimatorId: number;
   estimator: Partial<PersonModel>;
   statusId: number;
   statusName?: string | null;
   status?: Raw<Lead['status']> | null;
-  /** Why it was declined. */
+  /** Id of the reason for which the lead was declined. */
   reasonStatusId?: number | null;
   priority?: Lead['priority'] | null;
   tags: TagModel[];
-  /** 0 e-mail, 1 call, 2 text message. */
+  /** How the client wants to be contacted: 0 e-mail, 1 call, 2 text message. */
   isCallClient?: Lead['call'] | null;
   files: (FileModel | Path)[];
   services: ServiceModel[];
@@ -75,7 +75,7 @@ export type RawLead = Omit<Raw<Lead>, 'services' | 'products' | 'bundles' | 'fil
   files?: (Path | RawFile)[] | null;
 };
 
-/** `files`: the lead's, when they come beside it. */
+/** Reads a lead. `files` are the lead's, where the server sends them beside it. */
 export function getFormattedLead(
   raw: RawLead,
   models: Formatters,
@@ -138,7 +138,7 @@ export function getFormattedLead(
   };
 }
 
-/** From the day on which a record was made to today, where the company is. */
+/** Days from a record's creation to today; both are given in the company's zone. */
 export const daysOld = (created: string, today: string): number =>
   Math.abs(Date.parse(today) - Date.parse(created.slice(0, 10))) / 864e5;
 

@@ -42,7 +42,7 @@ const employeeNames = {
   fieldEstimator: 'emp_field_estimator',
 } as const;
 
-/** The personnel record behind a member. */
+/** The personnel record of a member. */
 export type EmployeeModel = Renamed<Employee, typeof employeeNames>;
 
 const memberNames = {
@@ -68,12 +68,12 @@ const memberNames = {
   lastOnline: 'last_online',
 } as const;
 
-/** Somebody who can work on a crew. What is empty, zero or false is left out. */
+/** A person who can work on a crew. Fields that are empty, zero or false are left out. */
 export interface MemberModel extends Renamed<Member, typeof memberNames> {
   isPayrollUser?: boolean;
   isTracked?: boolean;
   employee?: EmployeeModel;
-  /** His place in a team. */
+  /** The member's assignment to a team. */
   pivot?: { teamId: number; userId: number; weight: number };
 }
 

@@ -22,21 +22,21 @@ const authorNames = {
   initials: 'initials',
 } as const;
 
-/** The first whose name is in the server's type is meant. */
+/** Kinds of records that a note can be about. The first one whose name occurs in the server's type counts. */
 const subjects = ['Lead', 'Estimate', 'Workorder', 'Invoice'] as const;
 
-/** An entry of a client's history: a note, a call, a text message, an e-mail, or what the system noted. */
+/** An entry of a client's history: a note, a call, a text message, an e-mail, or what the system has recorded. */
 export interface NoteModel extends Renamed<Note, typeof noteNames> {
   _id: number;
   clientId: number;
   leadId: number;
   authorId: number;
-  /** The lead, estimate, work order or invoice that it is about. */
+  /** Id of the lead, estimate, work order or invoice that the note is about. */
   subjectId: number;
   subjectType: Lowercase<(typeof subjects)[number]> | '';
   invoiceNo?: string | null;
   files: NoteFile[];
-  /** Opened by the reader. */
+  /** Whether the reader has expanded the note. */
   showMore: boolean;
   user?: Renamed<Person, typeof authorNames>;
 }

@@ -3,16 +3,16 @@ import { format } from '../../core/dates';
 import { FileKind, fileType } from '../../core/files';
 import type { Raw } from './raw';
 
-/** What of a payment fell to an estimate or invoice. */
+/** The part of a payment that belongs to an estimate or invoice. */
 export interface PaymentModel {
   _id: number;
   amount: number;
   tips: number;
   notes?: string | null;
-  /** "YYYY-MM-DD HH:mm" of the device; empty when the server tells none. */
+  /** Time of the payment as "YYYY-MM-DD HH:mm", by the device's clock; empty when the server sends none. */
   date: string;
   type?: string | null;
-  /** As text. */
+  /** Name of the payment method. */
   method?: string | null;
   file?: { url?: string | null; name?: string | null; ext?: string | null; type: FileKind };
 }

@@ -2,7 +2,7 @@ import type { Person } from '../../../../server/signin/records';
 import type { Formatters } from './formatters.service';
 import type { Raw } from './raw';
 
-/** Somebody of the company, as screens name them. */
+/** A person of the company, with the forms of their name that screens show. */
 export interface PersonModel {
   _id?: number | null;
   firstName: string;
@@ -26,7 +26,7 @@ export function personModel(
   };
 }
 
-/** Whose a lead or an estimate is. */
+/** Reads the estimator of a lead or an estimate. */
 export function estimatorModel(
   raw: Raw<Person> | null | undefined,
   models: Formatters,

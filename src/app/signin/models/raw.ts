@@ -1,6 +1,6 @@
 /**
- * A record as it may really come: any part can be missing or null. Where a text stands for a number or a number for a
- * text, the formatters convert.
+ * A record as it may really arrive: any part can be missing or null. The formatters convert texts to numbers and
+ * numbers to texts where necessary.
  */
 export type Raw<T> = T extends readonly (infer Element)[]
   ? Raw<Element>[]
@@ -8,7 +8,7 @@ export type Raw<T> = T extends readonly (infer Element)[]
     ? { [Key in keyof T]?: Raw<T[Key]> | null }
     : T;
 
-/** Makes one of the app's records; a record that isn't there stays so. */
+/** Converts a server's record into one of the app's models; a missing record stays undefined. */
 export interface Formatter<Source, Model, More extends unknown[] = []> {
   (raw: Source, ...more: More): Model;
   (raw: Source | null | undefined, ...more: More): Model | undefined;
@@ -19,7 +19,7 @@ export type Renamed<Source, Names extends Record<string, keyof Source>> = {
   -readonly [Name in keyof Names]?: Source[Names[Name]] | null;
 };
 
-/** Copies fields as they come; `names` tells the server's name for each of the app's. */
+/** Copies fields unchanged; `names` maps each of the app's names to the server's. */
 export function renameFields<Source, Names extends Record<string, keyof Source>>(
   raw: Source,
   names: Names,
@@ -29,15 +29,15 @@ export function renameFields<Source, Names extends Record<string, keyof Source>>
   return renamed;
 }
 
-/** The server sends a flag as a number, a string or a boolean. */
+/** Whether a flag is set, which the server sends as a number, a string or a boolean. */
 export const isFlagSet = (flag: unknown) => flag === true || String(flag) === '1';
 
-/** The server may send a list as an object keyed by id, or not at all. */
+/** Returns a list that the server may also send as an object keyed by id, or not at all. */
 export function toArray<T>(list: T[] | Record<string, T> | null | undefined): T[] {
   return Array.isArray(list) ? list : Object.values(list ?? {});
 }
 
-/** A list that may come as JSON text. One that can't be read is empty. */
+/** Reads a list that may come as JSON text. One that can't be read is empty. */
 export function parseList<T>(json: unknown): T[] {
   try {
     const value: unknown = typeof json === 'string' ? JSON.parse(json) : json;
@@ -48,8 +48,8 @@ export function parseList<T>(json: unknown): T[] {
 }
 
 /**
- * A copy of the record without the members whose values `drop` accepts. Every record of a reply goes through it: a loop takes
- * a fifth of the time that lists of entries take.
+ * Copies a record without the members whose values `drop` accepts. It runs for every record of a reply, so it uses a
+ * loop, which takes a fifth of the time of `Object.entries`.
  */
 export function omitBy<T extends object>(record: T, drop: (value: unknown) => boolean): T {
   const kept = {} as T;
@@ -59,14 +59,14 @@ export function omitBy<T extends object>(record: T, drop: (value: unknown) => bo
   return kept;
 }
 
-/** An event's time as the schedule's steps have it: "YYYY-MM-DD HH:mm". */
+/** Cuts a time to minutes, as the schedule needs it: "YYYY-MM-DD HH:mm". */
 export const toMinute = (time: string | null | undefined) => time?.slice(0, 16);
 
 export const isFalsy = (value: unknown) => !value;
 
-/** The record without what is missing, or a number that isn't one. */
+/** Copies a record without the members that are undefined or NaN. */
 export const clearUndefined = <T extends object>(record: T) =>
   omitBy(record, (value) => value === undefined || Number.isNaN(value));
 
-/** Neither missing, null nor an empty text: 0 is a value. */
+/** Whether a value is neither missing, null nor an empty text: 0 is a value. */
 export const hasValue = (value: unknown) => value != null && value !== '';

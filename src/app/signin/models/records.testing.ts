@@ -1,4 +1,4 @@
-/** One project of the seed company, from the client to the payment, as the server sends it. */
+/** Test records: one project of the seed company, from the client to the payment, as the server sends it. */
 import type { Client, ClientAddress, Contact } from '../../../../server/clients/records';
 import type { Invoice, Payment } from '../../../../server/clients/invoices/records';
 import type { Calculate, Discount, Estimate, Line } from '../../../../server/estimates/records';

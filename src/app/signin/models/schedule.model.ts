@@ -34,23 +34,23 @@ const eventNames = {
   totalExpenses: 'event_total_expenses',
 } as const;
 
-/** Some answers tell the team's figures with each of its events. */
+/** An event of the schedule. Some replies add the team's estimated figures to it. */
 type EventRow = ScheduleEvent & Pick<Team, 'team_estimated_amount' | 'team_estimated_hours'>;
 
-/** A block of a crew's day in the schedule. What is empty, zero or false is left out. */
+/** A block of a crew's day in the schedule. Fields that are empty, zero or false are left out. */
 export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventNames> {
   workorderId?: number;
   teamId?: number;
-  /** "YYYY-MM-DD HH:mm", where the company is. */
+  /** Start of the block as "YYYY-MM-DD HH:mm", in the company's zone. */
   startDate?: string;
   endDate?: string;
-  /** Quarters of an hour. */
+  /** Length of the block in quarters of an hour. */
   blocks?: number;
   scheduleEventService?: ServiceModel[];
   client?: Partial<ClientModel>;
   workorder?: Pick<WorkorderModel, '_id'> &
     Partial<Omit<WorkorderModel, 'lead'>> & { lead?: Partial<LeadModel> };
-  /** Booked without network: the server doesn't have it yet, so nobody can open or move it. */
+  /** Whether the block was scheduled without network: the server doesn't have it yet, so nobody can open or move it. */
   isWaiting?: boolean;
 }
 
@@ -74,13 +74,13 @@ const teamNames = {
   hiddenNote: 'team_hidden_note',
 } as const;
 
-/** A crew on a day of the schedule. What is empty or false is left out, numbers stay. */
+/** A crew on one day of the schedule. Fields that are empty or false are left out, numbers stay. */
 export interface TeamModel extends Renamed<Team, typeof teamNames> {
   amount: number;
   crew?: CrewModel;
   leader?: MemberModel;
   isClosed?: boolean;
-  /** 1 while nobody may change the team. */
+  /** Whether the team is locked: 1 while nobody may change it. */
   team_closed: Flag;
   total: number;
   blockTime: object;
@@ -95,12 +95,12 @@ const toolNames = { _id: 'eq_id', name: 'eq_name' } as const;
 
 export type TeamTool = Renamed<Team['tools'][number], typeof toolNames>;
 
-/** A member or a piece of equipment: the team shows both in one order. */
+/** A member or a piece of equipment of a team, which shows both in one order. */
 export interface TeamItem {
   _id: number;
   name?: string;
   type?: 'user' | 'equipment' | null;
-  /** Who drives it. */
+  /** Id of the user who drives this vehicle. */
   driverId?: number;
 }
 
@@ -154,7 +154,7 @@ export function getFormattedItem(raw: Raw<Team['items'][number]>): TeamItem {
   };
 }
 
-/** Quarters of an hour from one time of day to another. */
+/** Counts the quarters of an hour from one time of day to another. */
 export function _getBlocksCount(start = '', end = ''): number {
   const [from, to] = [start, end].map((time) => {
     const [hours, minutes] = time.split(' ')[1]?.split(':') ?? [];

@@ -3,12 +3,12 @@ import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import type { Raw } from './raw';
 
-/** A server's path is completed by the company's address; any other stays. */
+/** Puts the company's address before a path on the server; any other address stays. */
 export function fullAddress(path: string | null | undefined, companyUrl: string): string {
   return path?.startsWith('uploads') ? companyUrl + path : (path ?? '');
 }
 
-/** A file of the company's server. `key` tells it apart on the screen. */
+/** Reads a file of the company's server. `key` identifies it on the screen. */
 export function createImageFromNewBackendResponse(
   raw: Raw<FileRow>,
   companyUrl: string,

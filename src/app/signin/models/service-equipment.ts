@@ -9,22 +9,22 @@ export interface Machine extends Partial<EquipmentItem> {
   options: string[];
 }
 
-/** What a crew takes along for a line. */
+/** The equipment that a crew takes along for a line. */
 export interface EquipmentSet {
   vehicle?: Machine;
   trailer?: Machine;
-  /** Chosen options by the tool's id. */
+  /** The chosen options of each tool, by the tool's id. */
   tools?: Record<string, string[]>;
 }
 
-/** The server's, or how the app has saved it. */
+/** A vehicle or trailer as the server sends it, or as the app has saved it. */
 type RawMachine = Raw<TransportRow> & Partial<Machine>;
 export type RawEquipment = Raw<Equipment> & {
   vehicle?: RawMachine | null;
   trailer?: RawMachine | null;
 };
 
-/** How an item of the catalogue names its equipment. */
+/** The equipment of a catalogue item, as the server sends it. */
 export interface Attachment {
   tool?: Record<string, string[]>;
   transport?: { vehicles?: Choice; trailers?: Choice };
@@ -34,10 +34,10 @@ interface Choice {
   option: string;
 }
 
-/** The company's vehicles and trailers; an id that matches nothing gives an empty record. */
+/** Finds the company's vehicles and trailers; an unknown id gives an empty record. */
 export type TransportLookup = Pick<TransportService, 'getVehicle' | 'getTrailer'>;
 
-/** Nothing when the set is empty. */
+/** Reads the equipment of a line; undefined when the set is empty. */
 export function getFormattedServiceEquipment(raw: RawEquipment): EquipmentSet | undefined {
   const vehicle = machineOf(raw.equipment || raw.vehicle, raw);
   const trailer = machineOf(raw.attachment || raw.trailer, raw);
@@ -65,7 +65,9 @@ function machineOf(raw: RawMachine | null | undefined, set: RawEquipment): Machi
   };
 }
 
-/** One that the company doesn't have any longer keeps its options only. */
+/**
+ * Reads the equipment of a catalogue item. A vehicle or trailer that the company no longer has keeps only its options.
+ */
 export function attachedEquipment(
   { tool, transport: chosen }: Attachment,
   transport: TransportLookup,
@@ -79,7 +81,7 @@ export function attachedEquipment(
   };
 }
 
-/** A tool, a vehicle or a trailer of the catalogue. */
+/** Reads a tool, a vehicle or a trailer of the catalogue. */
 export function getEquipmentItem(raw: Raw<TransportRow>): EquipmentItem {
   return {
     _id: Number(raw.vehicle_id),

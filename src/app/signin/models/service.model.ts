@@ -18,13 +18,13 @@ import {
 } from './service-equipment';
 
 /**
- * A priced line of work or goods: a service, a product or a bundle of the catalogue, or one that stands on a lead, an
- * estimate, an invoice or a job. Kept on the device as JSON.
+ * A priced line of work or goods: a service, a product or a bundle of the catalogue, or a line of a lead, an estimate,
+ * an invoice or a job. Kept on the device as JSON.
  */
 export interface ServiceModel {
-  /** The line's; an item of the catalogue has none. */
+  /** Id of the line; an item of the catalogue has none. */
   _id?: number;
-  /** The catalogue's. */
+  /** Id of the catalogue item. */
   serviceId?: number;
   type: ItemType;
   name: string;
@@ -33,17 +33,17 @@ export interface ServiceModel {
   categoryId?: number;
   classId?: number;
   class?: { id: number; name: string; integrationId: number | null; active: unknown };
-  /** The line's place on the estimate and in its bundle. */
+  /** Position of the line on the estimate, or in its bundle. */
   position?: number;
   serviceIndex?: number;
   parentIndex?: number | null;
   parentId?: number;
   priority?: number;
-  /** 0 new, 1 declined, 2 completed. */
+  /** Status of the line: 0 new, 1 declined, 2 completed. */
   statusId?: number;
   isOptional: boolean;
   optionalType?: 'selected' | 'unselected';
-  /** Added by a field worker. */
+  /** Whether a field worker has added the line. */
   is_additional_work: boolean;
   invoiceId?: number;
   scheduleDate?: string;
@@ -54,14 +54,14 @@ export interface ServiceModel {
   quantity?: number;
   oldQuantity?: number;
   nonTaxable?: boolean;
-  /** In percent of `companyCost`. */
+  /** Markup in per cent of `companyCost`. */
   markup?: number;
   companyCost: number;
-  /** The price that markup and company cost give. */
+  /** Price that results from the markup and the company's cost. */
   suggested?: number;
-  /** Per man-hour. */
+  /** Overhead for each man-hour. */
   overheadRate: number;
-  /** The price of a man-hour. */
+  /** Price of a man-hour. */
   mhr: number;
   expenses: { title: string; amount: number }[];
   areas: { measure: string; size: number; cost: number; points: unknown[] }[];
@@ -74,7 +74,7 @@ export interface ServiceModel {
   totalExpense: number;
 
   // work
-  /** In hours. */
+  /** Hours of work. */
   time: number;
   travelTime: number;
   hrs: number;
@@ -87,21 +87,21 @@ export interface ServiceModel {
 
   files: MediaFile[];
   isViewInPdf?: boolean;
-  /** The lines of a bundle; nothing else has them. */
+  /** Lines of a bundle; other lines have none. */
   items?: ServiceModel[];
 
   // while an estimate is edited
-  /** Identifies a line that the app has added, before and after the line has an `_id`. */
+  /** Identifies a line that the app has added, before and after the server gives it an `_id`. */
   tempId?: number;
-  /** Just added from the catalogue, and not kept yet. */
+  /** Whether the line has just been added from the catalogue, and the user hasn't kept it yet. */
   isNewItem?: boolean;
-  /** The user has typed the travel time, so it no longer follows the hours. */
+  /** Whether the user has typed the travel time, so that it no longer follows the hours. */
   travelLock?: boolean;
   totalForAreas?: number;
   totalForAddons?: number;
   /** Server paths of `files`. */
   images?: string[];
-  /** The device holds the line's new pictures under this key. */
+  /** Key under which the device stores the line's new pictures. */
   backupImagesKey?: string;
 
   // in the catalogue
@@ -109,7 +109,7 @@ export interface ServiceModel {
   favouriteShortcut?: string;
   isFavourite?: boolean;
   isCollapsed?: boolean;
-  /** The company doesn't sell it any longer. */
+  /** Whether the company no longer sells the item. */
   _disabled?: boolean;
   integrationId?: number;
   lastIntegrationSyncResult?: string | null;
@@ -132,14 +132,17 @@ export interface ServiceModel {
 
 type TreeInventory = NonNullable<Line['tree_inventory']>;
 
-/** What a line can be made from: an item of the catalogue, a line of an estimate, or what the app itself has saved. */
+/**
+ * A record that a line can be made from: an item of the catalogue, a line of an estimate, or what the app itself has
+ * saved.
+ */
 export type RawService = {
   [Key in Exclude<keyof CatalogueItem | keyof Line, 'service'>]?:
     | (Key extends keyof CatalogueItem ? Raw<CatalogueItem[Key]> : never)
     | (Key extends keyof Line ? Raw<Line[Key]> : never)
     | null;
 } & {
-  /** The item of the catalogue that the line stands for. */
+  /** The catalogue item that the line was made from. */
   service?: RawService | null;
   name?: string | null;
   qty?: number | null;
@@ -154,16 +157,16 @@ export type RawService = {
   bundles_services?: RawService[] | null;
 };
 
-/** The server's answer to an upload, or how the app has saved it. */
+/** The server's answer to an upload, or what the app has saved of it. */
 type RawUpload = Raw<FileRow> & Partial<MediaFile>;
 
-/** Beside the record: the company's address, and its vehicles and trailers. */
+/** What a formatter of lines needs beside the record: the company's address, and its vehicles and trailers. */
 export interface ServiceContext {
   config: { url: () => string };
   transport: TransportLookup;
 }
 
-/** What a line keeps for itself when it holds its item of the catalogue. */
+/** Fields that a line has of its own: its catalogue item doesn't overwrite them. */
 const own = new Set([
   'is_view_in_pdf',
   'service_status',
@@ -177,7 +180,7 @@ const own = new Set([
   'addons',
 ]);
 
-/** A line of an estimate says the rest by its item of the catalogue. */
+/** Merges a line with its catalogue item, which has the fields that the line itself lacks. */
 function withItem(line: RawService, item: RawService): RawService {
   const all: Record<string, unknown> = { ...line };
   for (const key of Object.keys(item) as (keyof RawService)[]) {
@@ -186,7 +189,7 @@ function withItem(line: RawService, item: RawService): RawService {
   return all;
 }
 
-/** `shown`: paths of the files that the client sees. */
+/** Reads a service, product or bundle. `shown` lists the paths of the files that the client sees. */
 export function getFormattedService(
   line: RawService,
   context: ServiceContext,
@@ -368,7 +371,7 @@ function uploadedFile(file: RawUpload): MediaFile {
   };
 }
 
-/** Where the lines of a bundle stand depends on where the bundle comes from. */
+/** Finds the lines of a bundle, whose place depends on where the bundle comes from. */
 function contentsOf(raw: RawService): RawService[] | undefined {
   if (Array.isArray(raw.bundles_services)) return raw.bundles_services;
   if ('bundle_records' in raw) return parseList(raw.bundle_records);

@@ -1,7 +1,7 @@
 import type { Tag } from '../../../../server/signin/company/records';
 import type { Raw } from './raw';
 
-/** A label that clients and leads are sorted by. */
+/** A tag that clients and leads can be sorted by. */
 export interface TagModel {
   id: number;
   name: string;

@@ -21,11 +21,11 @@ const taskNames = {
   estimatorPhone: 'emp_phone',
 } as const;
 
-/** Something that an estimator has to do, or a time at which he's busy. */
+/** A task of an estimator, or a time at which they are busy. */
 export interface TaskModel extends Renamed<Task, typeof taskNames> {
   _id: number;
   category: number;
-  /** "YYYY-MM-DD HH:mm:ss", where the company is. */
+  /** Start of the task as "YYYY-MM-DD HH:mm:ss", in the company's zone. */
   startDate: string;
   endDate: string;
   estimatorId: number;

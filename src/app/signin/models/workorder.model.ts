@@ -28,18 +28,18 @@ const memberNames = {
   initials: 'initials',
 } as const;
 
-/** Sold work, from the signed estimate to the last job. */
+/** A work order: sold work, from the signed estimate to the last job. */
 export interface WorkorderModel extends Renamed<Workorder, typeof workorderNames> {
   _id: number;
   statusId: number;
   status: { woStatusId?: number | string | null; woStatusName?: string | null };
   crewNotes?: string | null;
   officeNotes?: string | null;
-  /** A form must be filled before the work starts, and when it's done. */
+  /** Whether a form must be filled in before the work starts; `requireFinishForm` says so for its end. */
   requireStartForm: boolean;
   requireFinishForm: boolean;
   files?: Path[] | WorkorderFile[] | null;
-  /** Those of the files that the client sees. */
+  /** The files that the client sees. */
   workorderPdfFiles?: Path[];
   schedules?: WorkorderScheduleModel[];
   estimator?: PersonModel;
@@ -50,7 +50,7 @@ export interface WorkorderModel extends Renamed<Workorder, typeof workorderNames
   teamRequirements?: TeamRequirement[];
 }
 
-/** The crews that the work needs, each with its number of people. */
+/** Lists the crews that the work needs, each with its number of people. */
 export const crewsNeeded = ({ teamRequirements = [] }: Pick<WorkorderModel, 'teamRequirements'>) =>
   teamRequirements.map(({ name, value }) => `${name} (${value})`).join(', ');
 
@@ -59,22 +59,22 @@ export interface WorkorderFile {
   show_client: boolean;
 }
 
-/** A crew's time on a work order. */
+/** A crew's scheduled time on a work order. */
 export interface WorkorderScheduleModel {
-  /** "YYYY-MM-DD HH:mm", where the company is. */
+  /** Start of the time as "YYYY-MM-DD HH:mm", in the company's zone. */
   startDate?: string;
   endDate?: string;
   price: number;
   team: { members: Renamed<Person, typeof memberNames>[]; equipments: string[] };
 }
 
-/** How many lines of an estimate need a kind of crew. */
+/** A kind of crew, and how many lines of an estimate need it. */
 export interface TeamRequirement {
   name: string;
   value: number;
 }
 
-/** Some answers tell the status by its name alone. */
+/** A work order as the server sends it. In some replies `status` is only the status's name. */
 export type RawWorkorder = Omit<Raw<Workorder>, 'status' | 'wo_pdf_files'> & {
   wo_status?: number | string | null;
   status?: string | Raw<Workorder['status']> | null;
@@ -112,7 +112,10 @@ export function getFormattedWorkorder(raw: RawWorkorder, models: Formatters): Wo
   };
 }
 
-/** In the order in which the lines name the crews. A bundle counts by its lines. */
+/**
+ * Counts the lines of an estimate for each kind of crew, in the order in which the lines name them. A bundle counts by
+ * its lines.
+ */
 export function getTeamRequirement({
   estimate,
 }: Pick<WorkorderModel, 'estimate'>): TeamRequirement[] {

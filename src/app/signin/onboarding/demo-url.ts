@@ -1,4 +1,4 @@
-/** The page where a demo is booked, told where its visitor comes from. */
+/** Address of the page where a demo is booked, with parameters that say where the visitor comes from. */
 export function demoUrl(page: string, medium: string): string {
   const url = new URL(page);
   url.searchParams.set('utm_source', 'app');

@@ -7,7 +7,7 @@ import { BROWSER } from '../../core/platform/browser';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LOCATION_CONSENT_KEY } from './store-keys';
 
-/** Says what the app needs a phone's position for, and keeps the user's answer. */
+/** Explains what the app needs a phone's position for, and stores the user's answer. */
 @Component({
   selector: 'app-location-permission',
   imports: [IconComponent, TranslatePipe],

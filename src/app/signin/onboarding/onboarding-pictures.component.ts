@@ -1,6 +1,6 @@
 import { Component, input, ViewEncapsulation } from '@angular/core';
 
-/** A drawing for each step of the onboarding, side by side. They take the page's colours, and turn with its text. */
+/** The pictures of the onboarding's steps, side by side. They use the page's colours, and follow its text direction. */
 @Component({
   selector: 'app-onboarding-pictures',
   host: { class: 'tour-strip', 'aria-hidden': 'true', '[style.--step]': 'step()' },

@@ -9,7 +9,7 @@ import { demoUrl } from './demo-url';
 import { OnboardingPicturesComponent } from './onboarding-pictures.component';
 import { ONBOARDING_KEY } from './store-keys';
 
-/** The heading of each step, line by line. */
+/** Headings of the steps, line by line. */
 const HEADINGS: { parts: string[]; isAside?: boolean }[][] = [
   [
     { parts: ['lg.quorvinCreatedByTreeExperts'], isAside: true },
@@ -24,10 +24,10 @@ const HEADINGS: { parts: string[]; isAside?: boolean }[][] = [
   [{ parts: ['lg.readyToSeeQuorvin'] }, { parts: ['lg.inAction'] }],
 ];
 const LAST_STEP = HEADINGS.length - 1;
-/** Pixels of a drag that turn to another step. */
+/** Pixels of a drag after which the next step is shown. */
 const SWIPE = 50;
 
-/** Five steps that present the product to somebody who is new. */
+/** The onboarding: five steps that present the product to a new user. */
 @Component({
   selector: 'app-onboarding',
   imports: [OnboardingPicturesComponent, TranslatePipe],
@@ -51,9 +51,12 @@ export class OnboardingComponent {
 
   private startX = 0;
   protected readonly dragging = signal(false);
-  /** Along the text: below zero towards the next step. */
+  /** Pixels of the drag along the text direction: below zero towards the next step. */
   private readonly deltaX = signal(0);
-  /** How far the pictures follow the finger: past the first and the fourth they stretch. */
+  /**
+   * Pixels by which the pictures follow the finger: twice as far when there is no picture to drag to, back from the
+   * first or on from the fourth.
+   */
   protected readonly publicDeltaX = computed(() => {
     const end = this.deltaX() > 0 ? 0 : LAST_STEP - 1;
     return this.deltaX() * (this.index() === end ? 2 : 1);
@@ -94,7 +97,10 @@ export class OnboardingComponent {
     this.setOnbording();
   }
 
-  /** Stays until the next screen is there, or the sign-in form would show in between. */
+  /**
+   * Opens the screen that requests a company ID. The onboarding stays until then, or the sign-in form would show in
+   * between.
+   */
   protected async getStarted(): Promise<void> {
     if (this.isLeaving()) return;
     this.isLeaving.set(true);

@@ -7,8 +7,8 @@ import { ConfigService } from '../config.service';
 import { LOCATION_CONSENT_KEY, ONBOARDING_KEY } from './store-keys';
 
 /**
- * What a new user sees before the sign-in form, in its order. Each calls its input `actionsCompleted` when he is done
- * with it. What can't be fetched waits for his next visit: it must not keep him from signing in.
+ * Finds what a new user sees before the sign-in form, in order. Each component calls its input `actionsCompleted` when
+ * the user is done with it. What can't be loaded waits for the next visit, so that the user can sign in.
  */
 export async function resolveWelcome(): Promise<Type<unknown>[]> {
   const { onboardingPassed } = inject(ConfigService);

@@ -6,7 +6,7 @@ import { BROWSER } from '../../core/platform/browser';
 import { IconComponent } from '../../core/ui/icon.component';
 import { demoUrl } from '../onboarding/demo-url';
 
-/** Thanks who has asked for a company ID, and says what he can do meanwhile. */
+/** Thanks a user who has requested a company ID, and says what they can do meanwhile. */
 @Component({
   selector: 'app-complete',
   imports: [IconComponent, RouterLink, TranslatePipe],
@@ -19,7 +19,7 @@ export class CompleteComponent {
 
   protected readonly demo = demoUrl(environment.demo, 'web');
   protected readonly callBack = environment.site + '/request-a-call';
-  /** Empty once it has failed to load. */
+  /** Address of the video; empty once it has failed to load. */
   protected readonly video = signal(environment.video);
 
   protected openAppStoreUrl(url: string): void {

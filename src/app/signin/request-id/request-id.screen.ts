@@ -17,7 +17,7 @@ import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 
 const SHORTEST_PHONE = 9;
 
-/** Somebody without a company ID asks the product's makers for one. */
+/** Form with which somebody without a company ID requests one from the product's makers. */
 @Component({
   selector: 'app-request-id',
   imports: [FormComponent, IconComponent, RouterLink, TranslatePipe],
@@ -154,14 +154,14 @@ export class RequestIdComponent {
     this.alert.error({ text });
   }
 
-  /** Settings of a field, from the keys of their texts. */
+  /** Makes the settings of a field from the keys of their texts. */
   private texts(keys: Record<string, string>): FormFieldSetting[] {
     return Object.entries(keys).map(([name, key]) =>
       reactiveSetting(name, () => this.translate.instant(key)),
     );
   }
 
-  /** An area code that stands in the country's dial code counts as part of the number. */
+  /** Whether the phone number is long enough. An area code in the country's dial code counts as part of the number. */
   private hasPhone(): boolean {
     const { country_phone, phone } = this.submition;
     const area = /^\+1(\d+)$/.exec(country_phone.dial_code)?.[1] ?? '';

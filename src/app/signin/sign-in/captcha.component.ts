@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { environment } from '../../core/environment';
 
-/** What the provider's script puts on the page. */
+/** The captcha provider's API, which its script adds to the page. */
 interface Provider {
   ready?(callback: () => void): void;
   render(
@@ -37,10 +37,10 @@ function loadProvider(): Promise<Provider> {
   return provider;
 }
 
-/** Asks whether a person is signing in. */
+/** Shows a captcha when the server wants to know whether a person is signing in. */
 @Component({ selector: 'app-captcha', template: `<div #place tabindex="-1"></div>` })
 export class CaptchaComponent {
-  /** The answer; null when it has expired. */
+  /** Called with the captcha's answer, or with null when it has expired. */
   readonly resolved = input.required<(answer: string | null) => void>();
 
   private readonly alert = inject(AlertService);
@@ -54,12 +54,12 @@ export class CaptchaComponent {
     afterNextRender(() => this.ask());
   }
 
-  /** An answer counts once. */
+  /** Resets the captcha for the next attempt, as an answer is valid only once. */
   reset(): void {
     this.provider?.reset(this.widget);
   }
 
-  /** Asks, or asks again, and leads the user here. */
+  /** Shows the captcha, or resets it, and moves the focus to it. */
   ask(): void {
     if (this.provider) {
       this.reset();

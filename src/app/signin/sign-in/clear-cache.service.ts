@@ -5,7 +5,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { DATA_PREFIX, kindOfKey, TRACKER_OWNER_KEY } from '../../core/stored-keys';
 import { LOCATION_CONSENT_KEY } from '../onboarding/store-keys';
 
-/** These stay. The page reads the unprefixed colour mode before the store is open. */
+/** Keys that "Clear cache" keeps. The page reads the unprefixed colour mode before the store is open. */
 const KEPT = [
   DATA_PREFIX + LOCATION_CONSENT_KEY,
   DATA_PREFIX + TRACKER_OWNER_KEY,
@@ -13,7 +13,7 @@ const KEPT = [
   'mode',
 ];
 
-/** Empties what the app keeps on the device. */
+/** Clears what the app stores on the device, except for waiting work. */
 @Service()
 export class ClearCacheService {
   private readonly store = inject(DataStoreService);
@@ -23,7 +23,7 @@ export class ClearCacheService {
     async () => (await import('../../offline/files/clear-files.service')).ClearFilesService,
   );
 
-  /** Asks whether the user is sure; a second tap doesn't ask twice. */
+  /** Asks whether the user is sure; a double tap asks only once. */
   ask(onYes: () => void): void {
     const text = (key: string): string => this.translate.instant(key);
     this.alert.question({
@@ -36,7 +36,10 @@ export class ClearCacheService {
     });
   }
 
-  /** Removes keys one by one, so waiting work is never out of the store. Fails when they couldn't be removed. */
+  /**
+   * Removes the keys one by one, so that waiting work stays in the store all the time. Fails when they couldn't be
+   * removed.
+   */
   async clear(): Promise<void> {
     const isGone = (key: string) => kindOfKey(key) !== 'work' && !KEPT.includes(key);
     if (!(await this.store.removeWhere(isGone))) throw new Error('The cache was not cleared');

@@ -3,7 +3,7 @@ interface Settings {
   company_address: string;
 }
 
-/** Address of a company's server, the same in whatever case it is typed; empty when the text can't be a company's ID. */
+/** Address of a company's server, whatever the case of the typed ID; empty when the text can't be a company ID. */
 export function companyAddress(company: string, settings: Settings): string {
   if (!settings.forceCompany) return company + '/app';
   const id = company.toLowerCase();

@@ -31,7 +31,7 @@ beforeEach(() => {
   server = TestBed.inject(HttpTestingController);
 });
 
-/** The request that asks for this company, once it is out. */
+/** Waits for the request that checks this company. */
 const asked = (company: string) =>
   vi.waitFor(() => server.expectOne(({ url }) => url === addressOf(company) + '/settings/online'));
 const unknown = { status: 404, statusText: 'Not Found' };

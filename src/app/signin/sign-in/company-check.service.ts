@@ -10,11 +10,11 @@ import { ConfigService } from '../config.service';
 import { companyAddress } from './company-address';
 import { isWebAddress } from '../../core/text';
 
-/** Empty while nothing is known, and when the company uses another build of the app. */
+/** Result of the company check. It is empty before a check, and when the company uses another build of the app. */
 export type CompanyStatus = '' | 'connected' | 'unknown' | 'failed';
 
 /**
- * Finds a company's server by the company's ID. It stores nothing: the app's address changes only with a sign-in. Lives
+ * Finds a company's server by the company ID. It stores nothing: the app's address changes only with a sign-in. Lives
  * as long as the sign-in screen.
  */
 @Injectable()
@@ -25,13 +25,16 @@ export class CompanyCheckService {
   private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
 
-  /** The company that passed. */
+  /** Id of the company that the check has found. */
   readonly _companyId = signal('');
-  /** The last one that was refused. One whose server couldn't be reached may be tried again as it is. */
+  /**
+   * Id of the last company that was refused. One whose server couldn't be reached isn't kept here, and may be tried
+   * again.
+   */
   readonly _errCompanyId = signal('');
   private asked?: { company: string; answer: Promise<CompanyStatus> };
 
-  /** Whoever asks for the same company meanwhile gets the same answer. */
+  /** Checks a company ID. Simultaneous calls for the same company share one request. */
   async check(company: string): Promise<CompanyStatus> {
     if (company === this._companyId()) {
       this.asked = undefined;
@@ -76,7 +79,10 @@ export class CompanyCheckService {
     }
   }
 
-  /** Some companies use another build: a phone gets it from its store, a browser at the address that came. */
+  /**
+   * Opens another build of the app if the company uses one: on a phone in its store, in a browser at the address that
+   * the server sent.
+   */
   private openOtherBuild({ status, error }: HttpErrorResponse): boolean {
     if (status !== 301) return false;
     if (this.config.platform !== 'web') {

@@ -4,7 +4,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../config.service';
 import { LanguageListComponent } from '../language-list.component';
 
-/** A globe that opens the list of languages. */
+/** A globe button that opens the list of languages. */
 @Component({
   selector: 'app-language-switch',
   imports: [IconComponent, LanguageListComponent, TranslatePipe],

@@ -67,9 +67,9 @@ export class SignInComponent {
   private readonly screen = inject(ScreenStateService);
 
   private readonly _needMFA = signal(false);
-  /** Names the passcode that was sent. */
+  /** Key that the server sent with the passcode, and that is sent back with it. */
   private ukey = '';
-  /** There once the server wants to know whether a person is signing in. */
+  /** The captcha component, once the server wants to know whether a person is signing in. */
   protected readonly captchaKind = signal<Type<CaptchaComponent> | null>(null);
   private _recaptchaToken: string | null = '';
   private readonly captchaOutlet =
@@ -79,7 +79,7 @@ export class SignInComponent {
   protected readonly version = environment.web_version;
   protected readonly buildDate = computed(() => this.build.buildInfo().buildDate.split(' ')[0]);
 
-  /** What a new user has still to pass; the form comes after it. */
+  /** The onboarding components that a new user still has to complete before the form is shown. */
   protected readonly welcome = signal<Type<unknown>[]>(
     inject(ActivatedRoute).snapshot.data['welcome'],
   );
@@ -89,7 +89,10 @@ export class SignInComponent {
   });
 
   protected readonly submition: Submission = {};
-  /** A passcode is asked of one user; the next one may not have any. */
+  /**
+   * Hides the passcode field when the user changes their input: the passcode belongs to one user, and the next one may
+   * need none.
+   */
   private readonly onChange: FormFieldSetting = {
     name: 'onChange',
     value: () => {
@@ -98,7 +101,7 @@ export class SignInComponent {
       this.submition['mfa_key'] = this.ukey = '';
     },
   };
-  /** Its class says how the check went: "connected", "unknown", or nothing yet. */
+  /** The field for the company ID. Its class shows the result of the check: "connected", "unknown", or none yet. */
   private readonly company: FormComponentSpec = {
     name: 'Text',
     key: 'company',
@@ -180,14 +183,14 @@ export class SignInComponent {
     this.destroyRef.onDestroy(() => this.forgetSecrets());
   }
 
-  /** The form is shown and has its stored values. */
+  /** Called when the form is shown and has its stored values. */
   protected actionsCompleted(): void {
-    // who has begun to type stays where he is
+    // a user who has begun to type keeps the focus
     if (document.activeElement === document.body) this.company.focus?.();
     if (this.typed('company')) void this.wSubmit(false);
   }
 
-  /** The company check, and then, when asked, the sign-in. */
+  /** Checks the company, and then signs the user in if `signIn` is true. */
   protected async wSubmit(signIn = true): Promise<void> {
     const address = await this.checkCompany();
     if (!signIn) return;
@@ -232,7 +235,7 @@ export class SignInComponent {
     return this.captchaOutlet().componentInstance;
   }
 
-  /** The address of the typed company's server; empty when the check doesn't pass. */
+  /** Returns the address of the typed company's server; empty when the check fails. */
   private async checkCompany(): Promise<string> {
     if (!this.config.isOnline()) {
       this.say('warning', 'a.somethingWrongNoInternet', 'sign_offline');
@@ -249,7 +252,7 @@ export class SignInComponent {
     return status === 'connected' ? companyAddress(company, environment) : '';
   }
 
-  /** Not through `HttpService`, which has no address until somebody has signed in. */
+  /** Sends a request without `HttpService`, which has no address before a sign-in. */
   private post<T>(url: string, body: object): Promise<Reply<T>> {
     const headers = { version: this.core.version };
     return firstValueFrom(
@@ -304,7 +307,7 @@ export class SignInComponent {
     }
   }
 
-  /** One message at a time: a key, or a text of the server's. */
+  /** Shows one message at a time, by its key or as the server's text. */
   private say(type: 'info' | 'warning' | 'error', text?: string, unique = 'sign'): void {
     this.alert[type]({ text: this.translate.instant(text || 'a.somethingWrong'), unique });
   }
@@ -323,7 +326,7 @@ export class SignInComponent {
   }
 }
 
-/** How the field shows what the company check said. */
+/** Class and icon of the company field for each result of the check. */
 const companyMarks: Record<string, { class: string; icon: string } | undefined> = {
   connected: { class: '_ok', icon: 'check-circle' },
   unknown: { class: '_error', icon: 'alert-circle' },
