@@ -15,7 +15,7 @@ export class EditorNavigation {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
-  /** With `estimateId` for a saved estimate, else for the lead's draft. */
+  /** Opens the editor with a saved estimate, or without an `estimateId` with the lead's draft. */
   async open(leadId: number, clientId: number, type: SaveType, estimateId?: number): Promise<void> {
     this.state.open(undefined);
     await this.router.navigate(['/estimator/estimate/create'], {
@@ -23,7 +23,7 @@ export class EditorNavigation {
     });
   }
 
-  /** With an estimate that has been opened already. */
+  /** Shows the editor with an estimate that has been opened already. */
   async show({ _id, leadId, clientId }: WorkingEstimate, type: SaveType): Promise<void> {
     await this.router.navigate(['/estimator/estimate/create'], {
       queryParams: { type, client_id: clientId, lead_id: leadId, estimate_id: _id },
@@ -31,7 +31,7 @@ export class EditorNavigation {
     });
   }
 
-  /** For a lead whose client isn't at hand. */
+  /** Opens the editor for a lead whose client isn't known yet. */
   async openDraftOf(leadId: number, type: SaveType): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     this.alert.loading({ text: text('a.waitDraftLoading'), timeout: 0 });

@@ -31,7 +31,7 @@ type Entry =
   | 'communicationNotes';
 
 export type EstimateMenuOptions = MenuOptions<Entry> & {
-  /** Only there when `hidden` is given. */
+  /** Options of the entry "communicationNotes", which is there only when they have `hidden`. */
   communicationNotes?: EntryOptions & {
     clickParam_notes?: unknown[];
     clickParam_onNoteCreated?: () => unknown;
@@ -40,7 +40,7 @@ export type EstimateMenuOptions = MenuOptions<Entry> & {
 
 const EDITOR = '/estimator/estimate/create';
 
-/** What can be done with a saved estimate. */
+/** The menu of a saved estimate, with all that can be done with it. */
 @Service()
 export class EstimateMenuService {
   private readonly config = inject(ConfigService);
@@ -52,7 +52,7 @@ export class EstimateMenuService {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** In its project, or without network alone. */
+  /** Opens the estimate in its project, or on a screen of its own without network. */
   openEstimate({ _id, lead }: EstimateModel): Promise<void> {
     return this.projects.openProfile('estimate', lead?._id, _id);
   }

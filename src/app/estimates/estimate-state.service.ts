@@ -11,16 +11,16 @@ export class EstimateState {
   private readonly current = signal<WorkingEstimate | undefined>(undefined, { equal: () => false });
   readonly estimate = this.current.asReadonly();
 
-  /** An estimate is being opened: the server's changes are on their way. */
+  /** Whether an estimate is being opened, and the server's changes are on their way. */
   readonly gettingDraft = signal(false);
-  /** A line is on an invoice: discount and tax stay as they are. */
+  /** Whether a line is on an invoice, so that discount and tax stay as they are. */
   readonly isEstimateInvoiced = signal(false);
-  /** The device holds a drawing of the scheme that the server lacks. */
+  /** Whether the device holds a drawing of the scheme that the server lacks. */
   readonly showRestore = signal(false);
   readonly blockRestoreToggling = signal(false);
-  /** A save, or a picture of the scheme, is on its way. */
+  /** Whether a new drawing of the scheme is being stored. */
   readonly schemeIsStoring = signal(false);
-  /** The user is typing the price of a man-hour. */
+  /** Whether the user is typing the price of a man-hour. */
   readonly isMHRFocused = signal(false);
 
   constructor() {
@@ -31,7 +31,7 @@ export class EstimateState {
 
   private openings = 0;
 
-  /** Closes what is open. The returned test tells whether the user still waits for this opening. */
+  /** Closes the estimate to open another. The returned function tells whether the user still waits for this opening. */
   startOpening(): () => boolean {
     this.open(undefined);
     this.gettingDraft.set(true);
@@ -39,7 +39,7 @@ export class EstimateState {
     return () => own === this.openings;
   }
 
-  /** Nothing to close the estimate. */
+  /** Makes an estimate the open one; `undefined` only closes the last. */
   open(estimate: WorkingEstimate | undefined): void {
     if (!estimate) {
       this.openings++;

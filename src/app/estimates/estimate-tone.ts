@@ -1,6 +1,6 @@
 import type { EstimateStatus } from '../signin/configuration.model';
 
-/** The classes that colour the state of an estimate. */
+/** The CSS classes that colour the status of an estimate. */
 export function estimateTone({
   confirmed,
   declined,

@@ -34,7 +34,7 @@ import type {
   WorkingEstimate,
 } from './working-estimate.model';
 
-/** Milliseconds that the device waits for the server's version of an estimate. Somebody may have deleted that. */
+/** Milliseconds that a copy waits for the server's version of an estimate, which somebody may have deleted. */
 const LONGEST_NEED = 7 * 24 * 3600_000;
 
 /**
@@ -72,12 +72,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   readonly schemeIsStoring = this.state.schemeIsStoring;
   readonly isMHRFocused = this.state.isMHRFocused;
 
-  /** A company may have its crews add work to a job without seeing what the rest costs, or what its prices are made of. */
+  /** Whether the user sees prices: a company may have its crews add work to a job without showing them any. */
   readonly showsPrices = computed(
     () => this.users.role() !== 'fieldworker' || this.config.permissions().fwAdditionalWork !== 2,
   );
 
-  /** Call it after each change of the estimate or its lines: they change in place. */
+  /** Shows the estimate anew. Call it after each change of the estimate or its lines, because they change in place. */
   redraw(): void {
     this.state.redraw();
   }
@@ -87,7 +87,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.state.live(read);
   }
 
-  /** Leaves the estimate. What isn't saved stays as a draft. */
+  /** Closes the open estimate. What isn't saved of a new one stays as a draft. */
   close(): void {
     void this.drafts.flush();
     this.state.open(undefined);
@@ -158,24 +158,24 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   /**
-   * Call it at each change, a keystroke too: the device keeps it at once, and the server gets it after a pause. `fields` stand
-   * under the server's names. A late answer names the estimate that it is for.
+   * Notes changed `fields`, by the server's names. Call it at each change, a keystroke too: the device keeps it at
+   * once, and the server gets it after a pause. A late answer gives the `estimate` that it is for.
    */
   setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
     return this.drafts.setDraftField(fields, estimate);
   }
 
-  /** As `setDraftField`. */
+  /** Notes a changed line, as `setDraftField` does with fields. */
   setDraftItem(line: ServiceModel, estimate?: WorkingEstimate): void {
     this.drafts.setDraftItem(line, estimate);
   }
 
-  /** Ends when the device has the estimate as it is now. */
+  /** Writes the open draft to the device, and ends when that is done. */
   saveDraft(): Promise<void> {
     return this.drafts.saveDraft();
   }
 
-  /** Sends what still waits for its pause. True when the server's draft lacks nothing. */
+  /** Sends the changes that still wait for their pause. True when the server's draft lacks nothing. */
   flushDraft(): Promise<boolean> {
     return this.drafts.flush();
   }
@@ -185,7 +185,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return (await this.drafts.all()).map(({ estimate }) => estimate);
   }
 
-  /** From the device; the server keeps its own. */
+  /** Removes the draft of a lead from the device; the server keeps its own. */
   removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     return this.drafts.removeEstimateDrafts(draft);
   }
@@ -193,14 +193,14 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   // saving
 
   /**
-   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, as the user has been told. Without ids the
-   * save waits on the device. The user may have left the estimate meanwhile.
+   * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, as the user has been told;
+   * without ids when the save waits on the device. The user may have left the estimate meanwhile.
    */
   createEstimate(type: SaveType): Promise<Saved | undefined> {
     return this.saving.createEstimate(type);
   }
 
-  /** A line as the server takes it. */
+  /** Converts a line to the server's format. */
   itemForBackend(line: ServiceModel, options?: LineOptions): LinePayload {
     return this.saving.itemForBackend(line, options);
   }
@@ -226,7 +226,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     void this.core.onComplete('config').then(() => this.renewCopies().catch(console.error));
   }
 
-  /** A save that has waited was merged with what colleagues have made of the estimate. */
+  /** Reads estimates anew whose queued save the server has got, as it was merged with colleagues' changes. */
   private async renewCopies(): Promise<void> {
     if (!this.online()) return;
     for (const id of await this.saved.outdatedIds()) {
@@ -236,7 +236,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     }
   }
 
-  /** Without an answer, and for an estimate that the server doesn't have yet as it is now, the device's copy. */
+  /** Reads an estimate from the server; without an answer, or while a newer save is queued, the device's copy. */
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
@@ -260,7 +260,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     );
   }
 
-  /** Asks the user first. True once the server has deleted the estimate. */
+  /** Deletes an estimate after asking the user. True once the server has deleted it. */
   async delete(id: number, leadId: number): Promise<boolean> {
     const ask = () => this.decisions.mayDelete('estimate', id, leadId, 'a.confirmDeletionEstimate');
     const isDeleted = await this.deleteRecord('/estimates/delete', id, ask);
@@ -268,7 +268,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return isDeleted;
   }
 
-  /** Null for nobody. */
+  /** Gives the estimate to another estimator; `null` for nobody. */
   changeEstimator(estimateId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     return this.changes.send('/estimates/change_estimator', {
       estimate_id: estimateId,
@@ -307,8 +307,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   /**
-   * One that was made without network stays until the device has the server's: without either its lead would get a second
-   * estimate, which no server takes.
+   * Removes copies of estimates that were made without network. Each stays until the device has the server's: without
+   * either its lead would get a second estimate, which no server takes.
    */
   protected async dropCopies(ids: number[]): Promise<unknown> {
     const settled = await this.settledIds();

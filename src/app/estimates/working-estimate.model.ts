@@ -10,17 +10,17 @@ import type { PersonModel } from '../signin/models/person.model';
 import type { ServiceModel } from '../signin/models/service.model';
 import type { TagModel } from '../signin/models/tag.model';
 
-/** What a save creates. */
+/** The kind of record that a save creates. */
 export type SaveType = 'estimate' | 'workorder' | 'invoice';
 
-/** The estimate that is being edited: a draft, or a saved estimate that is changed. Kept on the device as JSON. */
+/** The estimate that is being edited: a draft, or a saved estimate that is changed. The device stores it as JSON. */
 export interface WorkingEstimate {
-  /** None before it is saved; a temporary one when it was saved without network. */
+  /** Id of the estimate: none before it is saved, and a temporary one when it was saved without network. */
   _id?: number;
-  /** Of its save from the first try on: by it the server knows a repeat. */
+  /** Id of the estimate's save from the first try on, by which the server knows a retry. */
   temporaryId?: number;
   clientId: number;
-  /** Temporary for a lead that was made without network. */
+  /** Id of the lead; temporary for one that was made without network. */
   leadId: number;
   client: ClientModel;
   lead: Omit<LeadModel, 'client'>;
@@ -28,7 +28,7 @@ export interface WorkingEstimate {
   brandId: number;
   items: ServiceModel[];
 
-  /** Who gets the estimate. */
+  /** The e-mail addresses that get the estimate. */
   emails: string[];
   phones: string[];
   isSendEmail?: boolean;
@@ -42,23 +42,23 @@ export interface WorkingEstimate {
   lastEmail?: EstimateModel['lastEmail'];
   tags: TagModel[];
 
-  /** The last save on the device: "YYYY-MM-DD HH:mm", where the company is. */
+  /** When the draft was last changed on the device: "YYYY-MM-DD HH:mm", where the company is. */
   createdAt: string;
-  /** Of a saved estimate. */
+  /** When the estimate was made; only for a saved one. */
   dateCreated?: string | 0;
-  /** When the client signed it. */
+  /** When the client signed the estimate. */
   signedAt?: string;
 
   discount: EstimateDiscount;
   tax: EstimateTax;
   calculation: EstimateTotals;
-  /** Of a saved estimate. */
+  /** The invoices of a saved estimate. */
   invoices?: Pick<InvoiceModel, '_id' | 'discount'>[];
-  /** The tax was looked up by the job's address. */
+  /** Whether the tax was looked up by the job's address. */
   taxByLocation: boolean;
-  /** From the office to the job and back, in seconds. */
+  /** Seconds of driving from the office to the job and back. */
   travelTime: number;
-  /** The same in hours. */
+  /** Hours of driving from the office to the job and back. */
   travelHrs: number;
 
   scheme: SchemeState;
@@ -74,26 +74,26 @@ export interface WorkingEstimate {
   isInvoiceCreating?: boolean;
 }
 
-/** The device's copy of a saved estimate. One that was made by a save that waits is edited from here, so it holds more. */
+/** The device's copy of a saved estimate. While its save is queued it is edited from here, so it holds more. */
 export interface StoredEstimate extends EstimateModel {
-  /** Of the save that waits. */
+  /** Id of the save from which the device has made the copy. */
   temporaryId?: number;
   schemeState?: SchemeState;
 }
 
 export interface EstimateDiscount {
-  /** Money, or a percentage with `isPercent`. */
+  /** The discount in money, or in percent with `isPercent`. */
   amount: number;
   isPercent: boolean;
   comment: string;
-  /** In money. */
+  /** The discount in money. */
   total: number;
 }
 
 export interface EstimateTax extends TaxModel {
-  /** The prices contain the tax. */
+  /** Whether the prices contain the tax. */
   isInclude: boolean;
-  /** In money. */
+  /** The tax in money. */
   total?: number;
 }
 
@@ -102,24 +102,24 @@ export interface EstimateTotals {
   totalDue: number;
   companyCost: number;
   companyProfit: number;
-  /** Of a saved estimate, as the server sums them. */
+  /** The total of a saved estimate, as the server sums it. */
   total?: number;
   totalPaid?: number;
 }
 
-/** The property scheme: a picture of the client's property with what was drawn on it. Empty without one. */
+/** The property scheme: a picture of the client's property with what was drawn on it; empty without one. */
 export interface SchemeState {
   id?: number | null;
-  /** What was drawn. The server sends it as JSON text. */
+  /** The objects that were drawn. The server sends them as JSON text. */
   elements?: SerializedCanvas | string;
   /** The picture without the drawing, as a data URL or an address. */
   original?: string;
-  /** The address under which the server keeps it. */
+  /** The server's address of the picture without the drawing. */
   originalUrl?: string;
   /** The picture with the drawing: a path or an address, or a data URL while only the device has it. */
   result?: string;
-  /** The shown picture, for when there is no network. */
+  /** The picture with the drawing as a data URL, for when there is no network. */
   dataUrl?: string;
-  /** Tells the scheme that the user drew on, or saw none of, from what others have drawn since. */
+  /** Digest of the version that the user drew on, to notice what others have drawn since; "" for none. */
   seen?: string;
 }

@@ -30,7 +30,7 @@ const SCHEDULE = '/estimator/schedule';
 interface RecordLink {
   id: string;
   label: string;
-  /** Only the server gives numbers. */
+  /** The record's number; empty until the server has given one. */
   no?: string;
   path: string;
 }
@@ -49,7 +49,7 @@ const action = (id: string, icon: string, label: string, click: () => unknown): 
   click,
 });
 
-/** Follows a save: says what was made, and offers what an estimator does with it next. */
+/** The screen after a save: it shows what was saved, and offers the usual next steps. */
 @Component({
   selector: 'estimate-navigate',
   imports: [IconComponent, RouterLink, TranslatePipe],
@@ -78,10 +78,10 @@ export class EstimateNavigateComponent {
   );
 
   protected readonly info = signal<NavigationInfo | undefined>(undefined);
-  /** What was saved, with its estimate. */
+  /** The saved records: the estimate, and its work order or invoice. */
   private readonly saved = signal<Partial<StageRecords>>({});
 
-  /** The furthest record that the save has made. */
+  /** The furthest stage that the save has reached: an estimate, a work order or an invoice. */
   protected readonly kind = computed((): SaveType => {
     const { invoice_id, workorder_id } = this.info() ?? {};
     return invoice_id ? 'invoice' : workorder_id ? 'workorder' : 'estimate';
@@ -90,7 +90,7 @@ export class EstimateNavigateComponent {
   private readonly estimateId = computed(
     () => this.saved().estimate?._id || this.info()?.estimate_id,
   );
-  /** Temporary until the server has the record. */
+  /** Id of the saved record; temporary until the server has it. */
   private readonly recordId = computed(
     () => this.record()?._id ?? this.info()?.[`${this.kind()}_id`] ?? 0,
   );
@@ -272,7 +272,7 @@ export class EstimateNavigateComponent {
     if (next || estimate) this.saved.set({ estimate, workorder, invoice });
   }
 
-  /** The editor stands behind this screen with the address of a new estimate. Who goes back wants the saved one. */
+  /** Makes "back" open the saved estimate: the editor's address behind this screen is still that of a new one. */
   private leadBackToSaved(): void {
     this.router.events
       .pipe(

@@ -5,14 +5,14 @@ import type { ContactModel } from '../../signin/models/contact.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { SaveType } from '../working-estimate.model';
 
-/** What the copy can begin as. */
+/** A choice of what an estimate is copied to: an estimate, a work order or an invoice. */
 export interface CopyKind {
   type: SaveType;
-  /** Only this invoice's lines are copied. */
+  /** Id of the invoice whose lines alone are copied. */
   invoiceId?: number | null;
-  /** Tells several invoices apart. */
+  /** The invoice's number, if there are several to choose from. */
   no?: string | null;
-  /** The estimate has no such record to copy. */
+  /** Whether the choice is disabled, because the estimate has no such record. */
   disabled?: boolean;
 }
 
@@ -31,13 +31,13 @@ export function copyKinds(
   ];
 }
 
-/** The kind of the record from which the copy was asked for. */
+/** Finds the choice for the record from which the user has opened the copy dialog. */
 export const kindOf = (kinds: CopyKind[], type: SaveType, invoiceId?: number) =>
   kinds.find((kind) => invoiceId && areIdsEqual(kind.invoiceId, invoiceId)) ??
   kinds.find((kind) => kind.type === type && !kind.disabled) ??
   kinds[0];
 
-/** A copy goes to somebody: the client's primary contact, unless the user says another. */
+/** The contact that a copy is for by default: the client's primary one, or else the first. */
 export const usualContact = (contacts: Partial<ContactModel>[] = []) =>
   contacts.find(({ isPrimary }) => Number(isPrimary)) ?? contacts.at(0);
 
@@ -54,7 +54,7 @@ interface Status extends Named {
   overpaid?: boolean;
 }
 
-/** Those with which a copy may begin. The default is one of them: a new work order is often confirmed from the start. */
+/** Statuses with which a copy may begin: early ones and the default, as a new work order is often confirmed. */
 export function firstStatuses(company: Statuses, type: SaveType) {
   const all: Status[] = company[`${type}Statuses`]();
   const isFurther = ({ confirmed, finished, completed, overpaid }: Status) =>

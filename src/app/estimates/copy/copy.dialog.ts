@@ -54,10 +54,10 @@ export class CopyModalComponent {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** The kind of record from which the copy is asked for. */
+  /** The kind of record from which the user has opened the dialog. */
   readonly type = input<SaveType>('estimate');
   readonly estimateId = input.required<number>();
-  /** Whose estimate it is. */
+  /** Id of the client whose estimate is copied. */
   readonly clientId = input.required<number>();
   readonly invoiceId = input<number>();
   readonly onChange = input<(leadId: number, invoiceId?: number) => unknown>();
@@ -77,7 +77,7 @@ export class CopyModalComponent {
   // ── the user's choices ──
 
   protected readonly newClientId = linkedSignal<number | undefined>(() => this.clientId());
-  /** The picker's own record may lack the contacts. */
+  /** The client who gets the copy, loaded by id because the picker's own record may lack the contacts. */
   protected readonly client = resource({
     params: () => this.newClientId(),
     loader: ({ params }) => this.clients.fetch(params),
@@ -87,7 +87,7 @@ export class CopyModalComponent {
 
   private readonly kinds = computed(() => copyKinds(this.estimate()));
   protected readonly kind = linkedSignal(() => kindOf(this.kinds(), this.type(), this.invoiceId()));
-  /** Apart from the kinds: a language that is loaded later must not undo the user's choice. */
+  /** The kinds with their names; apart from `kinds`, as a language that loads later mustn't reset the choice. */
   protected readonly choices = computed(() =>
     this.kinds().map((value) => ({ name: this.nameOf(value), value })),
   );
@@ -112,10 +112,10 @@ export class CopyModalComponent {
     if (!clientId || !contactId || !statusId) return undefined;
     return copyBody(this.estimateId(), this.kind(), { clientId, contactId, statusId });
   });
-  /** Without network, the request says so. */
+  /** Whether everything is chosen. The network doesn't matter here: without it, the request tells the user. */
   protected readonly canCopy = computed(() => !!this.body());
   protected readonly isCopying = signal(false);
-  /** A call without an answer may have been carried out: the same choices go again under the same mark. */
+  /** The last request, if it got no answer: a retry has its idempotency key, as the server may have done it. */
   private unanswered?: { body: unknown; mark: string };
 
   constructor() {

@@ -6,7 +6,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
-/** Changes the status of a line of a saved estimate. The line itself stays as it is: the caller changes it. */
+/** Changes the status of a saved estimate's line on the server. The caller then updates the line's record. */
 @Component({
   selector: 'app-change-service-status',
   imports: [LineStatusComponent, TranslatePipe],
@@ -43,7 +43,7 @@ export class ChangeServiceStatusModalComponent {
   protected readonly config = inject(ConfigService);
 
   readonly item = input.required<Pick<ServiceModel, '_id' | 'statusId'>>();
-  /** Also when the dialog was closed before the server answered. */
+  /** Called once the server has taken the status, even if the dialog was closed before. */
   readonly onChange = input.required<(statusId: number) => void>();
   readonly close = input.required<() => void>();
 

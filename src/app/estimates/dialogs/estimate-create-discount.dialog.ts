@@ -10,7 +10,7 @@ import { sumEstimate } from '../pricing/totals';
 import type { EstimateDiscount, EstimateTax, EstimateTotals } from '../working-estimate.model';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
-/** A discount in money or in percent, with the total that it leads to. */
+/** The dialog for a discount in money or in percent, with the total that it leads to. */
 @Component({
   selector: 'app-estimate-create-discount',
   imports: [MoneyMaskDirective, MoneyPipe, TranslatePipe, WTextareaComponent],
@@ -24,11 +24,11 @@ export class EstimateCreateDiscountComponent {
 
   readonly discount = input.required<EstimateDiscount>();
   readonly tax = input<Partial<EstimateTax>>();
-  /** By default those of the estimate that is being edited. */
+  /** The lines that the discount is for; by default those of the estimate that is being edited. */
   readonly items = input<ServiceModel[]>();
-  /** Id of the estimate, or of its lead while that is being made. */
+  /** Id of the estimate, or of its lead while the estimate is new. What is typed is kept under it. */
   readonly record = input<number>();
-  /** `seen`: the discount as it was when the user began. */
+  /** Called with the new discount, and with `seen`: the discount as it was when the user began. */
   readonly onChange =
     input.required<(discount: EstimateDiscount, seen: EstimateDiscount) => void>();
   readonly close = input.required<() => void>();
@@ -61,7 +61,7 @@ export class EstimateCreateDiscountComponent {
     return estimate.calculation;
   });
 
-  /** More than everything can't be taken off. */
+  /** The largest discount that is possible: 100 percent, or the sum of the lines. */
   private readonly most = computed(() => (this.isPercent() ? 100 : this.totals().totalServices));
   protected readonly format = computed(() =>
     this.isPercent()

@@ -10,7 +10,7 @@ import type { EstimateTax } from '../working-estimate.model';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 
-/** The tax of an estimate: one of the company's, or in the United States the one that applies at the job's address. */
+/** The dialog for an estimate's tax: one of the company's, or in the United States that of the job's address. */
 @Component({
   selector: 'app-tax-options',
   imports: [IncompleteDirective, TranslatePipe, WSelectComponent],
@@ -34,7 +34,7 @@ export class TaxOptionsModalComponent {
     () => this.isInUs() && !!this.config.auto_tax() && !this.hideLocalTax(),
   );
 
-  /** It may come without a title, and then from the server's names and numbers. */
+  /** The chosen tax. If it comes without a title, one is made from its name and numbers. */
   protected readonly chosen = linkedSignal<Partial<TaxModel> | undefined>(() => {
     const tax = this.tax();
     if (!tax?.title && !tax?.name) return undefined;
@@ -59,7 +59,7 @@ export class TaxOptionsModalComponent {
     });
   }
 
-  /** Also in the place of a local tax, where the company no longer has those. */
+  /** Chooses a listed tax, also in place of a local tax that the company no longer offers. */
   protected choose(tax: TaxModel): void {
     this.chosen.set(tax);
     this.isLocal.set(false);

@@ -20,7 +20,7 @@ import { MoneyPipe } from '../../signin/format/money.pipe';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** Days from its last change until a draft counts as expired. It stays all the same. */
+/** Days from its last change until a draft counts as expired. An expired draft isn't deleted. */
 const LIFE = 14;
 
 /** The estimates that the user has begun on this device and not saved yet. */
@@ -47,7 +47,7 @@ export class EstimateDraftsComponent {
   private readonly estimates = inject(EstimateService);
   private readonly translate = inject(TranslateService);
 
-  /** Nothing until the device has given them. */
+  /** The drafts on this device; undefined until they are loaded. */
   protected readonly drafts = signal<WorkingEstimate[] | undefined>(undefined);
 
   protected readonly LIFE = LIFE;

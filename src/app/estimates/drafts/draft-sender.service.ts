@@ -13,9 +13,9 @@ interface DraftIds {
 }
 
 /**
- * Brings the changes of a draft to the server. The calls of one draft go one after the other, and its lines in their order,
- * because the server places a new line by its index. It also removes by the index, so its lines are read before: another
- * device, or a call whose answer was lost, may have changed them.
+ * Sends the changes of a draft to the server. The calls of one draft go one after the other, and its lines in their
+ * order, because the server places a new line by its index. It also removes by the index, so the server's lines are
+ * read before: another device, or a call whose answer was lost, may have changed them.
  */
 @Service()
 export class DraftSender {
@@ -23,7 +23,7 @@ export class DraftSender {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
 
-  /** The server's draft, if it has one. */
+  /** Reads the server's draft. The answer has no `data` if there is none. */
   async read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
     const answer = await this.post<{ lead?: { estimate?: RawEstimateDraft } }>(
       draft,
@@ -32,7 +32,7 @@ export class DraftSender {
     return { ...answer, data: answer.data?.lead?.estimate };
   }
 
-  /** Nothing of the draft is sent until the job has ended. */
+  /** Runs a job after the earlier ones of the same draft. Nothing else of the draft is sent until it has ended. */
   inTurn<T>(draft: DraftIds, job: () => Promise<T>): Promise<T> {
     const turn = (this.last.get(draft) ?? Promise.resolve()).then(job, job);
     this.last.set(draft, turn);
@@ -40,8 +40,8 @@ export class DraftSender {
   }
 
   /**
-   * Call it `inTurn`. True when the server's draft lacks nothing. What it refuses is tried again the next time. `noted` is
-   * called after each answer.
+   * Sends what the server's draft lacks; call it `inTurn`. True when nothing is missing any more. What the server
+   * refuses is retried the next time. `noted` is called after each answer.
    */
   async send(draft: Draft, noted: () => void): Promise<boolean> {
     const tried = new Set<ServiceModel>();
@@ -61,7 +61,7 @@ export class DraftSender {
     return isSent(draft);
   }
 
-  /** False when the server can't be reached: the lines that follow would go to the wrong place. */
+  /** Removes deleted lines on the server. False if that failed: later lines would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
     if (!draft.progress.removed.length) return true;
     const { data, failure } = await this.read(draft);
@@ -80,7 +80,7 @@ export class DraftSender {
     return this.sendRemoved(draft);
   }
 
-  /** False when there is no use in trying the next one. */
+  /** Sends one line. False when there is no use in trying the next one. */
   private async sendLine(draft: Draft, line: ServiceModel): Promise<boolean> {
     const { clientId, leadId } = draft.estimate;
     const crew = (id: number) => this.catalogue.crew(id);

@@ -8,10 +8,10 @@ import { ConfigService } from '../../signin/config.service';
 import type { Draft } from './draft';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
-/** Milliseconds from a change to its writing. */
+/** Milliseconds from a change of a draft until it is written to the device. */
 const PAUSE = 200;
 
-/** Writes changed drafts to the device a little later, so that no keystroke waits for it, and at once when the app is left. */
+/** Writes changed drafts to the device a little later, so that no keystroke waits, and at once when the app is left. */
 @Service()
 export class DraftWriter {
   private readonly documents = inject(EstimateDraftDocuments);
@@ -19,7 +19,7 @@ export class DraftWriter {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
-  /** What the device doesn't have yet; each change has a mark of its own. */
+  /** The drafts that the device doesn't have yet as they are now, each with a mark for its latest change. */
   private readonly unwritten = new Map<Draft, symbol>();
   private writing?: Promise<void>;
 
@@ -30,7 +30,7 @@ export class DraftWriter {
     });
   }
 
-  /** Ends when the device has it. */
+  /** Schedules the writing of a draft. The promise ends after it. */
   write(draft: Draft): Promise<void> {
     draft.estimate.createdAt = newDate({
       tz: this.config.timezone(),

@@ -3,27 +3,27 @@ import type { WorkingEstimate } from '../working-estimate.model';
 
 /** An estimate that isn't saved yet. The server and the device each keep one for a lead. */
 export interface Draft {
-  /** Where the device keeps it. */
+  /** Key under which the device stores the draft. */
   key: string;
   estimate: WorkingEstimate;
   progress: Progress;
 }
 
-/** What has been changed, and how much of it the server has. */
+/** What has been changed in a draft, and how much of it the server has. */
 export interface Progress {
-  /** By the names under which they are sent. The `value` leaves when the server has it. */
+  /** The changed fields, by the names under which they are sent. Each `value` is deleted once the server has it. */
   fields: Record<string, { time: number; value?: unknown }>;
-  /** By the `tempId`. The lines of a bundle are sent with it. */
+  /** The changed lines, by their `tempId`. The lines of a bundle are sent with it. */
   lines: Record<number, LineChange>;
-  /** The removed lines that the server may still have. */
+  /** The `tempId`s of removed lines that the server may still have. */
   removed: number[];
 }
 
 export interface LineChange {
   time: number;
-  /** The server has the line as it is. */
+  /** Whether the server has the line as it is. */
   isSent?: boolean;
-  /** Noted for good: another tab may still have the line. */
+  /** Whether the line was removed. This is noted for good, as another tab may still have the line. */
   isRemoved?: boolean;
 }
 
@@ -33,14 +33,14 @@ export const newDraft = (key: string, estimate: WorkingEstimate): Draft => ({
   progress: { fields: {}, lines: {}, removed: [] },
 });
 
-/** Of a line that is as it was added, its `tempId` tells the time. */
+/** The last change of a line. The `tempId` tells the time of a line that is still as it was added. */
 export const changeOf = ({ lines }: Progress, tempId: number): LineChange =>
   lines[tempId] ?? { time: tempId };
 
 export const isLineSent = ({ progress }: Draft, { tempId }: ServiceModel) =>
   !!changeOf(progress, tempId!).isSent;
 
-/** As they are sent. */
+/** The fields that the server lacks, by the names under which they are sent. */
 export const unsentFields = ({ progress }: Draft): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(progress.fields).flatMap(([name, field]) =>
@@ -53,7 +53,7 @@ export const isSent = (draft: Draft) =>
   !draft.progress.removed.length &&
   !Object.keys(unsentFields(draft)).length;
 
-/** The server has no draft, or none any longer. */
+/** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
   for (const change of Object.values(progress.lines)) delete change.isSent;
 }

@@ -11,36 +11,36 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
-/** A saved estimate as the user has opened it. */
+/** What is known of a saved estimate since the user opened it. */
 interface Opening {
-  /** Without what they have changed and not saved, also before the app was started anew. */
+  /** The estimate without the user's unsaved changes, also without those from before a restart of the app. */
   before: WorkingEstimate;
-  /** What the server had when they began, if that isn't `before`; null when nobody knows. */
+  /** What the server had when the user began, if that isn't `before`; null when nobody knows. */
   seen?: Payload | null;
-  /** As `KeptChanges.seen`, when they began before the app was started anew. */
+  /** The versions that the user knew, as in `KeptChanges.seen`, if they began before a restart of the app. */
   versions?: Payload[];
-  /** A crew adds work to it. */
+  /** Whether a crew adds work to the estimate. */
   isJob: boolean;
-  /** A drawing that the device holds for the server. */
+  /** The drawing that the device holds for the server, so that leaving the estimate doesn't lose it. */
   heldScheme?: SchemeState;
   isKept?: boolean;
-  /** Nobody loses anything by leaving the estimate: it is being saved, or that is over. */
+  /** Set while the estimate is being saved, and once it was saved or left: then nobody loses anything by leaving it. */
   phase?: 'saving' | 'over';
 }
 
 export interface KeptChanges {
-  /** The save that the user would have made. */
+  /** The body of the save that the user would have made. */
   save: Payload;
-  /** The saves that the estimate would have given as the user knew it: see `mergeThree`. */
+  /** The versions of the estimate that the user knew, each as the body of a save: see `mergeThree`. */
   seen: Payload[];
 }
 
-/** Milliseconds from a change to its writing. */
+/** Milliseconds from a change of a saved estimate until it is written to the device. */
 const PAUSE = 500;
 
 /**
- * Knows what the user has changed in a saved estimate. Only a save brings it to the server, and whoever leaves the estimate
- * gives it up; but it outlasts the end of the app.
+ * Knows what the user has changed in a saved estimate. The changes reach the server only with a save, and are dropped
+ * when the user leaves the estimate; but they survive a restart of the app.
  */
 @Service()
 export class EstimateChanges {
@@ -51,11 +51,11 @@ export class EstimateChanges {
 
   private readonly openings = new WeakMap<WorkingEstimate, Opening>();
   private timer?: ReturnType<typeof setTimeout>;
-  /** The device is full. */
+  /** Whether the device couldn't keep the last changes. */
   private isRefused = false;
 
   constructor() {
-    // whoever changes the estimate has it drawn anew
+    // each change of the estimate is followed by a `redraw()`, which runs this effect
     effect(() => {
       const estimate = this.state.estimate();
       untracked(() => this.keepSoon(estimate));
@@ -69,18 +69,18 @@ export class EstimateChanges {
     this.openings.set(estimate, opening);
   }
 
-  /** As the user has opened it. */
+  /** The estimate as the user has opened it, without their changes. */
   beforeOf(estimate: WorkingEstimate): WorkingEstimate | undefined {
     return this.openings.get(estimate)?.before;
   }
 
-  /** The device holds the drawing that the estimate has now for the server: nobody loses it. */
+  /** Stops counting the estimate's present drawing as an unsaved change, because the device holds it for the server. */
   ignoreScheme(estimate: WorkingEstimate): void {
     const opening = this.openings.get(estimate);
     if (opening) opening.heldScheme = { ...estimate.scheme };
   }
 
-  /** The save that the estimate would have given when the user began; nothing for a new one. */
+  /** The estimate as it was when the user began, as the body of a save; undefined for a new one, or if unknown. */
   seenOf(estimate: WorkingEstimate): Payload | undefined {
     const opening = this.openings.get(estimate);
     if (!opening || opening.seen === null) return undefined;
@@ -95,7 +95,7 @@ export class EstimateChanges {
     return !isSameSave(this.saveOf({ ...before, scheme }), this.saveOf(estimate));
   }
 
-  /** What the device keeps of them stays until the save has worked, also when the user leaves the estimate meanwhile. */
+  /** Runs a save. Until it has worked the device keeps the user's changes, also when they leave the estimate. */
   async whileSaving<T>(estimate: WorkingEstimate, save: () => Promise<T>): Promise<T> {
     const opening = this.openings.get(estimate);
     this.keepNow();
@@ -103,7 +103,7 @@ export class EstimateChanges {
     return save().finally(() => opening && (opening.phase = undefined));
   }
 
-  /** The user has saved them, or has left the estimate. */
+  /** Deletes the changes that the device keeps, once the user has saved them or left the estimate. */
   async forget(estimate: WorkingEstimate): Promise<void> {
     const opening = this.openings.get(estimate);
     if (!opening || opening.phase) return;
@@ -152,7 +152,7 @@ export class EstimateChanges {
     return estimateForBackend(estimate, (id) => this.catalogue.crew(id));
   }
 
-  /** The lead may have had another id when the estimate was changed. */
+  /** Keys under which a lead's changes may be kept: the lead may have had another id when they were made. */
   private async formsOf(leadId: number, isJob: boolean): Promise<string[]> {
     const ids = [leadId, ...(await this.documents.formerIds(leadId))];
     return ids.map((id) => formOf(id, isJob));

@@ -14,8 +14,8 @@ import type { Draft } from './draft';
 const KIND = 'estimateDraft_';
 
 /**
- * The drafts on the device. Each lies under a key of its own, which names its lead and its owner: so a change writes nothing
- * but its own draft, and nobody else gets to see it.
+ * The drafts on the device. Each has a key of its own with its lead and its owner, so that a change writes only its own
+ * draft, and no other user gets to see it.
  */
 @Service()
 export class EstimateDraftDocuments {
@@ -24,18 +24,18 @@ export class EstimateDraftDocuments {
   private readonly images = inject(ImageBackupService);
   private readonly work = inject(WaitingWorkService);
 
-  /** The leads whose drafts another tab has written. */
+  /** Ids of the leads whose drafts another tab has written. */
   readonly writtenElsewhere$ = this.store.writtenElsewhere$.pipe(
     filter((key) => this.isOwn(key)),
     map((key) => Number(key.slice(KIND.length).split('_')[0])),
   );
 
-  /** Fixed while the draft is open: somebody else may have signed in when it is written. */
+  /** Key of the user's draft for a lead. Get it at the opening: another user may have signed in at the writing. */
   keyOf(leadId: number): string {
     return `${KIND}${leadId}_${currentOwner(this.http)}`;
   }
 
-  /** Also what was begun before the server had the lead. */
+  /** Reads the draft of a lead, also one that was begun before the server had the lead. */
   async get(leadId: number): Promise<Draft | undefined> {
     const own = await this.read(this.keyOf(leadId));
     if (own || isTemporaryId(leadId)) return own;
@@ -56,17 +56,17 @@ export class EstimateDraftDocuments {
     return drafts.filter((draft) => draft !== undefined);
   }
 
-  /** Fails when the device can't keep it. */
+  /** Stores a draft. Fails when the device can't keep it. */
   put(draft: Draft): Promise<void> {
     return writeStored(this.store, draft.key, storedForm(draft));
   }
 
-  /** While the page is being left. */
+  /** Stores a draft while the user leaves the page. */
   putAtExit(draft: Draft): void {
     this.store.setJsonAtExit(draft.key, storedForm(draft));
   }
 
-  /** With the drawing of its scheme that waits for the server, and with what was left when the app ended during a move. */
+  /** Removes a lead's draft, the scheme's drawing that waits for the server, and what an interrupted move has left. */
   async remove(leadId: number): Promise<void> {
     for (const id of [leadId, ...(await this.formerIds(leadId))]) {
       await this.images.removeUniversal(schemeHold(id)).catch(console.error);
@@ -74,19 +74,19 @@ export class EstimateDraftDocuments {
     }
   }
 
-  /** Those that a lead had before the server knew it. */
+  /** The temporary ids that a lead had before the server knew it. */
   async formerIds(leadId: number): Promise<number[]> {
     const former = (await this.settledLeads()).filter(({ id }) => id === leadId);
     return former.map(({ temporary }) => temporary);
   }
 
-  /** A screen may still hold the id that a lead had before the server knew it. */
+  /** The lead's id on the server, if it has one by now: a screen may still hold the temporary id. */
   async currentId(leadId: number): Promise<number> {
     if (!isTemporaryId(leadId)) return leadId;
     return (await this.settledLeads()).find(({ temporary }) => temporary === leadId)?.id ?? leadId;
   }
 
-  /** The draft itself comes last: until then the next opening moves it all again. */
+  /** Moves a draft to the lead's new id. The draft itself comes last: until then the next opening repeats the move. */
   private async move(draft: Draft, formerId: number): Promise<void> {
     const drawn = await this.images.getUniversal(schemeHold(formerId));
     if (drawn) await this.images.setUniversal(schemeHold(draft.estimate.leadId), drawn);
@@ -115,7 +115,7 @@ export class EstimateDraftDocuments {
 
 const isDataUrl = (address: string | undefined) => address?.startsWith('data');
 
-/** Without what the device keeps elsewhere, or can ask for again. */
+/** The draft without what the device keeps elsewhere or can ask for again. */
 function storedForm({ estimate, progress }: Draft): Omit<Draft, 'key'> {
   const { client, scheme } = estimate;
   const { original, dataUrl } = scheme;

@@ -16,7 +16,7 @@ import { EstimateDrafts } from './estimate-drafts.service';
 const lineOf = (tempId: number, name: string): ServiceModel =>
   ({ tempId, name, type: 'service', serviceIndex: tempId - 1, files: [] }) as never;
 
-/** The estimate of a lead with three lines, of which the server has two. */
+/** Opens an estimate with three lines, of which the server has two. */
 function start() {
   localStorage.clear();
   const calls: [call: string, body: Record<string, unknown>][] = [];
@@ -24,9 +24,9 @@ function start() {
     calls,
     answer: {} as Answer<unknown>,
     lines: [{ tempId: 2 }, { tempId: 3 }],
-    /** The leads that were made without network, with their ids. */
+    /** The leads that were made without network, with the ids that the server has given them. */
     settled: [] as { item: { name: string; id: number } }[],
-    /** The calls since the last time, in short. */
+    /** The calls since `heard` was last called, each as one word. */
     heard: () =>
       calls.splice(0).map(([call, { estimates_service: line, criteria, ...fields }]) => {
         const { service_name } = (line ?? {}) as { service_name?: string };

@@ -14,12 +14,13 @@ import { DraftWriter } from './draft-writer.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { takeFromTab } from './merge-drafts';
 
-/** Milliseconds without another change before the server gets what has changed. */
+/** Milliseconds without another change before a draft is sent to the server (debounce). */
 const PAUSE = 1000;
 
 /**
- * Keeps the drafts that were opened, one record for each lead. Each change goes to the device first, and to the server after a
- * pause; what the server lacks stays noted until it has it. A saved estimate has no draft, so for it nothing happens here.
+ * Keeps the drafts that were opened, one for each lead. Each change goes to the device first, and to the server after a
+ * pause; what the server lacks stays noted until it has it. A saved estimate has no draft, so changes of it are ignored
+ * here.
  */
 @Service()
 export class EstimateDrafts {
@@ -33,7 +34,7 @@ export class EstimateDrafts {
 
   private readonly drafts = new Map<number, Draft>();
   private readonly writesElsewhere = new Map<number, number>();
-  /** Ends when all that other tabs are known to have written is taken over. */
+  /** Ends when all that other tabs are known to have written is merged. */
   private followed: Promise<void> = Promise.resolve();
   private readonly inTurnOfTabs = createMutex();
 
@@ -52,7 +53,7 @@ export class EstimateDrafts {
     });
   }
 
-  /** What this device has of the lead's draft. */
+  /** The lead's draft as this device has it. */
   async find(leadId: number): Promise<Draft | undefined> {
     await this.leaveFormerId(leadId);
     const stored = this.drafts.has(leadId) ? undefined : await this.documents.get(leadId);
@@ -73,13 +74,13 @@ export class EstimateDrafts {
     return draft;
   }
 
-  /** Writes what was read of it, and sends what the server lacks. */
+  /** Writes a draft to the device, and sends what the server lacks of it. */
   async keep(draft: Draft): Promise<void> {
     await this.writer.write(draft);
     await this.send(draft);
   }
 
-  /** All that the device has, the latest first. */
+  /** All drafts on the device, the latest first. */
   async all(): Promise<Draft[]> {
     await this.writer.writeNow();
     const drafts = await this.documents.all();
@@ -87,7 +88,7 @@ export class EstimateDrafts {
     return drafts.sort((a, b) => time(b).localeCompare(time(a)));
   }
 
-  /** From the device only. Late changes don't bring it back. */
+  /** Removes the draft of a lead from the device, but not from the server. Late changes don't bring it back. */
   async removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     const draft = this.drafts.get(leadId);
     if (draft) this.writer.forget(draft);
@@ -95,7 +96,7 @@ export class EstimateDrafts {
     await this.documents.remove(leadId);
   }
 
-  /** The app may have ended during a save that got through. `ids`: the temporary ones of saves that the server has taken. */
+  /** Removes drafts whose saves the server has taken, by their temporary ids: the app may have ended before. */
   async removeSaved(ids: number[]): Promise<void> {
     if (!ids.length) return;
     const open = this.state.estimate()?.leadId;
@@ -108,8 +109,8 @@ export class EstimateDrafts {
   // ── changes ──
 
   /**
-   * `fields` stand under the server's names. Ends when the device has them. `estimate`: for a late answer, whose estimate may
-   * no longer be the open one.
+   * Notes changed `fields`, by the server's names, and ends when the device has them. A late answer gives the
+   * `estimate` that it is for, as another one may be open by then.
    */
   setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
     const draft = this.draftOf(estimate);
@@ -128,7 +129,7 @@ export class EstimateDrafts {
     void this.changed(draft);
   }
 
-  /** Call it before the line leaves its list. */
+  /** Notes that a line is removed. Call it before the line leaves its list. */
   deleteDraftItem(line: ServiceModel): void {
     if (isInBundle(line)) return this.setDraftItem(line);
     const draft = this.draftOf();
@@ -140,14 +141,14 @@ export class EstimateDrafts {
     void this.changed(draft);
   }
 
-  /** Ends when the device has the estimate as it is now. */
+  /** Writes the open draft to the device, and ends when that is done. */
   async saveDraft(): Promise<void> {
     const draft = this.draftOf();
     if (draft) void this.writer.write(draft);
     await this.writer.writeNow();
   }
 
-  /** Sends what still waits for its pause. True when the server's draft lacks nothing. */
+  /** Sends the changes that still wait for their pause. True when the server's draft lacks nothing. */
   async flush(): Promise<boolean> {
     const draft = this.draftOf();
     void this.writer.writeNow();
@@ -155,8 +156,8 @@ export class EstimateDrafts {
   }
 
   /**
-   * The tabs take turns, and each begins with what the one before has written: a late call with an older price would undo what
-   * another tab has sent since.
+   * Sends what the server's draft lacks. The tabs take turns, and each begins with what the one before has written: a
+   * late call with an older price would undo what another tab has sent since.
    */
   private async send(draft: Draft): Promise<boolean> {
     const isDone = () => isSent(draft) || !this.draftOf(draft.estimate);
@@ -185,7 +186,7 @@ export class EstimateDrafts {
     await this.writer.write(draft);
   }
 
-  /** The lead has got its id from the server meanwhile: what is still on its way mustn't write under the former one. */
+  /** Drops the draft under the lead's temporary id once the server has given another: no late change goes there. */
   private async leaveFormerId(leadId: number): Promise<void> {
     for (const id of this.drafts.keys()) {
       if (id === leadId || (await this.documents.currentId(id)) !== leadId) continue;
@@ -194,7 +195,7 @@ export class EstimateDrafts {
     }
   }
 
-  /** Takes over what another tab has written. Each sends what the server still lacks when its turn comes. */
+  /** Merges another tab's changes into the draft. Each tab sends what the server still lacks in its turn. */
   async follow(draft: Draft): Promise<void> {
     const other = await this.documents.get(draft.estimate.leadId);
     if (other) takeFromTab(draft, other);

@@ -55,15 +55,16 @@ export class EstimateOpening {
     });
   }
 
-  /** Ends when the estimate that was opened last has all that the server knew of it, or can't get it. */
+  /** Ends when the estimate that was opened last has all that the server knew of it, or can't get that. */
   settled(): Promise<unknown> {
     return this.latest;
   }
 
   /**
-   * A draft that the device has is open at once, and the promise ends when the server's changes are in it too. Nothing when the
-   * lead or the client can't be found; fails when the estimate can't be had. If another one was opened meanwhile, or this one
-   * was left, it isn't opened. `isJob`: a crew adds work, and no draft of theirs.
+   * Opens an estimate. A draft that the device has is open at once, and the promise ends when the server's changes are
+   * in it too. Undefined when the lead or the client can't be found; fails when the estimate can't be loaded. If the
+   * user has left or opened another one meanwhile, it stays closed. `isJob`: a crew adds work, for which there is no
+   * draft.
    */
   getDraft(
     clientId: number,
@@ -145,8 +146,8 @@ export class EstimateOpening {
   }
 
   /**
-   * The client is the lead's, whomever the address names. Of one who was never looked at, the device has only what came with
-   * the lead.
+   * Reads a lead and its client, also when the address names another client. If the device doesn't have the client's
+   * own record, the one that came with the lead is used.
    */
   private async readProject(clientId: number, leadId: number) {
     const [lead, named] = await Promise.all([
@@ -159,7 +160,7 @@ export class EstimateOpening {
     return { lead, client: client ?? lead?.client };
   }
 
-  /** `contact`: whom the project had when they were asked for. The user may have chosen another one meanwhile. */
+  /** Puts a newly read lead and client into the estimate. A contact that the user has chosen since `contact` stays. */
   private takeRecords(
     estimate: WorkingEstimate,
     lead: LeadModel,
@@ -178,7 +179,7 @@ export class EstimateOpening {
     takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
   }
 
-  /** A drawing on the property scheme that the server doesn't have yet. */
+  /** Takes the scheme's drawing from the device, if the server doesn't have it yet. */
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
     const { leadId } = estimate;
     const held = await this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
@@ -214,7 +215,7 @@ export class EstimateOpening {
     return estimate;
   }
 
-  /** A colleague was faster: what the user has drafted stays, until they save it with the estimate or delete it. */
+  /** Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. */
   private async addDrafted(estimate: WorkingEstimate): Promise<void> {
     const { clientId, leadId } = estimate;
     const draft = (await this.drafts.find(leadId))?.estimate;
@@ -227,7 +228,7 @@ export class EstimateOpening {
     this.alert.info({ text: this.translate.instant('a.draftAdded'), unique: 'drafted' });
   }
 
-  /** Once the catalogue is there: the lines' costs depend on the company's crews and machines. */
+  /** Prices the lines once the catalogue is there, as their costs depend on the company's crews and machines. */
   private async priceLines(estimate: WorkingEstimate): Promise<void> {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     if (!this.state.isOpen(estimate)) return;

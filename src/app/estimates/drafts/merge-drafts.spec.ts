@@ -3,7 +3,7 @@ import type { WorkingEstimate } from '../working-estimate.model';
 import { isLineSent, newDraft } from './draft';
 import { addDrafted, takeFromServer, takeFromTab } from './merge-drafts';
 
-/** "A b C": a capital for a line that the server has as it is, a small letter for one that was changed since. */
+/** Makes a draft from "A b C": a capital for a line that the server has, a small letter for one changed since. */
 function draftOf(text: string, removed = '') {
   const names = [...text].filter((name) => name !== ' ');
   const items = names.map((name, serviceIndex) => ({ ...lineOf(name), name, serviceIndex }));

@@ -12,7 +12,7 @@ const FILES = 'pre_uploaded_client_files';
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
-/** The fields that the server's draft has too, by the names under which they are sent. */
+/** The estimate's fields that the server's draft has too, by the names under which they are sent. */
 const sentFields = {
   estimate_brand_id: 'brandId',
   estimate_office_notes: 'officeNotes',
@@ -31,7 +31,7 @@ const sentFields = {
   presave_scheme: 'scheme',
 } as const satisfies Record<string, keyof WorkingEstimate>;
 
-/** Takes over what the server has of the draft: `server`, made of its record `raw`. */
+/** Merges the server's draft into the device's. `server` is made from the server's record `raw`. */
 export function takeFromServer(
   draft: Draft,
   server: Partial<WorkingEstimate>,
@@ -41,13 +41,13 @@ export function takeFromServer(
   const items = server.items ?? [];
   const lines: Progress['lines'] = {};
   for (const line of estimate.items.filter((line) => isLineSent(draft, line))) {
-    // unless it comes, another device has removed it
+    // another device has removed the line, unless the server still has it
     lines[line.tempId!] = { time: changeOf(progress, line.tempId!).time, isRemoved: true };
   }
   for (const line of items) {
     if (line.tempId) lines[line.tempId] = { time: lines[line.tempId]?.time ?? 0, isSent: true };
   }
-  // Lines that were made on the web have no id. They are sent with one, as the server finds a line by it.
+  // Lines that were made on the web have no id. They get one, as the server finds a line by it.
   for (const line of allLines(items)) line.tempId ??= newTemporaryId();
   takeOver(
     draft,
@@ -58,7 +58,7 @@ export function takeFromServer(
   );
 }
 
-/** Takes over what another tab has of the draft. */
+/** Merges another tab's version of the draft into this one. */
 export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): void {
   takeOver(draft, other.estimate, other.progress, () => true);
   // both tabs save the same estimate
@@ -66,8 +66,9 @@ export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): void {
 }
 
 /**
- * Adds to a saved estimate what the user has drafted for its lead, before they heard of it: lines, notes and files. False when
- * it has them all, as after a save of their own. Discount and tax are those of the whole estimate, and stay.
+ * Adds to a saved estimate the lines, notes and files that the user had drafted for its lead before they heard of it.
+ * False when it has all these lines, as after a save of their own. Discount and tax are those of the whole estimate,
+ * and stay.
  */
 export function addDrafted(estimate: WorkingEstimate, draft: SavedEstimate): boolean {
   const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
@@ -91,7 +92,7 @@ export function addDrafted(estimate: WorkingEstimate, draft: SavedEstimate): boo
   return true;
 }
 
-/** In place: screens hold the estimate and its lines. What the user has changed here and what isn't sent yet stays. */
+/** Merges another version into a draft, in place, as screens hold it. Newer and unsent changes of the user's stay. */
 function takeOver(
   { estimate, progress }: Draft,
   other: Partial<WorkingEstimate>,
@@ -134,8 +135,8 @@ function takeOver(
 }
 
 /**
- * The other list, but with the own records of the lines that both have. `isOlder` tells which of these take the other's
- * content.
+ * The other list of lines, but with the own records of the lines that both have. `isOlder` tells which of these take
+ * the other's content.
  */
 function joinLines(
   own: ServiceModel[],
@@ -151,6 +152,6 @@ function joinLines(
   });
 }
 
-/** As `joinLines`: an upload may be on its way. */
+/** The other list of files, but with the own records of the files that both have, as an upload may be under way. */
 const joinFiles = <T extends { uuid?: string }>(own: T[], other: T[]): T[] =>
   other.map((file) => own.find(({ uuid }) => uuid && uuid === file.uuid) ?? file);

@@ -18,7 +18,7 @@ import type {
   WorkingEstimate,
 } from '../working-estimate.model';
 
-/** What the company's configuration says for an estimate. */
+/** The company's settings that an estimate begins with. */
 export interface CompanyDefaults {
   brandId: number;
   tax: TaxModel | null;
@@ -54,7 +54,7 @@ export function blankEstimate(
   };
 }
 
-/** What was chosen for the project or the client, else the tax of the place, else the company's. */
+/** The default tax of an estimate: that of the project or the client, else the local one, else the company's. */
 function usualTax(
   { tax: clientTax }: ClientModel,
   { tax: leadTax, locationTax }: Pick<LeadModel, 'tax' | 'locationTax'>,
@@ -70,7 +70,7 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
   return own;
 }
 
-/** As the server sends it for the editor, or as the device has kept it. */
+/** A saved estimate as the server sends it for the editor, or as the device has kept it. */
 export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoices'>> & {
   scheme?: SchemeState;
   invoices?: WorkingEstimate['invoices'];
@@ -100,7 +100,7 @@ export function savedEstimate(
   };
 }
 
-/** From the device's copy of an estimate that was listed, or whose save waits for the network. */
+/** Reads the device's copy of an estimate that was listed, or whose save waits for the network. */
 export function storedEstimate(copy: StoredEstimate): SavedEstimate {
   const { files, scheme, schemeState, tax, ...own } = deepClone(copy);
   const projectFileData = { entityType: 'estimate', entityId: own._id };
@@ -114,8 +114,8 @@ export function storedEstimate(copy: StoredEstimate): SavedEstimate {
 }
 
 /**
- * A saved estimate with what a queued save changes in it. That names only the new files of its lines, and not what the office
- * has done with them. `copy`: the device's of that save, which knows more of new files.
+ * Applies a queued save to a saved estimate. The save names only the new files of its lines, so all else that the
+ * office has added to the lines stays. `copy`: the device's copy of that save, which knows more of new files.
  */
 export function withChanges(
   saved: SavedEstimate,
@@ -134,7 +134,7 @@ export function withChanges(
     return {
       ...known,
       ...line,
-      // a save doesn't say it
+      // a save doesn't contain this flag
       is_additional_work: known?.is_additional_work ?? line.is_additional_work,
       files: [...files, ...picked.filter((file) => !files.some((it) => isSameFile(it, file)))],
       ...(line.items && { items: line.items.map(joined) }),
@@ -156,7 +156,7 @@ export function withChanges(
 const isSameFile = (one: MediaFile, other: MediaFile) =>
   (!!one.uuid && one.uuid === other.uuid) || (!!one.filepath && one.filepath === other.filepath);
 
-/** Adds what the editor needs, and what the estimate's client and lead know of it. */
+/** Fills in what an opened estimate lacks for the editor, from its client, its lead and the company. */
 export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {
   const { client, lead, tax } = estimate;
   if (!estimate.tags.length) estimate.tags = [...lead.tags];
@@ -179,7 +179,7 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
   setItemPositions(estimate.items);
 }
 
-/** Those of the lead's files that the estimate doesn't show yet. */
+/** The lead's files that the estimate doesn't show yet. */
 function missingFiles(files: LeadModel['files'], shown: FileModel[]): FileModel[] {
   const galleryActions = {
     allowHide: false,

@@ -5,23 +5,23 @@ import type { ServiceModel } from '../../signin/models/service.model';
 
 // The files of an estimate and of its lines: plain records, because a picked file can't be copied.
 
-/** Under this name the device holds a line's files until the server has them. */
+/** Name of the directory in which the device holds a line's files until the server has them. */
 export const lineDirectory = ({ tempId }: ServiceModel) => `service${tempId}`;
 
-/** `more`: what each new record has besides. */
+/** Adds newly picked files to a list. `more`: what each new record has besides. */
 export function addFiles(list: FileModel[], picked: MediaFile[], more?: Partial<FileModel>): void {
   for (const { uuid, name, fileName, ext, type, storedUrl, show_client, ...file } of picked) {
     if (list.some((one) => one.uuid === uuid)) continue;
     const address = { storedUrl, file: storedUrl, filepath: storedUrl };
     const about = { uuid, name, fileName, ext, type, show_client };
     const record = { ...about, ...address, isNew: true, ...more };
-    // The content is there to be shown while it travels. Copies leave it out: the draft is stored again and again.
+    // The content is shown during the upload. Copies leave it out, because the draft is stored again and again.
     const url = file.editedUrl || file.url;
     list.push(Object.defineProperty(record, 'url', { value: url, writable: true }));
   }
 }
 
-/** Takes over where the server has put the file. False when it is no longer in the list. */
+/** Notes in a list where the server has put an uploaded file. False when the file is no longer in the list. */
 export function completeFile(list: FileModel[], uploaded: MediaFile): boolean {
   const file = list.find(({ uuid }) => uuid === uploaded.uuid);
   if (!file) return false;
@@ -32,7 +32,7 @@ export function completeFile(list: FileModel[], uploaded: MediaFile): boolean {
   return true;
 }
 
-/** `key`: its `uuid`, or its name. */
+/** Removes a file from a list. `key`: the file's `uuid`, or its name. */
 export function removeFile(list: FileModel[], key: string): void {
   const isMeant = ({ uuid, fileName, name }: FileModel) => [uuid, fileName || name].includes(key);
   const place = list.findIndex(isMeant);

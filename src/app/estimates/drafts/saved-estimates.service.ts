@@ -26,21 +26,21 @@ import {
   withChanges,
 } from './opened-estimate';
 
-/** An estimate for the editor. */
+/** A saved estimate that was read for the editor, and what the user knew of it. */
 export interface Opened {
   saved: SavedEstimate;
-  /** Without the user's changes that were never sent; nothing when there are none. */
+  /** The estimate without the user's changes that were never sent; undefined when there are none. */
   before?: SavedEstimate;
   /**
-   * What the server had when the user began, as the body of a save. Without it that is what has been opened; null when
-   * nobody knows.
+   * What the server had when the user began, as the body of a save. Undefined if that is what has been opened; null
+   * when nobody knows.
    */
   seen?: Payload | null;
-  /** Of changes that were never sent: as `KeptChanges.seen`. */
+  /** The versions that the user knew when they made changes that were never sent, as in `KeptChanges.seen`. */
   versions?: Payload[];
 }
 
-/** The estimates that were saved before, for those who change them. */
+/** Reads saved estimates for the editor, from the server or from the device. */
 @Service()
 export class SavedEstimates {
   private readonly catalogue = inject(ServiceCatalogService);
@@ -51,7 +51,7 @@ export class SavedEstimates {
   private readonly pricing = inject(EstimatePricing);
   private readonly ux = inject(UxService);
 
-  /** The estimate that a lead has: one whose save waits on this device, or the server's. */
+  /** Id of the estimate that a lead has: one whose save waits on this device, or the server's. */
   async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
     const leadId = lead._id || lead.tmp_lead_id!;
     const saved = lead.estimate?._id;
@@ -65,14 +65,14 @@ export class SavedEstimates {
     return answer.data || isUnanswered(answer) ? copy : undefined;
   }
 
-  /** A new estimate of the user's that the server hasn't taken: a colleague may have saved one for the same lead. */
+  /** The user's new estimate that the server has refused: a colleague may have saved one for the same lead. */
   async refusedNew(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
     const save = await this.sync.waitingSave(clientId, leadId);
     const isRefused = save?.note.refusal !== undefined && !save.body.estimate_id;
     return isRefused ? this.waiting(clientId, leadId) : undefined;
   }
 
-  /** Fails when neither the server nor the device gives it. `changes`: the user's that were never sent. */
+  /** Reads a saved estimate, and fails if nobody has it. `changes`: the user's that were never sent. */
   async read(
     id: number,
     clientId: number,
@@ -102,7 +102,7 @@ export class SavedEstimates {
     const save = await this.sync.waitingSave(clientId, leadId);
     if (save?.note.refusal !== undefined && save.note.seen && save.body.estimate_id) {
       const renewed = await this.renewed(save.body, save.note.seen);
-      // they wait in the queue
+      // the changes wait in the queue
       if (renewed) return { saved: renewed.saved, seen: renewed.seen };
     }
     const seen = save?.body.estimate_id ? (save.note.seen?.at(-1) ?? null) : undefined;
@@ -119,8 +119,8 @@ export class SavedEstimates {
   }
 
   /**
-   * What the server has now, with the user's changes of an earlier time. Where a colleague has changed the same, the
-   * user's show, and the next save asks. `versions`: as the user knew the estimate. Nothing without an answer.
+   * Merges the user's earlier changes with what the server has now. Where a colleague has changed the same, the user's
+   * value shows, and the next save asks. `versions`: the estimate as the user knew it. Undefined without an answer.
    */
   private async renewed(save: Payload, versions: Payload[]): Promise<Opened | undefined> {
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${save.estimate_id}`);
@@ -139,14 +139,14 @@ export class SavedEstimates {
     };
   }
 
-  /** As the editor takes it. */
+  /** Makes the editor's estimate from a saved one. */
   working(saved: SavedEstimate, client: ClientModel, lead: LeadModel): WorkingEstimate {
     const estimate = savedEstimate(deepClone(saved), client, lead, this.company());
     completeEstimate(estimate, this.company());
     return estimate;
   }
 
-  /** The server's record in the form of a save: as if the user had opened and saved it. */
+  /** The server's record as the body of a save, as if the user had opened and saved the estimate. */
   async bodyOf(raw: RawEstimate, reply: unknown): Promise<Payload> {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     const { client, lead } = this.ux.getFormattedEstimate(raw);
@@ -183,7 +183,7 @@ export class SavedEstimates {
     return storedEstimate(copy);
   }
 
-  /** With network too a save may wait, or be refused: then the device knows more than the server. */
+  /** The estimate in a lead's queued save. With network too a save may wait or be refused, and then knows more. */
   private async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
     const save = (await this.sync.waitingSave(clientId, leadId))?.body;
     if (!save) return undefined;
@@ -193,7 +193,7 @@ export class SavedEstimates {
     return save.estimate_id ? undefined : this.fromSave(save);
   }
 
-  /** A sign-out removes the device's copy, but not the queued save, whose place the next one takes. */
+  /** Reads an estimate from its queued save, as a sign-out removes the device's copy, but not the save. */
   private fromSave(save: Payload): SavedEstimate {
     const { estimate_tax_value: tax_value, estimate_tax_rate: tax_rate, lead_tags } = save;
     const tags = ((lead_tags ?? []) as string[]).map((name) => ({ name }));

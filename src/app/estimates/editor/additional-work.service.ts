@@ -12,11 +12,11 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** What a crew adds: a bundle counts once it has lines. */
+/** Whether a crew has added the line, and it isn't saved yet. A bundle counts once it has lines. */
 export const isAdded = ({ _id, type, items }: ServiceModel) =>
   !_id && (type !== 'bundle' || !!items?.length);
 
-/** Brings the lines that a crew has added to the estimate and to the job. */
+/** Sends the lines that a crew has added, for the estimate and for the job. */
 @Service()
 export class AdditionalWork {
   private readonly calls = inject(HeldCallsService);
@@ -25,8 +25,8 @@ export class AdditionalWork {
   private readonly estimates = inject(EstimateService);
 
   /**
-   * Without an answer the lines wait on the device. False when they were refused or can't be kept; the user has been told.
-   * Until this has ended nothing else can be changed.
+   * Sends the crew's new lines, or queues them if there is no answer. False when they were refused or can't be kept;
+   * the user has been told. Until it has ended nothing else can be changed.
    */
   async add(estimate: WorkingEstimate, jobId: string): Promise<boolean> {
     this.config.modalSpinner.set(true);

@@ -18,7 +18,7 @@ export type EditorFields = Partial<
   Pick<WorkingEstimate, keyof typeof names | 'tax' | 'discount' | 'isOpenSignPage'>
 >;
 
-/** They as the server's draft takes them. */
+/** Converts fields of the editor to those of the server's draft. */
 export function draftFieldsOf({ tax, discount, ...fields }: EditorFields): Record<string, unknown> {
   const plain = Object.entries(names).flatMap(([field, name]) =>
     field in fields ? [[name, fields[field as keyof typeof names]]] : [],

@@ -2,14 +2,14 @@ import type { ParamMap } from '@angular/router';
 import { areIdsEqual } from '../../core/records';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 
-/** What an address of the editor asks for. */
+/** What an address of the editor asks for, from its parameters. */
 export interface EditorTarget {
   type: SaveType;
   clientId: number;
   leadId: number;
-  /** Of a saved estimate that is changed. */
+  /** Id of the saved estimate that is changed; "" for a new one. */
   estimateId: string;
-  /** A crew adds work to its job. */
+  /** Id of the job to which a crew adds work; "" in the estimator's editor. */
   jobId: string;
   jobDate: string;
 }
@@ -34,7 +34,7 @@ export function isMeant(estimate: WorkingEstimate | undefined, target: EditorTar
   );
 }
 
-/** The key of the title. */
+/** Translation key of the editor's title. */
 export function titleOf({ type, estimateId, jobId }: EditorTarget): string {
   if (jobId) return 'b.additionalWork';
   if (type !== 'estimate') return type === 'invoice' ? 'e.createInvoice' : 'e.createWorkorder';

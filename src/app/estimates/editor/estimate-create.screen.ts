@@ -42,7 +42,7 @@ import { SchemeLinkComponent } from './scheme-link.component';
 
 const LIST = '/estimator/estimate/list';
 
-/** Where an estimator prices the work for one lead, and where a crew adds work to the estimate of its job. */
+/** The estimate's editor: an estimator prices the work for a lead, or a crew adds work to its job's estimate. */
 @Component({
   selector: 'estimate-create',
   imports: [
@@ -86,7 +86,7 @@ export class EstimateCreateComponent {
     equal: deepEqual,
   });
   protected readonly isJob = computed(() => !!this.target().jobId);
-  /** Another lead's estimate may still be open for a moment. */
+  /** The open estimate, if the address asks for it: another lead's may still be open for a moment. */
   protected readonly estimate = computed(
     () => {
       const estimate = this.estimates.estimate();
@@ -94,17 +94,17 @@ export class EstimateCreateComponent {
     },
     { equal: () => false },
   );
-  /** The user may have gone on to a line, or left the estimate, before the server has the contact. */
+  /** Sets the project's contact in this estimate, even if the user has left it before the server has answered. */
   protected readonly onProjectContactChanged = computed(() => {
     const estimate = this.estimate();
     return (id: number) => estimate && this.editing.setContact(estimate, id);
   });
-  /** It was made in a period that the company has closed. */
+  /** Whether the estimate was made in a period that the company has closed. */
   protected readonly isFinancialLocked = computed(() => {
     const date = this.estimate()?.dateCreated;
     return !!date && this.config.financialLocked(date);
   });
-  /** A crew may have the client sign at once what it has added. */
+  /** Whether a crew may have the client sign at once what it has added. */
   protected readonly canSign = computed(
     () => this.isJob() && this.estimates.showsPrices() && !!this.config.permissions().SCPI,
   );
@@ -129,7 +129,7 @@ export class EstimateCreateComponent {
     afterNextRender(scroll, { injector: this.injector });
   }
 
-  /** False when there is no estimate, or when the user has gone on meanwhile. */
+  /** Opens the estimate that the address asks for. False when there is none, or when the user has gone on meanwhile. */
   private async load({ clientId, leadId, estimateId }: EditorTarget): Promise<boolean> {
     const target = this.target();
     const isWanted = () => !this.destroyRef.destroyed && this.target() === target;
@@ -161,7 +161,7 @@ export class EstimateCreateComponent {
     this.alert.error(this.translate.instant(text));
   }
 
-  /** The server has the lead by now, under an id of its own; or the lead has an estimate already, and that has opened. */
+  /** Puts the opened estimate's ids into the address: the lead may have a new id, or had an estimate already. */
   private correctAddress({ leadId, _id }: WorkingEstimate): void {
     void this.router.navigate([], {
       queryParams: { lead_id: leadId, ...(_id && { estimate_id: _id }) },
@@ -170,7 +170,7 @@ export class EstimateCreateComponent {
     });
   }
 
-  /** With this the server has a draft too. */
+  /** Sends the first fields, so that the server has a draft too. */
   private begin({ officeNotes, emails, phones }: WorkingEstimate): void {
     void this.estimates.setDraftField(draftFieldsOf({ officeNotes, emails, phones }));
   }

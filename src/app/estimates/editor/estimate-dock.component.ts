@@ -24,10 +24,10 @@ import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './missing';
 
-/** Milliseconds for the question before a save. */
+/** Milliseconds that the question before a save stays open. */
 const READING_TIME = 20_000;
 
-/** The sums, and the way on: a look at the client's PDF, and the save. */
+/** The bar below the editor: the sums, a preview of the client's PDF, and the save. */
 @Component({
   selector: 'estimate-dock',
   imports: [EstimateTotalsComponent, TranslatePipe],
@@ -79,21 +79,21 @@ export class EstimateDockComponent {
   protected readonly config = inject(ConfigService);
 
   readonly target = input.required<EditorTarget>();
-  /** It was made in a period that the company has closed. */
+  /** Whether the estimate was made in a period that the company has closed. */
   readonly isFinancialLocked = input(false);
-  /** Files that were picked on this page are on their way. */
+  /** Whether files that were picked on this page are still being uploaded. */
   readonly isUploading = input(false);
-  /** Nothing when the page doesn't offer to send the estimate. */
+  /** The page's form for sending the estimate; undefined when the page doesn't offer it. */
   readonly sending = input<EstimateSendingComponent>();
 
   protected readonly isJob = computed(() => !!this.target().jobId);
-  /** Which of the buttons is at work. A tap on either changes nothing then. */
+  /** The button whose action is under way. Until it ends, a tap on either button is ignored. */
   protected readonly busy = signal<'preview' | 'save' | undefined>(undefined);
   private isAsking = false;
   protected readonly canPreview = computed(
     () => this.config.online() && !this.target().estimateId && !this.isJob(),
   );
-  /** Those of its lines go on after the user has come back from them. */
+  /** Whether any file is being uploaded, also one of a line that the user has left. */
   private readonly isAnyUploading = this.estimates.live(
     (estimate) =>
       !!estimate &&
@@ -139,13 +139,13 @@ export class EstimateDockComponent {
     await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
   }
 
-  /** Work on a job goes to the client's bill, and another total isn't what they have signed. */
+  /** The question before a save that adds to a client's bill, or changes the total that they have signed. */
   private questionBefore(estimate: WorkingEstimate): string | undefined {
     if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
     return signedTotalQuestion(estimate, this.translate, this.money);
   }
 
-  /** The server draws it from its own draft. */
+  /** Opens the client's PDF. The server draws it from its own draft, so the last changes are sent before. */
   protected async openDraftPreview(): Promise<void> {
     if (this.busy()) return;
     await this.work('preview', async () => {
@@ -187,7 +187,7 @@ export class EstimateDockComponent {
     });
   }
 
-  /** A company may have a form that is filled in for each new estimate. */
+  /** Opens the screen after a save. A company may have a form that is filled in before it for each new estimate. */
   private async goOn(): Promise<void> {
     const { type, estimateId } = this.target();
     const next = `/estimator/navigation/${type}/${estimateId ? 'update' : 'create'}`;

@@ -10,10 +10,10 @@ import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf, EditorFields } from './draft-fields';
 
-/** The screens between which an estimate stays open: the editor, its lines, its scheme, and a document to look at. */
+/** The addresses between which an estimate stays open: the editor, its lines, its scheme, and a document to look at. */
 const EDITING = /^\/((estimator|fieldworker)\/(estimate\/create|service)|pdf)\b/;
 
-/** Takes what the user changes on the editor's page, and keeps the estimate open until they have left it. */
+/** Applies what the user changes on the editor's page, and closes the estimate once they have left it. */
 @Service()
 export class EstimateEditing {
   private readonly alert = inject(AlertService);
@@ -36,14 +36,14 @@ export class EstimateEditing {
     checkBeforeLeaving((url) => EDITING.test(url) || this.mayClose());
   }
 
-  /** What isn't saved of a new estimate stays as a draft; of a saved one it would be lost. */
+  /** Asks before the user leaves a saved estimate with changes, as these would be lost. A new one stays as a draft. */
   private mayClose(): boolean | Promise<boolean> {
     const estimate = this.estimates.estimate();
     if (!estimate || !this.changes.hasChanges(estimate)) return true;
     return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
   }
 
-  /** `estimate`: for a late answer, whose estimate may no longer be the open one. */
+  /** Changes fields of the open estimate. A late answer gives its own `estimate`, as another may be open by then. */
   change(fields: EditorFields, estimate = this.estimates.estimate()): void {
     if (!estimate) return;
     Object.assign(estimate, fields);
@@ -51,7 +51,7 @@ export class EstimateEditing {
     void this.estimates.setDraftField(draftFieldsOf(fields), estimate);
   }
 
-  /** Takes over the lead's new contact, who gets the estimate from now on. */
+  /** Sets the lead's new contact, who gets the estimate from now on. */
   setContact(estimate: WorkingEstimate, id: number): void {
     const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, id));
     Object.assign(estimate.lead, { projectContactId: id, projectContact: contact });

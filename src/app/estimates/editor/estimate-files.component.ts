@@ -53,12 +53,12 @@ export class EstimateFilesComponent {
   private readonly strip = viewChild(PhotosComponent);
   readonly isUploading = computed(() => !!this.strip()?.isUploading());
 
-  /** Without network a lead that only the device has can't get files for a client that the server knows. */
+  /** Whether files are shown. A lead that only the device has can't get any offline, if the server knows its client. */
   protected readonly isShown = computed(() => {
     const { clientId, leadId } = this.estimate();
     return this.config.online() || isTemporaryId(clientId) || !isTemporaryId(leadId);
   });
-  /** The strip gets a new list when a file has come, gone or reached the server. */
+  /** The files as a new list whenever one was added, removed or uploaded. */
   protected readonly photos = computed(() => {
     this.state();
     return untracked(() => [...this.current().clientFiles]);
@@ -69,7 +69,7 @@ export class EstimateFilesComponent {
       .join(),
   );
 
-  /** A new estimate claims its files when it is saved. */
+  /** The request that uploads files. Those of a new estimate are claimed by its save. */
   protected readonly uploadRequest = computed<UploadRequest>(
     () => {
       const { _id, clientId, leadId } = this.estimate();
@@ -99,7 +99,7 @@ export class EstimateFilesComponent {
     this.write();
   }
 
-  /** A file from the company's library comes only here. */
+  /** Takes over an uploaded file. One from the company's library is added here, not by `onFilesAdded`. */
   protected readonly onFileUploaded = (file: MediaFile): void => {
     const { clientFiles } = this.current();
     const known = clientFiles.find(({ uuid }) => uuid === file.uuid);
@@ -112,7 +112,7 @@ export class EstimateFilesComponent {
     this.write();
   };
 
-  /** Also after the user has left the page. */
+  /** Takes over or removes a file when its upload has ended, also after the user has left the page. */
   protected readonly onUploadEnded = (file: MediaFile, isTaken: boolean): void => {
     if (isTaken) this.onFileUploaded(file);
     else this.onFileDelete(file.uuid);
@@ -131,7 +131,7 @@ export class EstimateFilesComponent {
     void this.estimates.setDraftField(createPayloadForDraftFilesWithPdf(estimate), estimate);
   }
 
-  /** The user may have left the estimate and opened it anew since the file was picked. */
+  /** The estimate's present record: the user may have left it and opened it anew since the file was picked. */
   private current(): WorkingEstimate {
     const [own, open] = [this.estimate(), this.estimates.estimate()];
     const isSame = open && areIdsEqual(open.leadId, own.leadId) && open._id === own._id;

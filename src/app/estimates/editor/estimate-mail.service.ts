@@ -6,7 +6,7 @@ import { CLIENT_TEMPLATES, contentOf, emailPayload, MailDetails } from '../../me
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** Sends a saved estimate, or the invoice that was made of it, to whom its editor names. */
+/** Sends a saved estimate, or the invoice that was made of it, to the recipients that were chosen in the editor. */
 @Service()
 export class EstimateMail {
   private readonly alert = inject(AlertService);
@@ -14,7 +14,7 @@ export class EstimateMail {
   private readonly sender = inject(MessageSenderService);
   private readonly translate = inject(TranslateService);
 
-  /** Without an `estimateId` the save waits on the device, and there is nothing to send yet. */
+  /** Sends the messages that the user has chosen. Without an `estimateId` the save is queued, and nothing is sent. */
   send(estimate: WorkingEstimate, estimateId?: number, invoiceId?: number): void {
     const { isSendEmail, isCustomEmail, isSendSms, clientId } = estimate;
     if (!isSendEmail && !isSendSms) return;

@@ -7,7 +7,7 @@ import { EstimateService } from '../estimate.service';
 import { EstimateEditing } from './estimate-editing.service';
 import { emailsOf, phonesOf } from './recipients';
 
-/** Whether the estimate goes to its client once it is saved, and to whom. That needs the network. */
+/** The choice whether the estimate goes to its client once it is saved, and to whom. Sending needs the network. */
 @Component({
   selector: 'estimate-sending',
   imports: [SelectEmailComponent, SelectPhoneComponent, TranslatePipe],
@@ -69,7 +69,7 @@ export class EstimateSendingComponent {
 
   private readonly address = viewChild(SelectEmailComponent);
 
-  /** The key of what the user has to put right before a save. */
+  /** Translation key of what the user has to put right before a save; undefined when nothing is wrong. */
   missing(): string | undefined {
     const { isSendEmail, emails, isSendSms, phones } = this.estimate()!;
     if (isSendEmail && (!emails.length || this.address()?.hasWrong())) {

@@ -7,7 +7,7 @@ import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-
 import type { EditorFields } from './draft-fields';
 import { EstimateEditing } from './estimate-editing.service';
 
-/** What the estimate comes to. Discount and tax are changed here. */
+/** The estimate's sums. Discount and tax are changed here. */
 @Component({
   selector: 'estimate-totals',
   imports: [MoneyPipe, TranslatePipe],
@@ -102,7 +102,7 @@ export class EstimateTotalsComponent {
     });
   }
 
-  /** The estimate may have been left with the dialog open. */
+  /** Changes the estimate, unless the user has left it with the dialog open. */
   private change(estimate: WorkingEstimate, fields: EditorFields): void {
     if (this.estimate() !== estimate) return;
     this.editing.change(fields);

@@ -1,6 +1,6 @@
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** Who gets the estimate: until the user has chosen anybody, the lead's contact, or else the client's first one. */
+/** Addresses that get the estimate: those the user has chosen, else that of the lead's or the client's contact. */
 export const emailsOf = (estimate: WorkingEstimate) => chosenOr(estimate, 'emails', 'email');
 export const phonesOf = (estimate: WorkingEstimate) => chosenOr(estimate, 'phones', 'phone');
 

@@ -8,7 +8,7 @@ import type { SaveType } from '../working-estimate.model';
 
 const SCHEME = '/estimator/estimate/create/scheme';
 
-/** The way to the property scheme. Without network only a drawing that the device holds can be opened. */
+/** The button that opens the property scheme. Without network only a drawing that the device holds can be opened. */
 @Component({
   selector: 'scheme-link',
   imports: [IconComponent, TranslatePipe],

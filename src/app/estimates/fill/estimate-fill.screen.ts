@@ -41,7 +41,7 @@ const TITLES: Record<SaveType, string> = {
   invoice: 'e.createInvoice',
 };
 
-/** Most clients are there before anybody could read that they are loading. */
+/** Milliseconds before the loading notice shows: most clients are there before anybody could read it. */
 const NOTICE_DELAY = 400;
 
 /** Asks whom a new estimate, work order or invoice is for, and for which of the client's leads. */
@@ -80,7 +80,7 @@ export class EstimateFillComponent {
     return (Object.hasOwn(TITLES, type) ? type : 'estimate') as SaveType;
   });
 
-  /** The client comes from the page's address, until it turns out that they can't be had. */
+  /** Whether the client comes from the page's address, and could be loaded. */
   protected readonly isClientGiven = signal(false);
   protected readonly clientId = signal<number | undefined>(undefined);
   protected readonly client = signal<ClientModel | null>(null);
@@ -90,7 +90,7 @@ export class EstimateFillComponent {
       .filter((lead) => this.hasEstimate(lead))
       .map(({ _id }) => _id),
   );
-  /** Nothing: a new lead will be made. */
+  /** The chosen lead; undefined when a new one will be made. */
   protected readonly lead = linkedSignal<LeadModel[], LeadModel | undefined>({
     source: this.clientLeads,
     // a choice outlasts a change of the network
@@ -112,7 +112,7 @@ export class EstimateFillComponent {
       !this.isDifferentAddress() ||
       isAddressComplete(this.address(), this.config.isZipCodeMandatory()),
   );
-  /** Without network the button stays on, and says what is missing. */
+  /** Whether the button is enabled. Without network it stays so, and says what is missing. */
   protected readonly canConfirm = computed(
     () => !!this.client() && (this.hasAddress() || !this.config.online()),
   );
@@ -182,7 +182,7 @@ export class EstimateFillComponent {
     this.isBusy.set(true);
     await this.typed.located();
     const chosen = this.lead();
-    // without network the editor takes it from there
+    // without network the editor reads the lead from the device
     if (chosen) await this.leads.storeLeads([{ ...chosen, clientId: client._id }]);
     const leadId = chosen?._id ?? (await this.createLead(client));
     if (leadId) this.kept.end();
@@ -206,7 +206,7 @@ export class EstimateFillComponent {
       isDraft: true,
       pending: true,
       estimatorId: this.users.UserId(),
-      // the save of the estimate would make it, but at the client's address
+      // the save of the estimate would make the lead, but at the client's address
       sync: isDifferentAddress,
     });
   }

@@ -2,20 +2,20 @@ import type { AddressInfo } from '../../maps/address.model';
 import type { LeadStatus } from '../../signin/configuration.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 
-/** What the company and the device know of leads. */
+/** What the company's settings and the device know of leads. */
 export interface LeadKnowledge {
   leadStatus(id: number): Partial<LeadStatus> | undefined;
-  /** It has got an estimate without network. */
+  /** Whether the lead has got an estimate without network. */
   leadEstimated(lead: LeadModel): boolean;
 }
 
-/** A lead has one estimate. */
+/** Whether the lead has an estimate already: it can have only one. */
 export const hasEstimate = (lead: LeadModel, { leadStatus, leadEstimated }: LeadKnowledge) =>
   !!leadStatus(lead.statusId)?.estimated ||
   leadEstimated(lead) ||
   !!Object.keys(lead.estimate ?? {}).length;
 
-/** Whether the server can make a lead there. */
+/** Whether the server can make a lead with this address. */
 export function isAddressComplete(place: Partial<AddressInfo>, isZipMandatory: boolean): boolean {
   const parts = [place.address, place.city, place.state];
   if (isZipMandatory) parts.push(place.zip);

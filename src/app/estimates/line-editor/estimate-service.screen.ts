@@ -27,8 +27,9 @@ import { LineDetailsComponent } from './line-details.component';
 import { completeLine } from './line-rules';
 
 /**
- * One service or product of the estimate that is being edited, found by its `position`. It changes the estimate's own line,
- * so each change counts at once. A new line leaves the estimate again when the user goes back without having changed it.
+ * The editor of one service or product of the open estimate, found by its `position`. It changes the estimate's own
+ * line, so each change counts at once. A new line leaves the estimate again when the user goes back without having
+ * changed it.
  */
 @Component({
   selector: 'estimate-service',
@@ -49,7 +50,7 @@ export class EstimateServiceComponent {
 
   private readonly position = Number(inject(ActivatedRoute).snapshot.paramMap.get('position'));
 
-  /** The estimate may be replaced meanwhile, by the server's draft: then it's the same line in that. */
+  /** The edited line. If the server's draft replaces the estimate meanwhile, it's the same line in that. */
   protected readonly line = linkedSignal<WorkingEstimate | undefined, ServiceModel | undefined>({
     source: this.estimates.estimate,
     computation: (estimate, before) => this.findLine(estimate, before?.value),
@@ -57,7 +58,7 @@ export class EstimateServiceComponent {
   });
   protected readonly toggleCalc = signal(false);
   protected readonly isInvoiced = computed(() => !!this.line()?.invoiceId);
-  /** Its books are closed. */
+  /** Whether the line was saved in a period that the company has closed. */
   protected readonly isFinancialLocked = computed(() => {
     const created = this.estimates.estimate()?.dateCreated;
     return !!this.line()?._id && this.config.financialLocked(created || 0);
@@ -66,7 +67,7 @@ export class EstimateServiceComponent {
     () => this.isInvoiced() || this.isFinancialLocked() || !!this.line()?.TI,
   );
 
-  /** The calculator shows what people and machines cost the company, and what it adds to that. */
+  /** Whether the calculator is offered: it shows the company's costs, which not every user may see. */
   protected readonly canCalculate = computed(
     () => !this.isPriceFixed() && this.estimates.showsPrices(),
   );
@@ -101,13 +102,13 @@ export class EstimateServiceComponent {
     if (!this.destroyRef.destroyed) this.ux.historyBack();
   }
 
-  /** The calculator takes the place of the line's files. */
+  /** Opens or closes the calculator, which takes the place of the line's files. */
   protected async switchCalculator(): Promise<void> {
     await this.details()?.files().finishAdding();
     this.toggleCalc.update((isOpen) => !isOpen);
   }
 
-  /** The viewer takes the place of this screen, and leads back to it. */
+  /** Notes that the PDF viewer takes the place of this screen, and leads back to it. */
   protected viewPdf(): void {
     this.isViewPdf = true;
   }

@@ -12,7 +12,7 @@ import { LinePart } from './line-part.base';
 import { setProductQuantity } from './line-rules';
 import { TreeFieldsComponent } from './tree-fields.component';
 
-/** What the line is, when it should be done, and its files; of a product also quantity and price. */
+/** The details of a line: what it is, when it should be done, and its files; for a product also quantity and price. */
 @Component({
   selector: 'line-details',
   imports: [
@@ -38,7 +38,7 @@ export class LineDetailsComponent extends LinePart {
   readonly files = viewChild.required(LineFilesComponent);
 
   protected readonly quantityFormat = { prefix: '', suffix: '' };
-  /** The account's code; the server says "0" for none. */
+  /** Code of the line's account; null for none, where the server says "0". */
   protected readonly account = computed(() => Number(this.live().accountingCode) || null);
 
   protected setQuantity(quantity: number | null): void {

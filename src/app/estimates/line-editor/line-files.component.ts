@@ -57,7 +57,7 @@ export class LineFilesComponent extends LinePart {
     return estimate && lineUpload(this.line(), estimate);
   });
 
-  /** The strip keeps its own list. It gets a new one when a file has arrived, maybe one of an earlier visit to this line. */
+  /** The line's files, as a new list when an upload has ended, as the strip otherwise keeps its own. */
   protected readonly files = computed(() => {
     this.arrived();
     return untracked(() => [...this.line().files]);
@@ -87,7 +87,7 @@ export class LineFilesComponent extends LinePart {
 
   protected readonly draftKept = () => Promise.all([this.keyKept, this.estimates.saveDraft()]);
 
-  /** Also after the user has left the line, or its estimate. */
+  /** Takes over or removes a file when its upload has ended, also after the user has left the line or its estimate. */
   protected readonly uploadEnded = (file: MediaFile, isTaken: boolean): void => {
     const open = this.estimates.estimate();
     const estimate = open?.leadId === this.opened?.leadId ? open : this.opened;

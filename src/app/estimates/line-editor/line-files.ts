@@ -2,7 +2,7 @@ import { getUploadRequest, type UploadRequest } from '../../offline/sync-endpoin
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** A line that the server doesn't have yet is named by its `tempId`. Its save then claims the files. */
+/** The request that uploads a line's files. The save of a new line claims them by the line's `tempId`. */
 export function lineUpload(line: ServiceModel, estimate: WorkingEstimate): UploadRequest {
   const ids = { client_id: estimate.clientId, lead_id: estimate.leadId };
   const request = getUploadRequest('service')!;

@@ -14,7 +14,7 @@ interface Catalogue {
   machines: TransportLookup;
 }
 
-/** Fills in what a line may lack that was made elsewhere, in place. */
+/** Fills in, in place, what a line may lack that wasn't made in this editor. */
 export function completeLine(line: ServiceModel, { crew, machines }: Catalogue): void {
   if (!line._id && !line.crewIds?.length) {
     const ids = parseList(line.defaultCrews).map(Number);
@@ -31,7 +31,7 @@ export function completeLine(line: ServiceModel, { crew, machines }: Catalogue):
   }
 }
 
-/** Older records name their equipment as an item of the catalogue does. */
+/** Converts the equipment of an older record, which is named as in an item of the catalogue. */
 function renewEquipment(set: EquipmentSet & Attachment, machines: TransportLookup): void {
   if (set.tools || set.vehicle || set.trailer || !(set.tool || set.transport)) return;
   Object.assign(set, attachedEquipment(set, machines));
@@ -39,7 +39,7 @@ function renewEquipment(set: EquipmentSet & Attachment, machines: TransportLooku
   delete set.transport;
 }
 
-/** Takes a product's quantity. In a bundle, the line remembers how much of it one bundle has. */
+/** Sets the quantity of a product. In a bundle, the line remembers how much of it one bundle has. */
 export function setProductQuantity(
   line: ServiceModel,
   quantity: number,

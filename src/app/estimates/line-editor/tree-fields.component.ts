@@ -11,7 +11,7 @@ interface Inventory {
   trees?: { trees_id: number; trees_name_eng: string; trees_name_lat: string }[];
 }
 
-/** Of a line that was made from a tree of the client's inventory: the tree, and what it costs. */
+/** The fields of a line that was made from a tree of the client's inventory: the tree, and what it costs. */
 @Component({
   selector: 'tree-fields',
   imports: [MoneyMaskDirective, TranslatePipe, WInputComponent, WSelectComponent],
@@ -68,7 +68,7 @@ export class TreeFieldsComponent extends LinePart {
   private readonly ask = inject(AskService);
   private readonly translate = inject(TranslateService);
 
-  /** The line is invoiced, or its books are closed. */
+  /** Whether the price stays, because the line is invoiced or was saved in a closed period. */
   readonly isPriceFixed = input(false);
 
   private readonly inventory = signal<Inventory>({});
@@ -90,7 +90,7 @@ export class TreeFieldsComponent extends LinePart {
     void this.load();
   }
 
-  /** Without the lists, the fields that need them aren't shown. */
+  /** Loads the lists of work types and species. Without them, the fields that need them aren't shown. */
   private async load(): Promise<void> {
     const path = `/Treeinventory/fetch/${this.estimates.estimate()?.clientId}`;
     const { data } = await this.ask.get<Inventory>(path);

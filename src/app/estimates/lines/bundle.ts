@@ -21,9 +21,9 @@ export function linesOfNewBundle(items: ServiceModel[]): ServiceModel[] {
 }
 
 /**
- * Gives a bundle another quantity, in place, and changes each of its lines in proportion. Work is done as often as the bundle;
- * of a product, `oldQuantity` is what one bundle has. Neither that nor the cost of a piece is rounded, so that any quantity can
- * be taken back.
+ * Gives a bundle another quantity, in place, and changes each of its lines in proportion. A service takes the bundle's
+ * quantity; of a product, `oldQuantity` is what one bundle has. Neither that nor the cost of a piece is rounded, so
+ * that any quantity can be taken back.
  */
 export function setBundleQuantity(bundle: ServiceModel, quantity: number): void {
   const before = bundle.quantity || 1;

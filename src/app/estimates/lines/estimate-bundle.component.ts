@@ -39,7 +39,7 @@ export class EstimateBundleComponent {
   protected readonly lines = computed(() => [...(this.current().items ?? [])], {
     equal: (a, b) => a.length === b.length && a.every((line, i) => line === b[i]),
   });
-  /** Stays the same record until there is something new to show. */
+  /** What the row shows of the bundle. The record stays the same until there is something new to show. */
   protected readonly shown = computed(
     () => {
       const bundle = this.current();
@@ -58,7 +58,7 @@ export class EstimateBundleComponent {
     },
     { equal: deepEqual },
   );
-  /** As it is being typed; an emptied field goes back to what holds. */
+  /** The bundle's quantity as it is being typed. An emptied field goes back to the present one. */
   protected readonly quantity = linkedSignal(() => this.shown().quantity ?? null);
 
   protected readonly keyOfLine = keyOfLine;

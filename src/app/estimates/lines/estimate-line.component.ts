@@ -71,7 +71,7 @@ export class EstimateLineComponent {
   readonly saved = input.required<SavedLines>();
 
   private readonly current = this.estimates.live(() => this.line());
-  /** Stays the same record until the row has something new to show: an estimate may have many. */
+  /** What the row shows; the same record until something is new, as an estimate may have many lines. */
   protected readonly shown = computed(
     () => {
       const line = this.current();
@@ -96,6 +96,6 @@ export class EstimateLineComponent {
   );
 }
 
-/** Without its links: the row is a button itself. */
+/** The description in one line, and without links, because the row is a button itself. */
 const oneLine = (description: string) =>
   toMarkup(description.replace(/\s+/g, ' ')).replace(/<\/?a\b[^>]*>/g, '');

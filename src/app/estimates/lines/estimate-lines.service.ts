@@ -12,13 +12,13 @@ import { linesOfNewBundle, setBundleQuantity } from './bundle';
 import { allLines, isInBundle, setItemIndexes, setItemPositions } from './line-order';
 
 export interface AddOptions {
-  /** The bundle that gets the line. */
+  /** The bundle that gets the line; by default the estimate does. */
   bundle?: ServiceModel;
   /** Whether the editor of a service or product opens. */
   opensEditor?: boolean;
 }
 
-/** In milliseconds. */
+/** Milliseconds within which a second tap on the same item counts as a double tap. */
 const DOUBLE_TAP = 400;
 
 /** Adds, copies, prices and removes the lines of the estimate that is being edited. */
@@ -104,7 +104,7 @@ export class EstimateLines {
     });
   }
 
-  /** The second half of a double tap, or a tap while the editor of the line before is still on its way. */
+  /** Whether a tap is the second of a double tap, or came while the editor of the line before was still opening. */
   private isRepeated(list: ServiceModel[], { serviceId }: Partial<ServiceModel>): boolean {
     const last = list.at(-1);
     const age = Date.now() - (last?.tempId ?? 0);
@@ -126,7 +126,7 @@ export class EstimateLines {
   }
 }
 
-/** A copy that is nobody's yet: without ids, files and invoice, and not completed. So are a bundle's lines. */
+/** Copies a line, with a bundle's lines, as a new one: without ids, files and invoice, and not completed. */
 function newLine({ files: _, images: __, ...line }: ServiceModel): ServiceModel {
   const items = line.items?.map(newLine);
   return {

@@ -10,7 +10,7 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 
-/** What the client asks for. A tap on a service, product or bundle adds it to the estimate that is being edited. */
+/** What the lead's client asks for. A tap on a service, product or bundle adds it to the open estimate. */
 @Component({
   selector: 'lead-info',
   imports: [CleanHtmlPipe, IconComponent, RouterLink, TranslatePipe],
@@ -45,7 +45,7 @@ export class LeadInfoComponent {
     () => !this.lead().no && !this.lead().description && !this.wishes().length,
   );
 
-  /** An item that is no longer sold is added as the lead has it. */
+  /** Adds an item that the client asks for. One that is no longer sold is added as the lead has it. */
   protected addService(item: ServiceModel): void {
     const id = Number(item.serviceId || item._id);
     this.estimates.addService(this.catalogue.service(id) ?? item);

@@ -9,7 +9,7 @@ import { EstimateService } from '../estimate.service';
 import { isInBundle } from './line-order';
 import { isSettled, LineState, lineStates, SavedLines, stateOf } from './line-states';
 
-/** What can be done with a line of the estimate that is being edited. */
+/** The menu of a line of the estimate that is being edited, with all that can be done with it. */
 @Service()
 export class LineMenuService {
   private readonly alert = inject(AlertService);

@@ -10,7 +10,7 @@ export function setItemIndexes(items: ServiceModel[], parentIndex?: number): voi
   });
 }
 
-/** All lines, each bundle before its own. */
+/** All lines in one list, each bundle before its own lines. */
 export const allLines = (items: ServiceModel[]): ServiceModel[] =>
   items.flatMap((line) => [line, ...(line.items ?? [])]);
 
@@ -20,10 +20,10 @@ export function setItemPositions(items: ServiceModel[]): void {
 
 export const isInBundle = ({ parentIndex }: ServiceModel) => typeof parentIndex === 'number';
 
-/** Tells a line from the others, also once the estimate was loaded anew. */
+/** The key that tells a line from the others, also once the estimate was loaded anew. */
 export const keyOfLine = ({ _id, tempId, position }: ServiceModel) => _id || tempId || position;
 
-/** The same line in an estimate that was loaded anew. */
+/** Finds the same line in an estimate that was loaded anew. */
 export function sameLine(
   estimate: { items: ServiceModel[] } | undefined,
   line: ServiceModel,

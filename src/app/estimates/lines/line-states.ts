@@ -1,7 +1,7 @@
 import type { ServiceModel } from '../../signin/models/service.model';
 import { isInBundle } from './line-order';
 
-/** What the client may decide about a line. The names are those of the menu's entries. */
+/** The choices that a client has about a line, each with its fields. The names are those of the menu's entries. */
 export const lineStates = {
   optMandatory: {
     label: 'e.mandatory',
@@ -24,15 +24,15 @@ export function stateOf({ isOptional, optionalType }: ServiceModel): LineState {
   return optionalType === 'unselected' ? 'optUnselected' : 'optSelected';
 }
 
-/** Still to be invoiced: it is neither on an invoice nor declined. */
+/** Whether a line is still to be invoiced: it is neither on an invoice nor declined. */
 export const isOpenLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
   !invoiceId && statusId !== 1;
 
-/** Nobody has worked on it, declined or invoiced it yet. */
+/** Whether nobody has completed, declined or invoiced the line yet. */
 export const isFreeLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
   !invoiceId && !statusId;
 
-/** Keys of the remarks below a line's name. */
+/** Translation keys of the remarks below a line's name. */
 export function remarksOn(line: ServiceModel): string[] {
   if (isInBundle(line)) return [line.nonTaxable ? 'e.nonTaxable' : 'e.taxable'];
   const remarks = [lineStates[stateOf(line)].label];
@@ -44,16 +44,16 @@ export function remarksOn(line: ServiceModel): string[] {
 
 /** How a list of lines treats those that the server has already. */
 export interface SavedLines {
-  /** A field worker adds to the estimate and changes nothing that stands on it. */
+  /** Whether saved lines are locked, as for a field worker, who only adds new ones. */
   areLocked: boolean;
   /** Whether locked lines show what they cost. */
   showPrice: boolean;
-  /** The estimate was made in a period that is closed. */
+  /** Whether the estimate was made in a period that the company has closed. */
   isFinancialLocked: boolean;
 }
 
 export const isLocked = ({ _id }: ServiceModel, saved: SavedLines) => saved.areLocked && !!_id;
 
-/** On an invoice, or in closed books: its price, state and tax stay. */
+/** Whether the price, state and tax of a line stay, because it is on an invoice or was saved in a closed period. */
 export const isSettled = ({ _id, invoiceId }: ServiceModel, saved: SavedLines) =>
   !!invoiceId || (saved.isFinancialLocked && !!_id);

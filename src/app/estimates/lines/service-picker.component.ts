@@ -36,7 +36,7 @@ export class ServicePickerComponent {
       return label && !this.isInvoiced() ? { type: kind.type, label } : [];
     }),
   );
-  /** Only what can be added: the catalogue may still be on its way. */
+  /** The favourite services that can be added: the catalogue may lack some, or still be on its way. */
   protected readonly favourites = computed(() =>
     this.bundle()
       ? []

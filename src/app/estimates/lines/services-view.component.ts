@@ -25,11 +25,11 @@ import type { SavedLines } from './line-states';
 export class ServicesViewComponent {
   private readonly estimates = inject(EstimateService);
 
-  /** For a field worker, who adds lines and leaves alone those that the server has. */
+  /** Whether lines that the server has are locked, as for a field worker, who only adds new ones. */
   readonly lockSaved = input(false);
-  /** False hides what locked lines cost. */
+  /** Whether locked lines show what they cost. */
   readonly showPrice = input(true);
-  /** The estimate was made in a period that is closed. */
+  /** Whether the estimate was made in a period that the company has closed. */
   readonly isFinancialLocked = input(false);
 
   private readonly items = this.estimates.live((estimate) => estimate?.items ?? []);

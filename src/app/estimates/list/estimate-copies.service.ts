@@ -14,7 +14,7 @@ import type { StoredEstimate } from '../working-estimate.model';
 
 const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);
 
-/** Gives the server's ids of leads that were made without network, and any other id as it is. */
+/** Returns a function that gives the server's id for a lead's temporary one, and any other id as it is. */
 function leadIdsIn(known: KnownId[]) {
   const leads = known.filter(({ name, id }) => id && kindOf(name) === 'lead');
   const ids = new Map(leads.map(({ name, id }) => [Number(idOf(name)), id]));
@@ -27,7 +27,7 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 
-  /** Those that a save on the device has put ahead of the server's; unknown until somebody asks. */
+  /** Ids of the server's estimates whose copies were made by a save on this device; undefined until somebody asks. */
   private ahead?: Set<number>;
 
   constructor() {
@@ -45,7 +45,7 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
     await super.put(copies, idOf);
   }
 
-  /** The copies of saves that the server has got by now: it may have more, from others. */
+  /** Ids of the copies whose save the server has got by now: it may have more, from others. */
   async outdatedIds(): Promise<number[]> {
     this.ahead ??= new Set((await this.all()).filter(isAhead).map(({ _id }) => _id));
     if (!this.ahead.size) return [];
@@ -57,7 +57,7 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
     return (await this.byLead())(leadId);
   }
 
-  /** Either may still name the lead by the temporary id that it had when it was made without network. */
+  /** Returns a function that finds a lead's copy, also when either still has the lead's temporary id. */
   async byLead(): Promise<(leadId: number) => EstimateModel | undefined> {
     const idNow = leadIdsIn(await this.knownIds());
     const copies = await this.all();
@@ -65,7 +65,7 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
       copies.find(({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId));
   }
 
-  /** Also of one that was sent after a sign-out, which had removed its copy. */
+  /** Id of a lead's estimate, also of one that was sent after a sign-out, which had removed its copy. */
   async idForLead(leadId: number): Promise<number | undefined> {
     const copy = await this.ofLead(leadId);
     if (copy) return copy._id;
@@ -91,14 +91,14 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
     return newest && { ...newest, _id: id };
   }
 
-  /** The server's estimates with a save that waits: without network, or for one of its photos. */
+  /** The server's ids of estimates with a queued save, which waits for the network or for one of its photos. */
   async changedIds(): Promise<Set<number>> {
     return new Set((await this.waitingSaves()).keys());
   }
 
   /**
-   * By the server's ids of the estimates, what each is called in its latest save. That doesn't know the server's id when it
-   * was made while the first save was still on its way.
+   * Maps the server's id of each estimate with a queued save to the temporary id in its latest save. That save doesn't
+   * know the server's id when it was made while the first one was still on its way.
    */
   private async waitingSaves(): Promise<Map<number, number>> {
     const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));

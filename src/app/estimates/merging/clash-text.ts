@@ -4,7 +4,7 @@ import type { Payload } from '../../offline/offline-request';
 import { listIn } from '../../offline/save-body';
 import { sum } from '../pricing/line-price';
 
-/** How the company and its language say things. */
+/** The texts and formats of the company and its language, by which a conflict is described. */
 export interface Words {
   text(key: string): string;
   money(amount: unknown): string;
@@ -22,7 +22,7 @@ const number =
   (line) =>
     String(line[name] ?? '');
 
-/** What a line's price comes from, the most telling first. Machines, expenses and the like stand in its cost. */
+/** Values that a line's price comes from, the most telling first. Machines, expenses and the like are in its cost. */
 const COSTS: [label: string, say: Say][] = [
   ['', (line, { money }) => (line.is_bundle ? '' : money(line.service_price))],
   ['e.quantity', number('quantity')],
@@ -40,7 +40,7 @@ const COSTS: [label: string, say: Say][] = [
 
 const CHOICES = { mandatory: 'e.mandatory', selected: 'e.optionalSelected', other: 'e.optional' };
 
-/** The others of a line, by their first member. */
+/** How a line's other fields are described. Fields that are merged as one stand under their first name. */
 const MEMBERS: Record<string, Say | undefined> = {
   optional: ({ optional, isDeclined }, { text }) => {
     if (!Number(optional)) return text(isDeclined ? 'e.declined' : CHOICES.mandatory);
@@ -53,7 +53,7 @@ const MEMBERS: Record<string, Say | undefined> = {
   account: (line, { account }) => account(line.account),
 };
 
-/** Of the estimate itself, by their first member. */
+/** How the estimate's own fields are described. Fields that are merged as one stand under their first name. */
 const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   estimate_brand_id: ['c.brand', (save, { brand }) => brand(save.estimate_brand_id)],
   lead_contact_id: ['cl.contactName', (save, { contact }) => contact(save.lead_contact_id)],
@@ -79,7 +79,7 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   ],
 };
 
-/** A bundle costs what its lines cost. */
+/** The price of a line. A bundle costs what its lines cost. */
 const priceOf = (line: Payload): unknown =>
   line.is_bundle ? sum(listIn(line.bundles_services), priceOf) : line.service_price;
 

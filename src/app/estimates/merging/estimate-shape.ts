@@ -6,15 +6,15 @@ import type { Payload } from '../../offline/offline-request';
 import { listIn, serverPathOf } from '../../offline/save-body';
 import { sum } from '../pricing/line-price';
 
-// How the saves of two people are merged. `openSave` gives a save the form that the shape means: what the user has chosen
-// stands there by itself, apart from what the app makes of it.
+// How the saves of two people are merged. `openSave` gives a save the form that the shape describes: there, what the user
+// has chosen is separate from what the app works out from it.
 
-/** What a line costs is one thing: its price, its quantity, and all that these come from. */
+/** A line's price, its quantity, and all that these come from. The fields are merged as one. */
 const PRICE = [
   ...['service_price', 'quantity', 'service_time', 'service_travel_time', 'service_markup_rate'],
   ...['expenses', 'areas', 'resources'],
 ];
-/** The app works them out from the others, and names there what `resources` tells. */
+/** The fields of a line that the app works out from others, or that tell in detail what `resources` names. */
 const COSTS = [
   ...['cost', 'quantity_old', 'quantity_addons', 'service_overhead_rate', 'company_cost', 'total'],
   ...['hrs', 'manHrs', 'mhr_old', 'expense', 'total_crew', 'total_equipment'],
@@ -66,16 +66,16 @@ export const openSave = (body: Payload): Payload => ({
   estimates_service: linesIn(body).map(openLine),
 });
 
-/** The path of its picture; of one that was drawn without network, what tells it from others. */
+/** Identifies the scheme's drawing, by its picture's path, or by a digest if it was drawn without network. */
 function schemeIn({ presave_scheme: scheme }: Payload): string {
   const result = isRecord(scheme) && scheme.result ? String(scheme.result) : '';
   return serverPathOf(result) || (result.startsWith('data:') ? digest(result) : result);
 }
 
-/** What the server has at once, whether the estimate is saved or not. */
+/** The fields that the server gets at once, whether the estimate is saved or not. */
 const TOLD = ['lead_contact_id', 'estimate_pdf_files', 'hidden_photos'];
 
-/** Whether the user has chosen the same in both. */
+/** Whether the user has chosen the same in both saves. */
 export const isSameSave = (one: Payload, other: Payload): boolean =>
   saysSame(chosenIn(openSave(one), estimateShape), chosenIn(openSave(other), estimateShape));
 
@@ -92,14 +92,14 @@ function chosenIn(body: Payload, { fixed = [], computed = [], rows = {}, ...shap
   );
 }
 
-/** A save as the device keeps it until the user makes it. A drawing that the server lacks lies there by itself. */
+/** A save as the device keeps it until the user makes it, without a new drawing, which is held separately. */
 export function keptSave(save: Payload): Payload {
   const { lastemail: _, estimateFiles: __, presave_scheme: scheme, ...kept } = save;
   const isHeld = isRecord(scheme) && String(scheme.result).startsWith('data:');
   return { ...kept, ...(!isHeld && { presave_scheme: scheme }) };
 }
 
-/** A save as later ones are compared with it. It waits on the device with them, so it leaves out what takes much room. */
+/** A save in short, with which later ones are compared. It is queued with them, so it leaves out what takes room. */
 export function briefSave({ lastemail: _, estimateFiles: __, ...save }: Payload): Payload {
   const result = schemeIn(save);
   return {
@@ -134,7 +134,7 @@ function openLine({ items: _, ...line }: Payload): Payload {
   return { ...bundle, isDeclined, account, bundles_services: contents };
 }
 
-/** Who and what is needed for the work, without what the company's records say of them. */
+/** The people and equipment that a line needs, without what the company's records say of them. */
 const resourcesOf = (line: Payload) => ({
   crews: listIn(line.crew).map(({ crew_id }) => crew_id),
   equipment: listIn(line.equipments).map((set) => [
@@ -150,8 +150,8 @@ const resourcesOf = (line: Payload) => ({
 });
 
 /**
- * The save of an estimate as it is on the server, with what that says of its costs: the app works them out anew when it
- * opens an estimate, and a line that nobody has changed stays as it is.
+ * Puts the server's own costs into the body of a save: the app works them out anew when it opens an estimate, and a
+ * line that nobody has changed stays as it is.
  */
 export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
   const all = saved.flatMap((line) => [line, ...listIn(line.bundles_services)]);
@@ -171,7 +171,7 @@ export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
   return { ...body, estimates_service: linesIn(body).map(own) };
 }
 
-/** Turns a merged save back, and works out anew what follows from its lines. `saved`: the server's. */
+/** Turns a merged save back from `openSave`'s form, and works out what follows. `saved`: the server's version. */
 export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Payload {
   // a colleague's drawing that no estimate has yet stays with the lead
   const { presave_scheme: drawing } = saved as { presave_scheme?: { before?: unknown } };
@@ -207,7 +207,7 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
   };
 }
 
-/** What a colleague has put into a bundle was priced for as many as there were then. */
+/** Adapts a line that a colleague has put into a bundle, as it was priced for the quantity that the bundle had then. */
 function inBundle(line: Payload, bundle: Payload, saved: Payload | undefined): Payload {
   const times = Number(bundle.quantity) / Number(saved?.quantity);
   const isTheirs = listIn(saved?.bundles_services).some(

@@ -19,7 +19,7 @@ import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
 import { closeSave, estimateShape, openSave } from './estimate-shape';
 
-/** A saved estimate, which several people change: its save names all of it, with what the others have made of it. */
+/** Merges the save of an estimate with what colleagues have made of it, because a save names all of the estimate. */
 @Service()
 export class SharedEstimate implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -27,7 +27,7 @@ export class SharedEstimate implements SharedRecord {
   private readonly translate = inject(TranslateService);
   private readonly money = new MoneyPipe();
   private readonly dates = new DateFormatPipe();
-  /** Names of the client's contacts, as they were read last. */
+  /** Names of the client's contacts by their ids, as they were read last. */
   private readonly contacts = new Map<number, string>();
 
   readonly kind = 'whole';
@@ -70,7 +70,7 @@ export class SharedEstimate implements SharedRecord {
     contact: (id) => this.contacts.get(Number(id)) ?? '',
   };
 
-  /** Tells the drawing that the save would replace, although the user hasn't seen it. No estimate may have it yet. */
+  /** The mark of a drawing that the save would replace unseen, even if it isn't in any estimate yet. */
   private async drawnSince(
     body: Payload,
     read: Read,
@@ -93,7 +93,7 @@ export class SharedEstimate implements SharedRecord {
     return isKnown ? undefined : now;
   }
 
-  /** The server's id of an estimate that was made without network. */
+  /** Finds the server's id of an estimate that was made without network. */
   private async idOf({ lead_id }: Payload, read: Read): Promise<number | undefined> {
     if (!lead_id || isTemporaryId(lead_id)) return undefined;
     const { data } = await read<{ data?: { lead: Lead } }>(`/leads/fetch/${lead_id}`);
@@ -101,7 +101,7 @@ export class SharedEstimate implements SharedRecord {
   }
 }
 
-/** A colleague may have made another estimate for the lead meanwhile: that one isn't changed. */
+/** Whether two saves are of one estimate: another that a colleague has made for the lead isn't changed. */
 const hasSameLine = (one: Payload, other: Payload) =>
   listIn(one.estimates_service).some(({ tempId }) =>
     listIn(other.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),

@@ -22,7 +22,7 @@ import {
 import { sumEstimate } from './totals';
 import { travelHours, travelTimeOf, usualDeparture } from './travel';
 
-/** Where a tax is looked up. */
+/** The address for which a local tax is looked up. */
 export interface TaxAddress {
   address?: string | null;
   city?: string | null;
@@ -31,7 +31,7 @@ export interface TaxAddress {
   state?: string | null;
 }
 
-/** Prices the lines of the estimate that is being edited, and asks for what its prices depend on. */
+/** Prices the lines of the estimate that is being edited, and loads what its prices depend on. */
 @Service()
 export class EstimatePricing {
   private readonly state = inject(EstimateState);
@@ -54,7 +54,7 @@ export class EstimatePricing {
     priceLine(line, this.rates, { keepsRate: this.state.isMHRFocused(), ...options });
   }
 
-  /** By what the company's crews and machines cost today, once the catalogue is there. */
+  /** Prices all lines by what the company's crews and machines cost today. The catalogue has to be loaded. */
   priceAll(items: ServiceModel[]): void {
     for (const line of allLines(items).reverse()) {
       for (const set of line.equipments ?? []) {
@@ -81,7 +81,7 @@ export class EstimatePricing {
     this.state.redraw();
   }
 
-  /** Lines take the new time the next time that their hours change. */
+  /** Loads the travel time to the job. Lines take it the next time that their hours change. */
   async getTravelTime(estimate: WorkingEstimate): Promise<void> {
     if (!this.config.online()) return;
     const { lat, lon } = this.config.office();
@@ -116,13 +116,13 @@ export class EstimatePricing {
     return { ...tax };
   }
 
-  /** Of a saved estimate; `seen` is what the user has changed. False when the server didn't take it; the user has been told. */
+  /** Changes a saved estimate's discount, which the user knew as `seen`. False if it failed; the user has been told. */
   updateDiscount(id: number, discount: SavedDiscount, seen: SavedDiscount): Promise<boolean> {
     const [body, before] = [discount, seen].map((it) => this.discounts.bodyOf(id, it));
     return this.isTaken(UPDATE_DISCOUNT, body, before);
   }
 
-  /** As `updateDiscount`. `isLocal`: it is the tax of the job's address. */
+  /** Changes a saved estimate's tax, like `updateDiscount`. `isLocal`: it is the tax of the job's address. */
   updateTax(
     id: number,
     estimate_no: string,

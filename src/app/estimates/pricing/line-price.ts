@@ -3,25 +3,25 @@ import type { EquipmentItem } from '../../core/transport.service';
 import type { EquipmentSet } from '../../signin/models/service-equipment';
 import type { ServiceModel } from '../../signin/models/service.model';
 
-/** The company's rates. */
+/** The company's rates, by which lines are priced. */
 export interface Rates {
-  /** Per man-hour. */
+  /** The overhead for each man-hour. */
   overheadRate(): number;
   crew(id: number): { rate: number } | undefined;
   tools(): Record<string, Pick<EquipmentItem, 'perHourPrice'>>;
 }
 
 export interface PriceOptions {
-  /** The user types the price of a man-hour: the markup follows it. */
+  /** Whether the user types the price of a man-hour, so that the markup follows it. */
   isFromRate?: boolean;
-  /** The price of a man-hour stays as the user types it. */
+  /** Whether the price of a man-hour stays as the user types it. */
   keepsRate?: boolean;
 }
 
-/** Products of what was typed by mistake stay amounts that can be read. */
+/** Limits an amount, so that it can still be read when the user has mistyped a number. */
 const limited = (value: number) => Math.max(-LARGEST_AMOUNT, Math.min(value, LARGEST_AMOUNT));
 
-/** Half of the last decimal goes away from zero. */
+/** Rounds to a number of decimals, with a half going away from zero. */
 export const round = (value: number, decimals = 2) => Number(limited(value).toFixed(decimals));
 
 const numberOf = (value: unknown) => Number(value) || 0;
@@ -90,7 +90,7 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
   if (line.type === 'bundle') line.price = cents(sum(line.items, ({ price }) => price));
 }
 
-/** A tool costs its price once for each of its chosen options. */
+/** The price of a set of equipment for one hour. A tool costs its price once for each of its chosen options. */
 function hourlyRate({ tools, vehicle, trailer }: EquipmentSet, prices: ReturnType<Rates['tools']>) {
   const forTools = sum(
     Object.entries(tools ?? {}),

@@ -15,7 +15,7 @@ import type { WorkingEstimate } from '../working-estimate.model';
 import { priceLine, type Rates } from './line-price';
 import { sumEstimate } from './totals';
 
-/** The same numbers in each run (Mulberry32). */
+/** A random number generator (Mulberry32) that gives the same numbers in each run. */
 function dice(seed: number) {
   const next = () => {
     seed = (seed + 0x6d2b79f5) | 0;
@@ -25,7 +25,7 @@ function dice(seed: number) {
   };
   return {
     chance: (share: number) => next() < share,
-    /** Up to and with `most`. */
+    /** A random whole number from 0 up to and including `most`. */
     upTo: (most: number) => Math.floor(next() * (most + 1)),
     oneOf: <T>(...values: T[]): T => values[Math.floor(next() * values.length)],
   };
@@ -34,7 +34,7 @@ function dice(seed: number) {
 type Dice = ReturnType<typeof dice>;
 const noRates: Rates = { overheadRate: () => 0, crew: () => undefined, tools: () => ({}) };
 
-/** Round prices, and such as are typed. */
+/** A random amount, half of the time a round price, else one with cents. */
 const amountIn = ({ chance, upTo }: Dice, most: number) =>
   chance(0.5) ? upTo(most / 5) * 5 : upTo(most * 100) / 100;
 
@@ -84,7 +84,7 @@ function randomEstimate(one: Dice): WorkingEstimate {
   } as unknown as WorkingEstimate;
 }
 
-/** What the server adds up. `hasAll`: as if the client had chosen whatever is optional. */
+/** The estimate in the form that the server's sums take. `hasAll`: as if the client had chosen whatever is optional. */
 function onServer({ items, discount, tax, invoices = [] }: WorkingEstimate, hasAll: boolean) {
   const { amount, isPercent } = discount;
   const percent = isPercent === true;

@@ -18,7 +18,7 @@ export type SavedDiscount = Partial<
 >;
 export type SavedTax = Partial<EstimateModel['tax']> & { title?: string };
 
-/** The discount of a saved estimate. */
+/** Merges a changed discount of a saved estimate with what colleagues have made of it. */
 @Service()
 export class SharedDiscount implements SharedRecord {
   private readonly money = new MoneyPipe();
@@ -59,7 +59,7 @@ export class SharedDiscount implements SharedRecord {
   }
 }
 
-/** The tax of a saved estimate. */
+/** Merges a changed tax of a saved estimate with what colleagues have made of it. */
 @Service()
 export class SharedTax implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -72,7 +72,7 @@ export class SharedTax implements SharedRecord {
     groups: [['disabled', 'recommendationValue']],
   };
 
-  /** `isLocal`: the tax of the job's address. The server knows others by their titles, if the company lists them. */
+  /** The body that changes the tax. A local one, or one that isn't listed, is sent with its value too. */
   bodyOf(estimate_id: number, tax: SavedTax, isLocal = false): Payload {
     const title = tax.title || taxModel(tax.name ?? '', tax.value, tax.rate).title;
     const isListed = this.config.taxes().some((listed) => listed.title === title);

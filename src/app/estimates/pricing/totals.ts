@@ -3,7 +3,7 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { sum } from './line-price';
 
-/** As much of an estimate as its sums depend on. */
+/** The parts of an estimate that its sums depend on. */
 export type Priced = Pick<
   WorkingEstimate,
   'items' | 'discount' | 'tax' | 'calculation' | 'invoices'
@@ -11,28 +11,28 @@ export type Priced = Pick<
 type Discount = Pick<WorkingEstimate['discount'], 'amount' | 'isPercent'>;
 type Tax = Partial<Pick<WorkingEstimate['tax'], 'value' | 'isInclude'>>;
 
-/** What an estimate's lines are added up by. */
+/** The discount, tax and invoices by which an estimate's lines are added up. */
 export interface Terms extends Pick<WorkingEstimate, 'invoices'> {
   discount: Discount;
   tax?: Tax;
 }
 
-/** In money. */
+/** The sums of an estimate, or of a part of it, in money. */
 export interface Sums {
-  /** Before the discount. */
+  /** The sum of the lines before the discount. */
   services: number;
   discount: number;
   tax: number;
-  /** What the client pays. */
+  /** The amount that the client pays. */
   total: number;
 }
 
-/** The lines that have a price of their own: a bundle stands for its lines. */
+/** The lines that have a price of their own. A bundle is replaced by its lines. */
 export const pricedLines = (items: ServiceModel[]) =>
   items.flatMap((line) => (line.type === 'bundle' || line.items ? (line.items ?? []) : [line]));
 
 /**
- * What lines come to, by the server's rules and to the cent. Each invoice is a sum of its own, with its part of a discount in
+ * Adds up lines by the server's rules, to the cent. Each invoice is a sum of its own, with its part of a discount in
  * money, and so is what is still to be invoiced.
  */
 export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: Terms): Sums {
@@ -59,7 +59,7 @@ export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: T
   };
 }
 
-/** What one invoice comes to. */
+/** Adds up the lines of one invoice, or those that are still to be invoiced. */
 export function addPart(lines: ServiceModel[], discount: Discount, tax?: Tax): Sums {
   const priceOf = (isNonTaxable: boolean) =>
     cents(

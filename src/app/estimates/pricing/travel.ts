@@ -2,7 +2,7 @@ import { round } from './line-price';
 
 /**
  * The travel time that a line is charged for its work time, in hours. Ten hours are a day's work, and each day has its
- * trip; a short job shares the trip with others. `trip`: there and back.
+ * trip; a short job shares the trip with others. `trip`: hours there and back.
  */
 export function travelTimeOf(time: number, trip: number): number {
   const days = Math.trunc(time / 10);
@@ -16,12 +16,12 @@ function shareOf(hours: number): number {
   return hours >= 2 ? 2 : 2.5;
 }
 
-/** Seconds of driving as the hours that lines are charged. */
+/** Converts seconds of driving to the hours that lines are charged. */
 export const travelHours = (seconds: number) => round(round(seconds / 3600 / 15, 3) * 15, 1);
 
 const WEDNESDAY = 3;
 
-/** The traffic of a usual working day: the next Wednesday at 7:30. */
+/** The next Wednesday at 7:30, for the traffic of a usual working day. */
 export function usualDeparture(now: Date): Date {
   const days = (WEDNESDAY - now.getDay() + 7) % 7 || 7;
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 7, 30);

@@ -7,10 +7,10 @@ import { schemeForBackend, schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { itemForBackend, LineContext } from './line-payload';
 
-/** The server has the estimate; one that was made without network has a temporary id until then. */
+/** Whether the server has the estimate; one that was made without network has a temporary id until then. */
 export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);
 
-/** The estimate as `/estimates/save` and its kind take it. */
+/** The estimate as the body of `/estimates/save` and the similar calls. */
 export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext['crew']): Payload {
   const { clientId, leadId, lead, tax, discount } = estimate;
   const isUpdate = isKnown(estimate);
@@ -41,7 +41,7 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
     // a tax that was found by the job's address
     estimate_tax_name: (tax.name ?? '').replace('local_', ''),
     estimate_hst_disabled: tax.isInclude ? 2 : 0,
-    // those of a saved estimate were uploaded to it, but for what was drafted beside it
+    // files of a saved estimate were uploaded to it, except for those of a draft that was added
     ...((!isUpdate || picked.length) && { pre_uploaded_client_files: picked }),
     ...schemeForBackend(estimate),
     ...(discount.amount && {
@@ -54,14 +54,14 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
   };
 }
 
-/** A map of trees and the scheme have ways of their own. */
+/** Whether a file is one of the estimate's own. A map of trees and the scheme are sent in other ways. */
 const isOfEstimate = ({ projectFileData, filepath = '' }: FileModel) =>
   projectFileData?.entityType === 'estimate' && !/tree_inventory_map|scheme/.test(filepath);
 
-/** It was picked for an estimate that had not been saved yet. */
+/** Whether a file was picked for an estimate that had not been saved yet. */
 export const isPicked = (file: FileModel) => isOfEstimate(file) && !file.projectFileData?.entityId;
 
-/** Of the files on the server: those that the client's PDF shows, and the others. */
+/** Paths of the files on the server: those that the client's PDF shows, and the others. */
 function shownAndHidden({ files = [], clientFiles, scheme, items }: WorkingEstimate): Payload {
   const own = [...clientFiles, ...allLines(items).flatMap((line) => line.files)];
   const paths = (addresses: unknown[]) => [...new Set(addresses.map(serverPathOf).filter(Boolean))];

@@ -24,7 +24,7 @@ import { NAVIGATION_INFO, navigationInfo, waitingInfo } from './navigation-info'
 import { countedLines } from './saved-sums';
 import { WaitingEstimates } from './waiting-estimates.service';
 
-/** What the server has made. A save that waits on the device gives no ids. */
+/** Ids of the records that a save has made on the server. A save that waits on the device gives none. */
 export interface Saved {
   estimateId?: number;
   leadId?: number;
@@ -55,8 +55,8 @@ export class EstimateSaving {
   private isSaving = false;
 
   /**
-   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, of which the user has been told, or when
-   * another save is under way.
+   * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, of which the user has been told,
+   * or when another save is under way.
    */
   async createEstimate(type: SaveType): Promise<Saved | undefined> {
     const estimate = this.state.estimate();
@@ -79,7 +79,7 @@ export class EstimateSaving {
     }
   }
 
-  /** A line as the server takes it. */
+  /** Converts a line to the server's format. */
   itemForBackend(line: ServiceModel, options?: LineOptions): LinePayload {
     const estimate = this.state.estimate()!;
     const { clientId, leadId } = estimate;
@@ -88,7 +88,7 @@ export class EstimateSaving {
   }
 
   private async save(estimate: WorkingEstimate, type: SaveType): Promise<Saved | undefined> {
-    // kept with the draft: whatever ends this save, the next one is of the same estimate
+    // the id is kept with the draft, so that the server knows a retry, whatever ends this save
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
@@ -113,7 +113,7 @@ export class EstimateSaving {
     return isWaiting ? {} : savedBy(made);
   }
 
-  /** All records that a save makes bear one id on the device. A save that takes the place of a waiting one keeps its id. */
+  /** The id that all records of a save bear on the device. A save that replaces a waiting one keeps its id. */
   private async newTemporaryId({ _id, clientId, leadId }: WorkingEstimate): Promise<number> {
     if (isTemporaryId(_id)) return _id!;
     const waiting = await this.sync.waitingSave(clientId, leadId);
@@ -136,7 +136,7 @@ export class EstimateSaving {
     return true;
   }
 
-  /** True when the user has been told. */
+  /** Tells the user why the server has refused the save. True when they have been told. */
   private tellRefusal(reply: unknown, estimate: WorkingEstimate, type: SaveType): boolean {
     this.alert.destroy();
     const { message, errors } = isRecord(reply) ? reply : ({} as Record<string, unknown>);
@@ -150,7 +150,7 @@ export class EstimateSaving {
     return true;
   }
 
-  /** It opens with the lines that the user wanted to save. */
+  /** Offers to open the estimate that the lead has already. It opens with the lines that the user wanted to save. */
   private async offerExisting(estimate: WorkingEstimate, type: SaveType): Promise<void> {
     if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), { class: '_danger' })))
       return;

@@ -3,19 +3,19 @@ import type { CrewModel } from '../../signin/models/crew.model';
 import type { EquipmentSet } from '../../signin/models/service-equipment';
 import type { ServiceModel } from '../../signin/models/service.model';
 
-/** What a line's payload says of its estimate. */
+/** The estimate's data that the payload of a line needs. */
 export interface LineContext {
   clientId: number;
   leadId: number;
-  /** The server has the estimate. */
+  /** Whether the server has the estimate. */
   isKnown: boolean;
   crew(id: number): CrewModel | undefined;
 }
 
 export interface LineOptions {
-  /** The estimate is being saved; otherwise the line goes to the server's draft. */
+  /** Whether the estimate is being saved; otherwise the line goes to the server's draft. */
   isSave?: boolean;
-  /** The server has the files of its lines already. */
+  /** Whether the server has the files of saved lines already, so that they aren't named again. */
   skipPreUploaded?: boolean;
 }
 
@@ -24,7 +24,7 @@ export type LinePayload = Record<string, unknown>;
 const textOr = (value: unknown, otherwise: string) => (value ? String(value) : otherwise);
 const flag = (value: unknown) => (value ? 1 : 0);
 
-/** A line as the server's drafts and estimates take it. */
+/** Converts a line to the format of the server's drafts and estimates. */
 export function itemForBackend(
   line: ServiceModel,
   context: LineContext,
@@ -148,7 +148,7 @@ const equipmentPayload = ({ vehicle, trailer, tools = {} }: EquipmentSet) => ({
   trailer,
 });
 
-/** On the server. The device still holds a file without one, and the save has to wait for it. */
+/** The path of a file on the server. A file without one is still on the device, and the save has to wait for it. */
 const addressOf = ({ filepath, file }: ServiceModel['files'][number]) =>
   serverPathOf(filepath) || serverPathOf(file);
 

@@ -2,17 +2,17 @@ import type { ChainReply } from '../../../../server/leads/records';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 
-/** Where the last save leaves its `NavigationInfo`. */
+/** Key under which the last save stores its `NavigationInfo`. */
 export const NAVIGATION_INFO = 'navigation_info';
 
-/** What the screen that follows a save tells and offers. */
+/** What the screen after a save tells and offers. */
 export interface NavigationInfo {
-  /** Of the estimate: a text of the server's, or milliseconds. */
+  /** When the estimate was made: a text of the server's, or milliseconds. */
   dateCreated: string | number;
   estimate_id?: number;
   estimate_no?: string;
   estimate_status_id?: number;
-  /** Temporary for a lead that the server hasn't got yet. */
+  /** Id of the lead; temporary until the server has it. */
   lead_id: number;
   client_id: number;
   client_name?: string;
@@ -23,9 +23,9 @@ export interface NavigationInfo {
   invoice_id?: number;
   invoice_no?: string;
   totalDue?: number;
-  /** What is still to be paid; empty for nothing. */
+  /** The amount that is still to be paid; empty for nothing. */
   payment: number | '';
-  /** The save waits on the device. The ids are those of the device's copies. */
+  /** Set when the save waits on the device. The ids are then those of the device's copies. */
   offline?: true;
 }
 

@@ -7,7 +7,7 @@ import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { WaitingEstimates } from './waiting-estimates.service';
 
-/** A sign-out removes the device's copy of an estimate, but not its save that waits: the copy is made again from that. */
+/** Makes the device's copy of an estimate again from its queued save: a sign-out removes the copy, but not the save. */
 @Service()
 export class RestoredCopies {
   private readonly catalogue = inject(ServiceCatalogService);
@@ -17,7 +17,7 @@ export class RestoredCopies {
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingEstimates);
 
-  /** `estimate`: as the server has it. Gives it as the user has saved it, if the network allows. */
+  /** Applies the user's queued save to the server's version of an estimate, if the network allows. */
   async withWaitingSave(estimate: EstimateModel): Promise<EstimateModel> {
     try {
       return await this.restore(estimate);

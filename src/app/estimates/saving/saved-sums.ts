@@ -3,21 +3,21 @@ import type { CalculationModel } from '../../signin/models/estimate.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { addUp, pricedLines, type Terms } from '../pricing/totals';
 
-/** The client has declined the line, or hasn't chosen it. */
+/** Whether the client has declined the line, or hasn't chosen it. */
 export const isDeclined = ({ statusId, isOptional, optionalType }: ServiceModel) =>
   statusId === 1 || (isOptional && optionalType === 'unselected');
 
-/** A bundle counts by its lines. */
+/** The lines that the client pays for. A bundle counts by its lines. */
 export const countedLines = (items: ServiceModel[]) =>
   pricedLines(items.filter((line) => !isDeclined(line))).filter((line) => !isDeclined(line));
 
-/** As much of an estimate as the server's sums depend on. */
+/** The parts of an estimate that the server's sums depend on. */
 export interface Summed extends Terms {
   items: ServiceModel[];
   calculation: Partial<CalculationModel>;
 }
 
-/** What the server will make of the estimate. The editor's own sums count declined lines too. */
+/** Adds up the estimate as the server will. The editor's own sums count declined lines too. */
 export function savedSums(estimate: Summed) {
   const { services, discount, tax, total } = addUp(countedLines(estimate.items), estimate);
   const totalPaid = estimate.calculation.totalPaid ?? 0;

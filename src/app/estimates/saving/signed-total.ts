@@ -5,7 +5,7 @@ import { savedSums, type Summed } from './saved-sums';
 
 const NO_BREAK = '\u00a0';
 
-/** To be asked before a change that gives an estimate another total than the client has signed. */
+/** The question before a change of the total that the client has signed; undefined when it isn't needed. */
 export function signedTotalQuestion(
   estimate: Summed & { signedAt?: string },
   translate: TranslateService,

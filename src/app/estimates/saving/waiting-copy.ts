@@ -10,20 +10,20 @@ import type { LineContext } from './line-payload';
 import { isDeclined, savedSums } from './saved-sums';
 
 interface Circumstances {
-  /** Temporary for an estimate that the server hasn't got. */
+  /** Id of the estimate; temporary until the server has it. */
   id: number;
-  /** What the device knows of it from before. */
+  /** What the device knew of the estimate before the save. */
   before?: Partial<EstimateModel>;
-  /** Who saves it. */
+  /** The user who saves the estimate. */
   user: PersonModel;
-  /** For an estimate that is new. */
+  /** The status for an estimate that is new. */
   status: { id: number; confirmed: boolean };
-  /** The company's time. */
+  /** The present time in the company's time zone. */
   now: string;
   crew: LineContext['crew'];
 }
 
-/** An estimate that was saved before keeps its number, status, date and estimator. */
+/** The device's copy of an estimate after a save. An older one keeps its number, status, date and estimator. */
 export function waitingEstimate(
   estimate: WorkingEstimate,
   { id, before, user, status, now, crew }: Circumstances,
@@ -60,7 +60,7 @@ export function waitingEstimate(
   } as StoredEstimate);
 }
 
-/** The work order that the save will make. */
+/** The device's copy of the work order that a save will make. */
 export function waitingWorkorder(
   estimate: StoredEstimate,
   { id, status, now }: { id: number; status?: { id: number; name: string }; now: string },
@@ -97,7 +97,7 @@ export function waitingWorkorder(
   };
 }
 
-/** The invoice that the save will make. Its id is temporary, also when the server has the estimate. */
+/** The device's copy of the invoice that a save will make. Its id is temporary, whatever the estimate's is. */
 export function waitingInvoice(
   estimate: StoredEstimate,
   { id, statusId, now }: { id: number; statusId: number; now: string },

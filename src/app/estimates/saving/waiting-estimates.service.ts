@@ -17,7 +17,7 @@ import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
 
-/** Shows on the device what a save that waits for the network will make. The replay removes the copies that it replaces. */
+/** Stores on the device what a queued save will make. The queue's replay removes the copies that are replaced. */
 @Service()
 export class WaitingEstimates {
   private readonly estimates = inject(EstimateCopies);
@@ -61,7 +61,7 @@ export class WaitingEstimates {
     await this.markTasks(leadId, id);
   }
 
-  /** The visit to the client has led to an estimate. */
+  /** Marks the lead's tasks as done, as the visit to the client has led to an estimate. */
   private async markTasks(leadId: number, estimateId: number): Promise<void> {
     const own = (await this.tasks.all()).filter((task) => areIdsEqual(task.task_lead_id, leadId));
     const marks: Partial<Raw<Task>> = {

@@ -41,7 +41,7 @@ const schemeFile = (path: string): FileModel => ({
 
 /**
  * The property scheme of an estimate. A new drawing is in the estimate at once, and lies on the device until the server
- * has it. If that never takes it, it goes with the estimate's save.
+ * has it. If the upload never works, the drawing goes with the estimate's save.
  */
 @Service()
 export class EstimateScheme {
@@ -58,8 +58,8 @@ export class EstimateScheme {
   private readonly inTurn = createMutex();
 
   /**
-   * The scheme with the picture to draw on and the latest drawing. "web" for one that can't be drawn on here, and
-   * nothing when it can't be had, which the user is told.
+   * Loads the scheme with the picture to draw on and the latest drawing. "web" for one that can't be drawn on here, and
+   * undefined when it can't be loaded, which the user is told.
    */
   async downLoadScheme({
     leadId,
@@ -103,7 +103,7 @@ export class EstimateScheme {
     }
   }
 
-  /** False when the server has refused, which the user is told. */
+  /** Deletes the scheme's drawing. False when the server has refused, which the user is told. */
   async remove(estimate: WorkingEstimate): Promise<boolean> {
     const { _id, clientId, leadId, filesToRemoveOnEstUpdate: removed = [] } = estimate;
     const files = schemeFiles(estimate);
@@ -167,9 +167,9 @@ export class EstimateScheme {
     await this.take(estimate, image, { ...scheme, result: path, dataUrl: image, seen });
   }
 
-  /** What the server has in the place of the drawing `image`, which may have been deleted meanwhile. */
+  /** Puts the server's version in the place of the drawing `image`, which may have been deleted meanwhile. */
   private async take(estimate: WorkingEstimate, image: string | undefined, saved: SchemeState) {
-    // or the estimate was opened again with a copy of it
+    // the pictures are compared, as the estimate may have been opened again with a copy of the scheme
     if (estimate.scheme.result === image) {
       estimate.scheme = saved;
       const others = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));
@@ -182,7 +182,7 @@ export class EstimateScheme {
     if (held?.result === image) await this.forget(estimate.leadId);
   }
 
-  /** Somebody else has drawn on the scheme since the user began. Nothing when they don't want to decide now. */
+  /** Asks whose drawing counts when somebody else has drawn meanwhile; undefined if the user doesn't decide. */
   private async whoseCounts(): Promise<'mine' | 'theirs' | undefined> {
     const [name, drawing] = ['e.projectScheme', 'x.drawing'].map((key) =>
       this.translate.instant(key),
@@ -192,7 +192,7 @@ export class EstimateScheme {
     return choices && (choices.scheme ?? 'mine');
   }
 
-  /** Without a new picture the server keeps the one that it has, and tells its path. */
+  /** Takes over somebody else's drawing. If no picture is sent, the server keeps its own, and tells the path. */
   private async takeTheirs(
     estimate: WorkingEstimate,
     image: string | undefined,
@@ -207,12 +207,12 @@ export class EstimateScheme {
     await this.take(estimate, image, { originalUrl, elements, result, seen });
   }
 
-  /** What is on the server now. */
+  /** Reads the scheme that is on the server now. */
   private read(leadId: number): Promise<Answer<Pick<SchemeState, 'original' | 'elements'>>> {
     return this.ask.post('/estimates/scheme', { lead_id: leadId });
   }
 
-  /** As an upload it ends soon when the network is dead, and may take its time on a slow one. */
+  /** Uploads a part of the scheme: it fails soon on a dead network, and may take its time on a slow one. */
   private async upload(fields: Record<string, unknown>): Promise<Answer<{ path?: string }>> {
     const body = this.files.createFormData(fields);
     const outcome = await this.uploads.send<{ path?: string }>('/estimates/presave_scheme', body);

@@ -4,7 +4,7 @@ import { ConfigService } from '../../signin/config.service';
 import { EstimateState } from '../estimate-state.service';
 import { schemePosition } from './scheme-state';
 
-/** Close enough to draw on single trees. */
+/** The zoom of the scheme's map, close enough to draw on single trees. */
 const MAX_ZOOM = 17;
 
 /** The camera of the property scheme's map. */
@@ -15,7 +15,7 @@ export class SchemeMapService {
 
   readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
 
-  /** Points it at the job of the estimate that is open. */
+  /** Points the map at the job of the estimate that is open. */
   setCameraConfig(): void {
     const coordinate = schemePosition(this.state.estimate()?.lead, this.config.office());
     this.cameraConfig.set({ coordinate, zoom: MAX_ZOOM });

@@ -7,34 +7,34 @@ import { isScheme } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 
-/** Under this key of `ImageBackupService` lies the `SchemeState` that the server doesn't have yet. */
+/** Key under which `ImageBackupService` holds the `SchemeState` that the server doesn't have yet. */
 export const schemeHold = (leadId: number) => `${leadId}_scheme`;
 
 /** The server's path of the picture with the drawing; "" while only the device has it. */
 export const schemePath = ({ result }: SchemeState) => serverPathOf(result);
 
-/** The server's pictures of the scheme that this estimate has, and those that it had when it was opened. */
+/** Server paths of the scheme's pictures: the present ones, and those that the estimate was opened with. */
 export function schemeFiles({ scheme, files = [] }: Pick<WorkingEstimate, 'scheme' | 'files'>) {
   const addresses = [scheme.result, scheme.originalUrl, ...files.map(({ file }) => file)];
   return [...new Set(addresses.map(serverPathOf).filter(isScheme))];
 }
 
-/** Tells what the server has of a scheme from another drawing; "" for none. */
+/** A digest that tells the server's version of a scheme from another; "" for none. */
 export const schemeMark = ({
   original,
   elements,
 }: Pick<SchemeState, 'original' | 'elements'> = {}) =>
   original ? digest(`${serverPathOf(original)} ${elements || ''}`) : '';
 
-/** Whether a save brings a drawing that the server lacks. It takes the place of what the server has by then. */
+/** Whether a save brings a drawing that the server lacks. The drawing replaces what the server has by then. */
 export const bringsDrawing = ({ presave_scheme: scheme }: Payload) =>
   isRecord(scheme) && String(scheme.result).startsWith('data:');
 
-/** What the user saw of the scheme when they drew, for a save that brings the drawing. */
+/** The version of the scheme that the user saw when they drew, for a save that brings the drawing. */
 export const schemeSeen = ({ result, seen }: SchemeState): Payload | undefined =>
   result?.startsWith('data:') && seen !== undefined ? { scheme_seen: seen } : undefined;
 
-/** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
+/** Reads a drawing in any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
 export function deserializeOrInitElements(elements: unknown): SerializedCanvas {
   const canvas = parsed(elements);
   if (Array.isArray(canvas)) return { objects: { objects: canvas } };
@@ -43,7 +43,7 @@ export function deserializeOrInitElements(elements: unknown): SerializedCanvas {
   return isCanvas ? (canvas as SerializedCanvas) : { objects: { objects: [] } };
 }
 
-/** The company's web pages keep a scheme as HTML, which can't be drawn on here. */
+/** Whether the scheme was made on the company's web pages. These keep it as HTML, which can't be drawn on here. */
 export function isMadeOnWeb(elements: unknown): boolean {
   const canvas = parsed(elements);
   return isRecord(canvas) && 'html' in canvas;
@@ -59,7 +59,7 @@ function parsed(elements: unknown): unknown {
   return value;
 }
 
-/** The scheme as the server takes it, in a draft and in a save. */
+/** Converts the scheme to the server's format, for a draft or a save. */
 export function prepeareSchemeForServer({ original, originalUrl, result, elements }: SchemeState) {
   return {
     original: originalUrl || original,
@@ -69,8 +69,8 @@ export function prepeareSchemeForServer({ original, originalUrl, result, element
 }
 
 /**
- * What the save of an estimate says of its scheme. Pictures that the server lacks travel in it as data URLs, and those
- * that the user has removed go with it.
+ * The fields of an estimate's save that are about its scheme. Pictures that the server lacks travel as data URLs, and
+ * those that the user has removed are listed.
  */
 export function schemeForBackend({
   scheme,
@@ -84,7 +84,7 @@ export function schemeForBackend({
   };
 }
 
-/** Where the map of the scheme opens: above the job, else the office, else Toronto. */
+/** The position at which the map of the scheme opens: the job, else the office, else Toronto. */
 export function schemePosition(
   lead: Pick<LeadModel, 'latitude' | 'longitude'> | undefined,
   office: { lat?: unknown; lon?: unknown },

@@ -30,9 +30,9 @@ import { EstimateScheme } from './estimate-scheme.service';
 import { SchemeMapService } from './scheme-map.service';
 import { deserializeOrInitElements } from './scheme-state';
 
-/** Milliseconds that the ground may take on a slow line: without it, the picture would be of no use. */
+/** Milliseconds that the map may take to load on a slow line: without it, the picture would be of no use. */
 const LOADING_TIME = 20_000;
-/** Milliseconds that a long question stays. */
+/** Milliseconds that a long question stays open. */
 const READING_TIME = 10_000;
 
 /**
@@ -64,12 +64,12 @@ export class SchemeComponent {
     const { dataUrl, result } = this.scheme();
     return dataUrl || fullAddress(result, this.config.url());
   });
-  /** It can't be had, until something changes. */
+  /** Whether the scheme's picture couldn't be loaded. Another picture or a change of the network resets it. */
   protected readonly isMissing = linkedSignal({
     source: () => [this.schemeImg(), this.config.online()],
     computation: () => false,
   });
-  /** What the user waits for. */
+  /** The action that the user waits for. */
   protected readonly running = signal<'screen' | 'edit' | 'delete' | undefined>(undefined);
   protected readonly canDelete = computed(
     () => this.config.online() && !this.estimates.schemeIsStoring(),
@@ -145,7 +145,7 @@ export class SchemeComponent {
     }
   }
 
-  /** As a data URL; nothing when it failed, which the user is told. */
+  /** Takes a picture of the map, as a data URL; undefined when it failed, which the user is told. */
   private async takeSnapshot(): Promise<string | undefined> {
     // a picture of the map takes much memory, so a crash that follows should tell of it
     const { crashes } = this;

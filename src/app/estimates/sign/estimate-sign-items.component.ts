@@ -10,7 +10,7 @@ import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { onlyToRead, uncountedAs } from './sign-rules';
 
-/** What the client accepts, as rows that unfold; the caller puts them into a card. */
+/** The lines that the client accepts, as rows that unfold; the caller puts them into a card. */
 @Component({
   selector: 'estimate-sign-items',
   imports: [ColonPipe, EditFontPipe, IconComponent, MoneyPipe, PhotosComponent, TranslatePipe],

@@ -43,7 +43,7 @@ import { EstimateSigning } from './estimate-signing.service';
 import { EstimateSignItemsComponent } from './estimate-sign-items.component';
 import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-rules';
 
-/** The estimate as its client accepts it, with their signature on the glass. */
+/** The screen on which a client accepts an estimate with their signature. */
 @Component({
   selector: 'estimate-sign',
   imports: [
@@ -98,7 +98,7 @@ export class EstimateSignComponent {
   protected readonly status = computed(() =>
     this.config.estimateStatuses().find(({ id }) => id === this.estimate()?.statusId),
   );
-  /** With the time of its drawing, so that no older picture is shown. */
+  /** Address of the scheme's picture. It contains the time of the drawing, so that no older picture is shown. */
   protected readonly scheme = computed(() => {
     const { scheme } = this.estimate() ?? {};
     return scheme && fullAddress(scheme, this.config.url());
@@ -116,7 +116,7 @@ export class EstimateSignComponent {
   // the control changes its list in place
   protected readonly shownEmails = computed(() => [...this.emails()]);
   protected readonly signature = linkedSignal({ source: this.estimate, computation: () => '' });
-  /** Once there, it stays, and none joins a signature: the sheet below must not move under the client's hand. */
+  /** Whether an e-mail is offered. That stays while the client signs, as the sheet must not move under their hand. */
   protected readonly offersEmail = linkedSignal<boolean, boolean>({
     source: this.config.online,
     computation: (isOnline, before) => !!before?.value || (isOnline && !untracked(this.signature)),
@@ -160,7 +160,7 @@ export class EstimateSignComponent {
     if (isSendEmail) this.emails.update((emails) => withClient(emails, this.estimate()!));
   }
 
-  /** The dialog keeps the mail for `EstimateSigning`. */
+  /** Opens the e-mail dialog, which keeps the mail for `EstimateSigning`. */
   protected customizeEmail(estimate: EstimateModel): void {
     const { _id, client, lead } = estimate;
     this.modal.show({
@@ -204,12 +204,12 @@ export class EstimateSignComponent {
     if (outcome === true) return this.leave(estimate);
     this.isConfirming.set(false);
     if (!outcome) return;
-    // the signature was for the estimate as it was, and goes with it
+    // this also drops the signature, which was for the estimate as it was
     this.loaded.set(outcome.estimate);
     this.changes.set(outcome.changes);
   }
 
-  /** What has been signed is no step to go back to. */
+  /** Opens the next screen, and leaves no way back to this one, as the estimate is signed. */
   private leave({ _id, lead }: EstimateModel): void {
     const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
     const { isAfterJob } = (this.location.getState() ?? {}) as { isAfterJob?: boolean };

@@ -39,7 +39,7 @@ const config = {
 };
 
 let device: Device;
-/** What the server has of the estimate. */
+/** The estimate as the server has it. */
 let saved: object;
 const answer = (path: string) => {
   if (path === '/templates/getEmailTemplate') return { status: true, data: template };

@@ -32,7 +32,7 @@ import { signedContent, type SignedContent } from './signed-content';
 const CONFIRM = '/estimates/confirm';
 const TEMPLATE = 'confirmed_estimate';
 
-/** The estimate isn't any more what the client has seen: as it is now, and what has changed. */
+/** An estimate that has changed since the client has seen it: as it is now, and what has changed. */
 export interface Outdated {
   estimate: EstimateModel;
   changes: ClashText[];
@@ -40,7 +40,7 @@ export interface Outdated {
 
 type Sent = Answer<unknown> & { outdated?: Outdated };
 
-/** The client's signature confirms an estimate: at once, or when the network is back. */
+/** Confirms an estimate with the client's signature: at once, or when the network is back. */
 @Service()
 export class EstimateSigning {
   private readonly alert = inject(AlertService);
@@ -61,15 +61,16 @@ export class EstimateSigning {
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
 
-  /** The name under which the e-mail dialog keeps the letter that goes out with the signature. It says what is signed. */
+  /** Key under which the e-mail dialog keeps the mail for a signature. It contains the total that is signed. */
   letterOf(estimate: EstimateModel): string {
     const { estimate_id, total } = signedContent(estimate, this.config);
     return `mail_details_${estimate_id}_${total}`;
   }
 
   /**
-   * `estimate`: as the client has seen it. Once it is confirmed it goes to `emails`. False when the signature was neither
-   * taken nor kept; of that the user has been told. `Outdated` when it wasn't sent, and the client has to sign anew.
+   * Confirms the `estimate` as the client has seen it, and then mails it to `emails`. False when the signature was
+   * neither taken nor kept; of that the user has been told. `Outdated` when it wasn't sent, and the client has to sign
+   * anew.
    */
   async confirm(
     estimate: EstimateModel,
@@ -87,7 +88,7 @@ export class EstimateSigning {
     const letter = this.letterOf(estimate);
     const edited = emails.length ? await this.kept.read<MailDetails>(letter) : undefined;
     const former = await this.signaturesOf(confirmation.lead_id);
-    // they would hold the new one back
+    // refused signatures would hold the new one back
     if (this.network.isOnline())
       await this.drop(former.filter(({ note }) => note.refusal !== undefined));
     // the estimate may still wait to be saved: then its signature waits behind it
@@ -129,7 +130,7 @@ export class EstimateSigning {
     return 'failed';
   }
 
-  /** Looks first whether the estimate is still what the client has seen. */
+  /** Sends a signature if the estimate is still what the client has seen. */
   private async attempt(
     path: string,
     body: unknown,
@@ -145,7 +146,7 @@ export class EstimateSigning {
     return isSilent(answer) ? undefined : answer;
   }
 
-  /** Those that wait for the same estimate. A new one takes their place: they may be for another sum. */
+  /** The queued signatures of the same estimate. A new one takes their place: they may be for another sum. */
   private async signaturesOf(leadId?: number): Promise<Entry[]> {
     const { entries, ids } = await this.work.readToShow();
     const nameOf = (id: unknown) => serverName(`lead_${id}`, ids);
@@ -180,7 +181,7 @@ export class EstimateSigning {
     }
   }
 
-  /** A lead that was made without network is made by the save of its estimate, which then brings the signature along. */
+  /** Adds the signature to the estimate's queued save, if that also makes the lead. False without such a save. */
   private async signSave(
     { lead }: EstimateModel,
     { data, is_email, emails }: EstimateConfirmation,
@@ -196,7 +197,7 @@ export class EstimateSigning {
     return (await Promise.all(signed)).some(Boolean);
   }
 
-  /** In the device's copies; the next answer of the server takes their place. */
+  /** Marks the estimate as confirmed in the device's copies, until the server's next answer takes their place. */
   private async markConfirmed(estimate: EstimateModel): Promise<void> {
     const status = this.config
       .estimateStatuses()
@@ -237,7 +238,7 @@ export class EstimateSigning {
     await this.sender.sendEmail(emailPayload({ ...mail, ...record }, TEMPLATE));
   }
 
-  /** Nothing when there is none. The user hears that no mail goes out, unless they have signed out. */
+  /** Loads the mail's template. Without one the user hears that no mail goes out, unless they have signed out. */
   private async templateFor(estimate: EstimateModel): Promise<MailDetails | undefined> {
     const { data, failure } = await this.sender.fetchEmail({
       system_label: TEMPLATE,

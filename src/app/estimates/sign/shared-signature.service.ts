@@ -10,7 +10,7 @@ import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.mo
 import { UxService } from '../../signin/ux.service';
 import { signedContent, SIGNED_SHAPE, type SignedContent, unlikeLines } from './signed-content';
 
-/** A client signs a sum: their signature confirms the estimate only while that is what they have seen. */
+/** Compares a signed estimate with the present one: a signature confirms only what the client has seen. */
 @Service()
 export class SharedSignature implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -47,7 +47,7 @@ export class SharedSignature implements SharedRecord {
     );
   }
 
-  /** What of an estimate isn't any more as the client has seen it who signs it now. */
+  /** What has changed in an estimate since the client who signs it now has seen it. */
   changesSince(seen: SignedContent, estimate: EstimateModel): ClashText[] {
     const now = signedContent(estimate, this.config, seen.is_described);
     const changed = changedMembers(now, seen, this.shape);

@@ -6,7 +6,7 @@ import { isDeclined } from '../saving/saved-sums';
 
 type Brand = Partial<BrandModel>;
 
-/** Who offers the work. A brand that the company has given up gives way to its main one. */
+/** Name and address of the brand that offers the work. The main brand stands in for one that was given up. */
 export function senderOf(brand: Brand, main: Brand) {
   const { name, contact } = brand.deletedAt ? main : brand;
   const other = brand.deletedAt ? undefined : brand.alternative_address;
@@ -22,31 +22,31 @@ export function senderOf(brand: Brand, main: Brand) {
   };
 }
 
-/** Who speaks for the client in this project. */
+/** The contact who speaks for the client in this project. */
 export const contactOf = ({ lead, client }: EstimateModel): Partial<ContactModel> | undefined =>
   lead?.projectContact ?? client?.primaryContact;
 
-/** Whoever else the user has chosen, the client gets the estimate too. */
+/** Adds the client's address to the recipients: whoever else the user has chosen, the client gets the estimate too. */
 export function withClient(emails: string[], estimate: EstimateModel): string[] {
   const [contact, client] = [contactOf(estimate)?.email, estimate.client?.primaryContact?.email];
   if (!client || emails.includes(client) || (contact && emails.includes(contact))) return emails;
   return [client, ...emails];
 }
 
-/** A tax of up to three decimals, which are cut and never rounded: 13, 5.50, 8.875. */
+/** Formats a tax of up to three decimals, which are cut and never rounded: 13, 5.50, 8.875. */
 export function taxPercent(value: number | string | null | undefined): string {
   const [whole, decimals = ''] = String(Number(value) || 0).split('.');
   const shown = decimals.slice(0, 3).replace(/0+$/, '');
   return shown ? `${whole}.${shown.padEnd(2, '0')}` : whole;
 }
 
-/** Why a line isn't in the sums, as the key of a text; nothing when it is. */
+/** Translation key of the reason why a line isn't in the sums; undefined when it is. */
 export function uncountedAs(line: ServiceModel): string | undefined {
   if (!isDeclined(line)) return undefined;
   return line.isOptional ? 'e.optional' : 'e.declined';
 }
 
-/** The client looks at files, and changes none. */
+/** Gallery options for a client, who looks at files and changes none. */
 export const onlyToRead = {
   allowDownload: true,
   allowDelete: false,

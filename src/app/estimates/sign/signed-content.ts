@@ -5,12 +5,12 @@ import type { EstimateStatus } from '../../signin/configuration.model';
 import { countedLines } from '../saving/saved-sums';
 import type { StoredEstimate } from '../working-estimate.model';
 
-/** What a client signs, as it is noted with their signature. */
+/** The content that a client signs, as it is stored with their signature. */
 export interface SignedContent extends Payload {
   estimate_id: number;
   /**
-   * As the client sees it: with tax, unless the company shows none. It follows from `terms`, and the device may round it
-   * otherwise than the server.
+   * The total as the client sees it: with tax, unless the company shows none. It follows from `terms`, and the device
+   * may round it otherwise than the server.
    */
   total: number;
   terms: { lines: SignedLine[]; discount: Payload; tax: Payload };
@@ -28,8 +28,8 @@ interface SignedLine extends Payload {
 }
 
 /**
- * Only `terms` and `is_declined` have to stay for a signature to hold. An estimate that is confirmed with the same terms may
- * have got this very signature, whose answer was lost.
+ * How signed contents are compared: only `terms` and `is_declined` have to stay for a signature to hold. An estimate
+ * that is confirmed with the same terms may have got this very signature, whose answer was lost.
  */
 export const SIGNED_SHAPE: MergeShape = {
   fixed: ['estimate_id', 'total', 'status', 'is_confirmed', 'is_described', 'address'],
@@ -40,7 +40,7 @@ interface Company {
   isShowTaxInEstimate(): number | boolean;
 }
 
-/** By default without the descriptions of a copy that the device has made itself: the server may write them otherwise. */
+/** What a client signs. The device's own copies have no descriptions there, as the server may write them otherwise. */
 export function signedContent(
   estimate: StoredEstimate,
   company: Company,
@@ -80,6 +80,6 @@ const plain = (html: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-/** The lines that the other version lacks, or has otherwise. */
+/** The lines that the other version lacks, or has with another content. */
 export const unlikeLines = ({ terms }: SignedContent, other: SignedContent): SignedLine[] =>
   terms.lines.filter((line) => !other.terms.lines.some((it) => saysSame(it, line)));

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 
-/** What a client agrees to by signing. */
+/** The terms and conditions that a client agrees to by signing. */
 @Component({
   selector: 'terms-conditions-modal',
   imports: [CleanHtmlPipe, TranslatePipe],

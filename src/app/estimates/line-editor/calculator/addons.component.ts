@@ -11,7 +11,7 @@ import { LinePart } from '../line-part.base';
 import { changeAddon, chooseAddon, newAddon, setAddonUnits } from './addons';
 import { FoldComponent } from './fold.component';
 
-/** What is used up on the job, such as fertilizer: so much for each unit of the line. */
+/** The line's add-ons: what is used up on the job, such as fertilizer, so much for each unit of the line. */
 @Component({
   selector: 'line-addons',
   imports: [

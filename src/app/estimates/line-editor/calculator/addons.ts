@@ -5,7 +5,7 @@ import { round } from '../../pricing/line-price';
 
 type AddonsLine = Pick<ServiceModel, 'addons' | 'quantity_addons'>;
 
-/** What one of the line's units has of an add-on. Without a number of units, the line is one. */
+/** The quantity of an add-on for one of the line's units. Without a number of units, the line is one. */
 export const perUnit = (quantity: number, units: number) => quantity / (units || 1);
 
 export const newAddon = (): LineAddon => ({
@@ -34,7 +34,7 @@ export function chooseAddon(row: LineAddon, units: number, addon: Addon): void {
   changeAddon(row, units, { addon: { id, name, unit, price, typeId }, name, unit, price, qty: 1 });
 }
 
-/** With 0 units the add-ons keep their quantities. */
+/** Sets the line's number of units, and the quantities of its add-ons with it. With 0 units these stay. */
 export function setAddonUnits(line: AddonsLine, units: number): void {
   line.quantity_addons = units;
   if (!units) return;

@@ -11,7 +11,7 @@ import { FoldComponent } from './fold.component';
 
 type Area = ServiceModel['areas'][number];
 
-/** Pieces of ground that are paid by their size, which can be measured on the map. */
+/** The line's areas: pieces of ground that are paid by their size, which can be measured on the map. */
 @Component({
   selector: 'line-areas',
   imports: [FoldComponent, IconComponent, MoneyMaskDirective, TranslatePipe],
@@ -80,13 +80,13 @@ export class AreasComponent extends LinePart {
     this.change();
   }
 
-  /** It keeps its unit, whatever the company's is later. */
+  /** Adds an area. It keeps its unit of measurement, whatever the company's is later. */
   protected addNewArea(): void {
     const area = { cost: 0, size: 0, measure: this.config.unitOfMeasurement(), points: [] };
     this.change({ areas: [...this.line().areas, area] });
   }
 
-  /** By its place: the server's draft may come while the map is open, with records of its own. */
+  /** Measures an area, found by its index: the server's draft may replace the records while the map is open. */
   protected measure(place: number): void {
     const { latitude, longitude } = this.estimates.estimate()?.lead ?? {};
     this.modal.show({

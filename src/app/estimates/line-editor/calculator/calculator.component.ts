@@ -37,7 +37,7 @@ export class CalculatorComponent extends LinePart {
   /** The markup that the line had when its editor was opened. */
   readonly defaultMarkup = input(0);
 
-  /** The suggested price is the line's price now. */
+  /** Emits when the user has taken the suggested price for the line. */
   readonly used = output();
 
   protected readonly hoursFormat = { prefix: '', suffix: '' };
@@ -45,11 +45,11 @@ export class CalculatorComponent extends LinePart {
 
   constructor() {
     super();
-    // the field may go with the focus in it
+    // the field may disappear while it has the focus
     inject(DestroyRef).onDestroy(() => this.estimates.isMHRFocused.set(false));
   }
 
-  /** A travel time that the user has typed outlasts hours that are deleted and typed anew. */
+  /** Sets the line's hours. A travel time that the user has typed outlasts hours that are deleted and typed anew. */
   protected changeHours(hours: number | null): void {
     const line = this.line();
     if (!hours && line.travelLock && line.travelTime) {
@@ -64,7 +64,7 @@ export class CalculatorComponent extends LinePart {
     this.change();
   }
 
-  /** The markup follows. */
+  /** Sets the price of a man-hour, from which the markup follows. */
   protected calculateMhr(rate: number | null): void {
     this.change({ mhr: rate ?? 0 }, true);
   }
@@ -79,7 +79,7 @@ export class CalculatorComponent extends LinePart {
     this.change({ crewIds: [...(this.line().crewIds ?? []), id] });
   }
 
-  /** The same crew may be there several times. */
+  /** Removes a crew by its index, as the same crew may be there several times. */
   protected removeCrew(place: number): void {
     this.change({ crewIds: this.line().crewIds.filter((_, index) => index !== place) });
   }

@@ -6,7 +6,7 @@ import { MoneyPipe } from '../../../signin/format/money.pipe';
 import { LinePart } from '../line-part.base';
 import { FoldComponent } from './fold.component';
 
-/** What the work costs the company, and what it adds to that. */
+/** The line's costs for the company, and the markup that it adds to them. */
 @Component({
   selector: 'line-costs',
   imports: [FoldComponent, MoneyMaskDirective, MoneyPipe, TranslatePipe],
@@ -76,9 +76,9 @@ export class CostsComponent extends LinePart {
   private readonly modal = inject(ModalService);
 
   protected readonly plainFormat = { prefix: '', suffix: '' };
-  /** A low price of a man-hour takes it below zero. */
+  /** Format of the markup, which is negative when the price of a man-hour is low. */
   protected readonly markupFormat = { ...this.plainFormat, isSigned: true };
-  /** An emptied field means the company's rate, which mustn't appear in it while the user types. */
+  /** The overhead rate as typed. An emptied field means the company's rate, which mustn't appear while typing. */
   protected readonly typedOverhead = signal<number | null | undefined>(undefined);
 
   protected changeOverhead(rate: number | null): void {

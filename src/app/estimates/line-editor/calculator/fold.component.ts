@@ -2,7 +2,7 @@ import { Component, input, model } from '@angular/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 
-/** A part of the calculator, with what it adds to the cost. Its content is for its owner to leave out while it is closed. */
+/** A part of the calculator that unfolds, with its cost. The parent leaves out its content while it is closed. */
 @Component({
   selector: 'line-fold',
   imports: [IconComponent, MoneyPipe],

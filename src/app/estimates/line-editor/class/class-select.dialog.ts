@@ -7,7 +7,7 @@ import { ConfigService } from '../../../signin/config.service';
 import type { ClassModel } from '../../../signin/configuration.model';
 import { classLines, findClasses } from './class-tree';
 
-/** The company's classes as a tree. A tap chooses one and closes. */
+/** The company's classes as a tree. A tap chooses one and closes the dialog. */
 @Component({
   selector: 'class-select-popup',
   imports: [SelectRowComponent, SelectSheetComponent, TranslatePipe],

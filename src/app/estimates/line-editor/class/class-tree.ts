@@ -1,6 +1,6 @@
 import type { ClassModel } from '../../../signin/configuration.model';
 
-/** A class as a line of the popup. */
+/** A class as a row of the dialog, with its level in the tree. */
 export interface ClassLine {
   item: ClassModel;
   level: number;
@@ -9,7 +9,7 @@ export interface ClassLine {
 const hasActiveChildren = ({ children }: ClassModel): boolean =>
   children.some((child) => !!Number(child.active) || hasActiveChildren(child));
 
-/** The tree from top to bottom. A class that isn't in use is shown only for what stands below it. */
+/** The rows of a class tree, from top to bottom. An unused class is shown only for what stands below it. */
 export function classLines(classes: ClassModel[], level = 1): ClassLine[] {
   return classes.flatMap((item) => {
     const hasChildren = hasActiveChildren(item);

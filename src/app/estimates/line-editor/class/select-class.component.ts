@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DialogFieldComponent } from '../../../formengine/controls/select/dialog-field.component';
 import { ConfigService } from '../../../signin/config.service';
 
-/** One of the company's classes. */
+/** The field that selects one of the company's classes. */
 @Component({
   selector: 'select-class',
   imports: [DialogFieldComponent, TranslatePipe],

@@ -1,7 +1,7 @@
 import type { EquipmentItem } from '../../../core/transport.service';
 import type { EquipmentSet, Machine } from '../../../signin/models/service-equipment';
 
-/** None of its options are chosen yet. */
+/** Makes a vehicle or trailer of a line from an item of the catalogue, without any options chosen yet. */
 export const machineOf = ({ _id, name, perHourPrice }: EquipmentItem): Machine => ({
   _id,
   name,

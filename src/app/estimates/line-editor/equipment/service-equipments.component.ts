@@ -7,7 +7,7 @@ import type { EquipmentSet } from '../../../signin/models/service-equipment';
 import { EstimateService } from '../../estimate.service';
 import { machineOf, toggleTool } from './equipment';
 
-/** A vehicle, a trailer and tools that go to the job, each with its options. The set changes in place. */
+/** The form for a vehicle, a trailer and tools that go to the job, each with its options. The set changes in place. */
 @Component({
   selector: 'service-equipments',
   imports: [TranslatePipe, WSelectComponent],
@@ -79,7 +79,7 @@ export class ServiceEquipmentsComponent {
     this.catalogue.allTools().filter(({ options }) => options.length),
   );
 
-  /** None for one that the company no longer has. */
+  /** The options of a vehicle or trailer; none for one that the company no longer has. */
   protected optionsOf(id: number | undefined): string[] {
     return (id && this.catalogue.getTransport(id)?.options) || [];
   }

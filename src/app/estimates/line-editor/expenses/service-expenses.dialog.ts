@@ -9,7 +9,7 @@ type Expense = ServiceModel['expenses'][number];
 
 const newExpense = (): Expense => ({ title: '', amount: 0 });
 
-/** What a line costs besides its work. The list is the line's own, and changes in place. */
+/** The expenses of a line: what it costs besides its work. The list is the line's own, and changes in place. */
 @Component({
   selector: 'service-expenses-modal',
   imports: [IconComponent, MoneyMaskDirective, TranslatePipe, WTextareaComponent],
@@ -58,7 +58,7 @@ const newExpense = (): Expense => ({ title: '', amount: 0 });
 })
 export class ServiceExpensesModalComponent {
   readonly expenses = input<Expense[]>([newExpense()]);
-  /** After each change, so the line's costs are right however the dialog is closed. */
+  /** Called after each change, so that the line's costs are right however the dialog is closed. */
   readonly onChange = input<() => void>();
   readonly close = input.required<() => void>();
 
