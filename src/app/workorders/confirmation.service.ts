@@ -15,7 +15,10 @@ import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { WorkorderModel } from '../signin/models/workorder.model';
 
-/** Confirms an estimate, by which the server makes its work order. While that waits one of the device's stands in. */
+/**
+ * Confirms estimates, for which the server creates work orders. While a confirmation is queued, the device shows a
+ * provisional work order.
+ */
 @Service()
 export class Confirmation {
   private readonly alert = inject(AlertService);
@@ -29,8 +32,8 @@ export class Confirmation {
   private readonly work = inject(WaitingWorkService);
 
   /**
-   * For the estimate as the screen shows it: when somebody has changed it since, the user is asked. `onTaken` gets the
-   * server's reply. Gives the work order that stands in, when the confirmation waits.
+   * Confirms the lead's estimate as the user sees it; if somebody has changed it since, the user is asked. `onTaken`
+   * gets the server's reply. Returns the provisional work order if the confirmation is queued.
    */
   async confirm(
     lead: LeadModel,
@@ -77,7 +80,10 @@ export class Confirmation {
     return { outcome, workorder };
   }
 
-  /** An estimate that is confirmed once more keeps the work order that stands in: other changes may wait for that one. */
+  /**
+   * Id of the provisional work order from an earlier, queued confirmation. It is reused, as other queued changes may
+   * refer to it.
+   */
   private async waitingId(estimateId: number): Promise<number | undefined> {
     const holds = await this.work.read('wo_update_status_payload_holds').catch(() => []);
     return holds

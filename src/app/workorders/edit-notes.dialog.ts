@@ -5,7 +5,7 @@ import type { WorkorderModel } from '../signin/models/workorder.model';
 import { WorkorderService } from './workorder.service';
 import { inSignals, keepInput } from '../formengine/kept-input.effect';
 
-/** What the crew and the office should know about a work order. */
+/** Edits the notes of a work order for the crew and for the office. */
 @Component({
   selector: 'app-edit-notes',
   imports: [TranslatePipe, WTextareaComponent],
@@ -17,7 +17,7 @@ export class EditNotesComponent {
   readonly workorderId = input.required<number>();
   readonly crewNotes = input<WorkorderModel['crewNotes']>();
   readonly officeNotes = input<WorkorderModel['officeNotes']>();
-  /** Crews don't see the office's. */
+  /** Whether the office's notes are shown, which crews may not see. */
   readonly showOfficeNotes = input(true);
   readonly onChange = input<(crewNotes: string, officeNotes: string) => unknown>();
   readonly close = input.required<() => void>();

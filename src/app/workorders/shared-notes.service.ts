@@ -16,7 +16,7 @@ export interface WorkorderNotes {
 
 const MEMBERS = { crewNotes: 'estimate_crew_notes', officeNotes: 'estimate_office_notes' } as const;
 
-/** A note that is missing isn't sent. */
+/** The request body for changed notes. A note that is undefined isn't sent. */
 export const notesBody = (id: number, { crewNotes, officeNotes }: WorkorderNotes): Payload =>
   clearUndefined({ id, [MEMBERS.crewNotes]: crewNotes, [MEMBERS.officeNotes]: officeNotes });
 
@@ -26,7 +26,7 @@ export const notesIn = (body: Payload): WorkorderNotes =>
     officeNotes: body[MEMBERS.officeNotes] as string | undefined,
   });
 
-/** The notes of a work order: the words of all who write them are kept. */
+/** Merges changes of a work order's notes, so that the words of all authors are kept. */
 @Service()
 export class SharedNotes implements SharedRecord {
   private readonly translate = inject(TranslateService);

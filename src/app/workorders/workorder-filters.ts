@@ -5,7 +5,7 @@ import { NOT_ASSIGNED } from '../signin/user.model';
 
 export type WorkorderFilters = Partial<WorkorderSelectFilters>;
 
-/** How the server's filter says that a work order has no estimator. */
+/** Id with which the server filters work orders without an estimator. */
 const NOBODY = 9999;
 
 function statusIdsOf({ status_ids, statusIds, statusId }: WorkorderFilters): number[] {
@@ -35,7 +35,10 @@ export function workorderListBody(filters: WorkorderFilters): Record<string, unk
   });
 }
 
-/** A work order knows its estimator by the first two words of his name alone. */
+/**
+ * Whether a work order on the device passes the filters. It knows its estimator only by the first two words of their
+ * name.
+ */
 export function workorderPasses(
   workorder: WorkorderModel,
   filters: WorkorderFilters,

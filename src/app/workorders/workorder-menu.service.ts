@@ -30,7 +30,7 @@ export type WorkorderMenuOptions = MenuOptions<Entry>;
 
 const SCHEDULE = '/estimator/schedule';
 
-/** What can be done with a work order. */
+/** The menu of a work order. */
 @Service()
 export class WorkorderMenuService {
   private readonly config = inject(ConfigService);
@@ -104,7 +104,7 @@ export class WorkorderMenuService {
     ];
   }
 
-  /** To choose a crew and a time for it. */
+  /** Opens the schedule, to choose a crew and a time for the work order. */
   openSchedule({ _id: id, no }: Pick<WorkorderModel, '_id' | 'no'>): Promise<boolean> {
     return this.router.navigate([SCHEDULE], { queryParams: { id, no } });
   }

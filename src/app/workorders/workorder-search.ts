@@ -2,8 +2,8 @@ import { omitEmptyFilters } from '../offline/lists/list-rules';
 import { workorderListBody, type WorkorderFilters } from './workorder-filters';
 
 /**
- * The request for the work orders of a map. Filters that were saved long ago may have the statuses under another name, and
- * tags by their names alone.
+ * The request body for the work orders on a map. It also accepts old saved filters, which have the statuses under
+ * another name, and tags by name only.
  */
 export function workorderSearchBody(
   filters: WorkorderFilters,

@@ -18,10 +18,13 @@ import { Confirmation } from './confirmation.service';
 import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
-/** Whether an appointment may be saved without the work of a new event; the schedule tells its screen. */
+/**
+ * Whether an appointment may be saved while a new event has no work order. The schedule sets it for the appointment
+ * screen.
+ */
 export type SaveWithUnselectedWOMode = 'allowed' | 'notAllowed' | 'unset';
 
-/** The company's work orders. */
+/** Loads and changes the company's work orders. */
 @Service()
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
   private readonly config = inject(ConfigService);
@@ -44,7 +47,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     super('workorders', 'workorder');
   }
 
-  /** Without an answer, and for a work order that the server doesn't have yet, the device's copy. */
+  /** Loads a work order. Without an answer, or if the server doesn't have it yet, the device's copy is returned. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
@@ -57,19 +60,22 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return workorder;
   }
 
-  /** As the device has it. */
+  /** The device's copy of a work order. */
   copyOf(id: number): Promise<WorkorderModel | undefined> {
     return this.kept.get(id);
   }
 
-  /** Asks the user first. True once the server has deleted the work order. */
+  /** Deletes a work order after asking the user. Returns true once the server has deleted it. */
   delete(id: number, leadId: number): Promise<boolean> {
     return this.deleteRecord('/workorders/delete', id, () =>
       this.decisions.mayDelete('workorder', id, leadId, 'a.confirmDeletionWo'),
     );
   }
 
-  /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */
+  /**
+   * Changes the status of a work order; status 0 stands for the company's first one for finished work. Returns false
+   * after a failure, of which the user is told.
+   */
   async changeStatus(id: number | string, statusId: number | string): Promise<boolean> {
     const body = { workorder_id: id, workorder_status_id: statusId };
     const refuse = (reply: unknown) => {
@@ -83,8 +89,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /**
-   * A note that is left out stays as it is. `before`: the notes that the user began with. Gives them as they are now, with
-   * what colleagues have added; nothing when they weren't saved, as the user has been told.
+   * Changes a work order's notes; a missing note stays as it is. `before` are the notes when the user began. Returns
+   * the notes merged with colleagues' changes, or undefined after a failure, of which the user is told.
    */
   async updateNote(
     id: number,
@@ -92,7 +98,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     before: WorkorderNotes,
   ): Promise<WorkorderNotes | undefined> {
     let saved = notes;
-    // the reply has no other word for a failure than a missing "Saved successfully"
+    // the reply only shows a failure by a missing "Saved successfully"
     let isSaved = true;
     const outcome = await this.changes.update(
       NOTES_PATH,
@@ -113,7 +119,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return saved;
   }
 
-  /** Whether the crew fills a form before it starts, or when it is done. */
+  /** Sets whether the crew must fill a form before it starts, or when it is done. */
   async changeRequireForm(
     id: number,
     kind: 'start' | 'finish',
@@ -129,20 +135,20 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return outcome;
   }
 
-  /** `eventId`: of the job that it is printed for. */
+  /** Opens the work order's PDF. `eventId` is the job for which it is printed. */
   async showPdf(id: number, eventId?: number): Promise<void> {
     const url = `${this.config.url()}app/workorders/showpdf/${id}/${eventId ?? ''}`;
     await this.router.navigate(['/pdf'], { queryParams: { url } });
   }
 
-  /** Its project, or what the device has of it. */
+  /** Opens the project of a work order, or what the device has of it. */
   async navigateToProfile(id?: number, leadId?: number): Promise<void> {
     if (id || leadId) await (await this.projects()).openProfile('workorder', leadId, id);
   }
 
   /**
-   * Confirms the lead's estimate. `onTaken` gets the server's reply. When the confirmation waits, `id` is that of the work
-   * order that stands in for the server's.
+   * Confirms a lead's estimate. `onTaken` gets the server's reply. If the confirmation is queued, `id` is that of the
+   * provisional work order.
    */
   async confirmEstimate(
     lead: LeadModel,

@@ -2,7 +2,7 @@ import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule
 import type { NewEvent } from './schedule-payload';
 import { sortEventsByStartDate, Times } from './schedule-times';
 
-/** An event in a change. The server keeps the work order and the lines of one that doesn't name them. */
+/** An event in a request that changes it. If `wo_id` or `services` is missing, the server keeps the old value. */
 export interface EventRow {
   id: number;
   date: string;
@@ -23,7 +23,7 @@ const servicesOf = ({ servicesId }: ScheduleEventModel) =>
 const withId = (events: ScheduleEventModel[], id: ScheduleEventModel['_id']) =>
   events.find(({ _id }) => _id === id);
 
-/** The events that have another time, crew or work than the user has seen. A new one isn't among them, nor one that waits. */
+/** The events whose time, crew or lines differ from what the user has seen, except new and queued ones. */
 export function changedEvents(
   events: ScheduleEventModel[],
   seen: ScheduleEventModel[],
@@ -36,7 +36,7 @@ export function changedEvents(
   });
 }
 
-/** An event whose work order was deleted names none. */
+/** Converts an event to the server's format. It has no `wo_id` if its work order was deleted. */
 export const eventPayload = (event: ScheduleEventModel, date: string) => ({
   id: event._id!,
   date,
@@ -47,14 +47,14 @@ export const eventPayload = (event: ScheduleEventModel, date: string) => ({
   services: event.servicesId ?? [],
 });
 
-/** What the user has seen of an event that they delete. */
+/** What the user has seen of an event that they delete, to compare with the server's. */
 export const seenEvent = ({ date, services = [], ...row }: EventRow) => {
   const { team_id, start_date, end_date } = row;
   const lines = services.map(Number).sort((one, other) => one - other);
   return { date, event: { team_id, start_date, end_date, services: lines } };
 };
 
-/** A changed event without the work that it had before. */
+/** The request row for a changed event. It contains the event's lines only if they have changed. */
 export function eventChange(
   event: ScheduleEventModel,
   seen: ScheduleEventModel[],
@@ -65,7 +65,7 @@ export function eventChange(
   return isSame ? row : { ...row, services };
 }
 
-/** A crew's events with what the user has changed of them. Nothing when none of the changed ones is or was the crew's. */
+/** A crew's events after the user's changes; undefined when none of these concerns the crew. */
 export function withEvents(
   { _id: team, events }: TeamModel,
   changed: ScheduleEventModel[],
@@ -86,7 +86,9 @@ export function withEvents(
   return { events: sortEventsByStartDate([...stay, ...come]) };
 }
 
-/** A crew's events with one more of its own, unless the server has it already. */
+/**
+ * A crew's events with a queued booking; undefined when it is another crew's, or the server has the booking already.
+ */
 export function withBooked(
   { _id, events }: TeamModel,
   event: ScheduleEventModel,
@@ -97,7 +99,7 @@ export function withBooked(
   return { events: sortEventsByStartDate([...events, event]) };
 }
 
-/** The ids of the events that take place at the time of a new one, and of others with the same lines. */
+/** Ids of events that conflict with a new one: those at the same time, and those with the same lines. */
 export interface InTheWay {
   slot: number[];
   lines: number[];
@@ -120,7 +122,7 @@ export function inTheWay(
   };
 }
 
-/** What has come into the way since the user looked. Where that is nothing, it is as they saw it. */
+/** The conflicts that have appeared since the user looked. Where there are none, the ones that the user saw. */
 export function bookedSince(seen: InTheWay, now: InTheWay): InTheWay {
   const known = [...seen.slot, ...seen.lines];
   const since = (name: keyof InTheWay) =>

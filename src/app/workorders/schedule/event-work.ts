@@ -1,6 +1,6 @@
 import type { ScheduleEventModel } from '../../signin/models/schedule.model';
 
-/** What the plan tells of an event's work: how long it takes in man-hours and in hours, and where it is. */
+/** An event's man-hours, hours and address, as the schedule shows them. */
 export function workOf({ totalMhr, totalMh, workorder }: ScheduleEventModel) {
   return {
     manHours: Math.round(Number(totalMhr) || 0),

@@ -9,7 +9,7 @@ import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule
 import { changedEvents, eventChange, eventPayload, withEvents } from './event-changes';
 import type { EditedTeam } from './schedule-payload';
 
-/** What is different in a team. */
+/** Returns what a change alters in a team, or undefined for a team that it doesn't concern. */
 export type TeamChange = (team: TeamModel) => EditedTeam | undefined;
 
 export interface OwnChange {
@@ -17,26 +17,26 @@ export interface OwnChange {
   show: TeamChange;
   path: string;
   body: unknown;
-  /** For a change that is merged with those of colleagues: what the user saw before, in the form of the body. */
+  /** What the user saw before, in the form of `body`. It is set when the change is merged with those of colleagues. */
   seen?: Payload | Payload[];
 }
 
 /** A change that is sent once the user pauses. */
 export interface TypedChange extends OwnChange {
   seen: Payload | Payload[];
-  /** Names what is changed. What is typed for the same later takes its place. */
+  /** Key of what is changed. A later change with the same key replaces an unsent one. */
   record: string;
-  /** The same as it was before the user's changes that were on their way then. */
+  /** What the user saw before earlier changes of the same record that were still being sent. */
   earlier?: (Payload | Payload[])[];
-  /** Of events: as they are now, and as the user saw them before. */
+  /** For a change of events: the events as they are now. */
   events?: ScheduleEventModel[];
   seenEvents?: ScheduleEventModel[];
 }
 
-/** Told of each answer. `isOther`: the server has something else than the user sees. */
+/** Called after each answer. `isOther` means that the server's data differs from what the user sees. */
 type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) => unknown;
 
-/** What the user has changed in the crew schedule. It stands over the day as that was loaded, until the server has answered. */
+/** The user's changes in the crew schedule. They are applied to the loaded day until the server has answered. */
 @Service()
 export class OwnChangesService {
   private readonly changes = inject(ChangesService);
@@ -46,7 +46,7 @@ export class OwnChangesService {
   private readonly typed = new Map<string, TypedChange>();
   onAnswer: OnAnswer = () => undefined;
 
-  /** Nothing is typed or on its way. */
+  /** Whether no change is waiting to be sent or being sent. */
   readonly isSettled = computed(() => !this.own().length);
 
   constructor() {
@@ -66,7 +66,7 @@ export class OwnChangesService {
       .reduce((changed, { show }) => withChange(changed, show), teams);
   }
 
-  /** With what the user still pulls at in the same crew. */
+  /** Saves changed events at once, together with unsent changes in the same crew. */
   async saveEvents(
     events: ScheduleEventModel[],
     seen: ScheduleEventModel[],
@@ -102,7 +102,7 @@ export class OwnChangesService {
     return outcome;
   }
 
-  /** Gives the name of the record that is to be sent. */
+  /** Records the changed events, and returns the key under which to send them. */
   private changeEvents(
     events: ScheduleEventModel[],
     before: ScheduleEventModel[],
@@ -156,7 +156,7 @@ export const withChange = (teams: TeamModel[], show: TeamChange): TeamModel[] =>
     return change ? { ...team, ...change } : team;
   });
 
-/** Each event once: as in the first list, if it is there. */
+/** Joins two lists of events. An event in both is taken from the first. */
 const joined = (first: ScheduleEventModel[], others: ScheduleEventModel[] = []) => [
   ...first,
   ...others.filter(({ _id }) => !first.some((event) => event._id === _id)),

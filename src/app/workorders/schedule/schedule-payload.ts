@@ -1,7 +1,7 @@
 import { newTemporaryId } from '../../core/records';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 
-/** What is booked for a team; a new event has no id yet. */
+/** An event to be booked for a team, which has no id yet. */
 export interface NewEvent {
   teamId: number;
   startDate: string;
@@ -10,7 +10,7 @@ export interface NewEvent {
   workorder: NonNullable<ScheduleEventModel['workorder']>;
 }
 
-/** A team without `_id` is a new one, for `date`. */
+/** Changed fields of a team. Without `_id` it is a new team. */
 export type EditedTeam = Partial<TeamModel>;
 
 export function newEventPayload(event: NewEvent, date: string) {
@@ -29,7 +29,7 @@ export function newEventPayload(event: NewEvent, date: string) {
 
 export type Booking = ReturnType<typeof newEventPayload>;
 
-/** A booking that waits on the device, as the schedule shows it. */
+/** Converts a queued booking to an event that the schedule can show. */
 export const bookedEvent = (
   { team_id, start_date, end_date, services }: Booking,
   workorder: ScheduleEventModel['workorder'],
@@ -61,7 +61,7 @@ export function teamPayload(team: EditedTeam, date: string) {
   };
 }
 
-/** People and machines, which are counted together. */
+/** Converts a team's members and machines to the server's lists. Their order is counted together. */
 export function itemsPayload(items: TeamItem[]) {
   const weighted = items.map((item, weight) => ({ ...item, weight }));
   const people = weighted.filter(({ type }) => type === 'user');
@@ -78,7 +78,7 @@ export function itemsPayload(items: TeamItem[]) {
   };
 }
 
-/** What the user has seen of a team that they delete. */
+/** What the user has seen of a team that they delete, to compare with the server's. */
 export const seenTeam = ({ items = [], note, hiddenNote }: EditedTeam, date: string) => ({
   date,
   crew: { items: items.map(({ type, _id }) => `${type} ${_id}`).sort(), note, hiddenNote },

@@ -14,7 +14,7 @@ import {
 
 const DAY = '2026-03-05';
 
-/** A day from 07:00 to 16:00. */
+/** The steps of a day from 07:00 to 16:00. */
 const STEPS = Array.from({ length: 37 }, (_, step) => {
   const minutes = 7 * 60 + step * 15;
   return new Date(minutes * 60_000).toISOString().slice(11, 16);
@@ -25,7 +25,7 @@ const event = (times: string) => {
   return { startDate: `${DAY} ${start}`, endDate: `${DAY} ${end}` };
 };
 const eventsAt = (list: string) => (list ? list.split(' ').map(event) : []);
-/** As near to it as the day allows. */
+/** An event at the given time, or as near to it as the day allows. */
 function atClock(clock: string, length: number) {
   const last = STEPS.length - 1 - length / 15;
   const start = Math.max(0, Math.min(STEPS.indexOf(clock), last));

@@ -5,12 +5,12 @@ import type { ScheduleEventModel } from '../../signin/models/schedule.model';
  * "YYYY-MM-DD HH:mm". Nothing here changes the events that it is given.
  */
 
-/** Minutes. */
+/** Minutes in a step of the schedule. */
 export const STEP = 15;
 
 export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks' | 'isWaiting'>;
 
-/** A free step of a team's day. It has no id, and only its times of day count. */
+/** A free step of a team's day. It has no id, and only the times of day in its dates count. */
 export interface FreeSlot {
   fake: true;
   startDate: string;
@@ -29,7 +29,7 @@ export const clockAt = (minutes: number): string =>
 const dayOf = (time = '') => time.slice(0, 10);
 export const clockOf = (time = ''): string => time.slice(11, 16);
 
-/** In minutes from the midnight before its start. What ends on a later day goes on past 24 hours. */
+/** A period in minutes since the midnight before its start. If it ends on a later day, `end` exceeds 24 hours. */
 export interface Span {
   start: number;
   end: number;
@@ -44,7 +44,7 @@ export function spanOf({ startDate, endDate }: Times): Span {
   };
 }
 
-/** The event at another time of its day. */
+/** Moves an event to another time of its day. */
 export function at<T extends Times>(event: T, { start, end }: Span): T {
   const time = (minutes: number) => {
     const date = new Date(dayOf(event.startDate));
@@ -55,25 +55,25 @@ export function at<T extends Times>(event: T, { start, end }: Span): T {
   return { ...event, ...length, startDate: time(start), endDate: time(end) };
 }
 
-/** Those that only touch don't. */
+/** Whether two periods overlap. Periods that only touch don't. */
 const meet = (one: Span, other: Span) => one.start < other.end && other.start < one.end;
 const holds = ({ start, end }: Span, time: number) => start <= time && time < end;
 
-/** Whether the time of day lies in it; its end doesn't. */
+/** Whether an event is taking place at this time of day. At its end it no longer is. */
 export const isEventIncludeTime = (clock: string, event: Times): boolean =>
   holds(spanOf(event), minutesOf(clock));
 
-/** Tells of a time of day whether none of the events takes place. */
+/** Returns a function that tells whether a time of day is free of events. */
 function freeTimes(events: Times[]) {
   const spans = events.map(spanOf);
   return (clock: string) => !spans.some((span) => holds(span, minutesOf(clock)));
 }
 
-/** By the time of day. Those that start together keep their order. */
+/** Sorts events by the time of day at which they start. Those that start together keep their order. */
 export const sortEventsByStartDate = <T extends Times>(events: T[]): T[] =>
   [...events].sort((one, other) => spanOf(one).start - spanOf(other).start);
 
-/** The events with a free slot for each step in which none takes place. `steps` ends with the day. */
+/** Adds a free slot for each step without an event. The last of the `steps` is the end of the day. */
 export function fillFakeEvents<T extends Times>(events: T[], steps: string[], day: string) {
   const free = steps
     .slice(0, -1)
@@ -86,7 +86,7 @@ export function fillFakeEvents<T extends Times>(events: T[], steps: string[], da
   return sortEventsByStartDate<T | FreeSlot>([...events, ...free]);
 }
 
-/** Every event that takes place at the same time as another one. Those that only touch don't. */
+/** The events that overlap with another one. Events that only touch don't. */
 export function overlapping<T extends Times>(events: T[]): T[] {
   const spans = events.map(spanOf);
   return events.filter((_, index) =>
@@ -96,15 +96,15 @@ export function overlapping<T extends Times>(events: T[]): T[] {
 
 export interface Placed<T> extends Span {
   event: T;
-  /** Events at the same time share the width: its place from the start edge, and how many there are. */
+  /** Index of the column for the event, counted from the start edge, as overlapping events share the width. */
   lane: number;
   lanes: number;
 }
 
-/** By their start. */
+/** Places overlapping events in columns side by side, sorted by start. */
 export function sideBySide<T extends Times>(events: T[]): Placed<T>[] {
   const placed: Placed<T>[] = [];
-  /** Those that overlap one another, at least in a chain, and the end of the last one in each lane. */
+  /** The events that overlap one another, directly or through others. */
   let group: Placed<T>[] = [];
   let ends: number[] = [];
   for (const event of sortEventsByStartDate(events)) {
@@ -129,9 +129,9 @@ const between = (value: number, least: number, most: number) =>
   Math.max(least, Math.min(value, most));
 
 /**
- * The events after one of them was dropped at a time of day. On free time it moves alone. One that it would lie over makes room
- * once its middle is covered: it moves towards the place that was left, no further than it has to. Before that, the dropped event
- * stops at its edge. Where there isn't room for all, nothing moves, nor where one would make room that the server doesn't have yet.
+ * Moves an event to a time of day. Another event makes room once its middle is covered, by moving as little as possible
+ * towards the freed place; before that, the moved event stops at its edge. Nothing moves if there isn't room for all,
+ * or if a queued event would have to make room.
  */
 export function moveEvent<T extends Times>(
   events: T[],
@@ -143,7 +143,7 @@ export function moveEvent<T extends Times>(
   const from = spanOf(moved);
   const length = from.end - from.start;
   const wanted = between(minutesOf(clock), day.start, Math.max(day.start, day.end - length));
-  // an event that moves up moves down on a day that is turned upside down
+  // a move upwards is computed as a move downwards on a mirrored day
   const turn = ({ start, end }: Span): Span =>
     wanted < from.start ? { start: -end, end: -start } : { start, end };
 
@@ -182,7 +182,7 @@ export function moveEvent<T extends Times>(
   return isPossible ? arranged : events;
 }
 
-/** Whether no two events take place at the same time that didn't before. */
+/** Whether no two events overlap that didn't overlap before. */
 function areApart(before: Times[], after: Times[]): boolean {
   const [was, is] = [before.map(spanOf), after.map(spanOf)];
   return is.every((one, index) =>
@@ -191,8 +191,8 @@ function areApart(before: Times[], after: Times[]): boolean {
 }
 
 /**
- * The event after one of its ends was pulled to a time of day. It keeps at least a step, and grows neither into the next event
- * nor out of the day.
+ * Moves one end of an event to a time of day. The event keeps at least one step, and doesn't extend into the next event
+ * or out of the day.
  */
 export function resizeEvent<T extends Times>(
   events: T[],
@@ -215,7 +215,7 @@ export function resizeEvent<T extends Times>(
   return at(resized, { start: between(wanted, least, end - STEP), end });
 }
 
-/** One after the other from the beginning of the day, in the order given. */
+/** Places events one after another from the given time, in the given order. */
 export function backToBack<T extends Times>(events: T[], day: string, clock: string): T[] {
   let time = minutesOf(clock);
   return events.map((event) => {
@@ -226,8 +226,9 @@ export function backToBack<T extends Times>(events: T[], day: string, clock: str
 }
 
 /**
- * When a new event of so many minutes takes place: at the time that was asked for, or else in the first free stretch that is
- * longer, the first free step, or the first step of a full day. It ends when the next event begins, and with the day.
+ * The times of a new event of `minutes`: at the time asked for, or in the first free period that is longer, at the
+ * first free step, or at the first step of a full day. The event ends at the latest when the next one begins, or with
+ * the day.
  */
 export function newEventTimes(
   events: Times[],

@@ -39,7 +39,7 @@ import { calculateTotalStatistics } from './team-statistics';
 interface ScheduleDay {
   date: string;
   teams: TeamModel[];
-  /** Also those who are in a team. */
+  /** The company's field workers on that day, including those who are in a team. */
   members: MemberModel[];
   equipments: EquipmentModel[];
   freeTools: EquipmentModel[];
@@ -73,9 +73,8 @@ const noDay: ScheduleDay = {
 };
 
 /**
- * The crews of one day and their work. Its records are replaced, never changed in place. A change shows at once; when it is
- * refused the user is told, the old state comes back, and the day is asked for again. What colleagues have changed since the
- * user looked stays.
+ * The crews of one day and their events. Records are replaced, never changed in place. A change shows at once; if it is
+ * refused, the user is told, the old state returns, and the day is reloaded. Changes by colleagues are kept.
  */
 @Service()
 export class ScheduleService {
@@ -94,23 +93,23 @@ export class ScheduleService {
   );
 
   private readonly loaded = signal(noDay);
-  /** The number of the latest request for a day; only its answer counts. */
+  /** Number of the latest request for a day; answers to earlier ones are ignored. */
   private readonly request = signal(0);
   private readonly answered = signal(0);
   private readonly asking = signal(0);
-  /** How many of the user's changes have been answered. */
+  /** Number of the user's changes that the server has answered. */
   private answers = 0;
 
-  /** How far the user has scrolled on a day. */
+  /** The scroll position, and the day to which it belongs. */
   place?: { date: string; left: number; top: number };
-  /** "YYYY-MM-DD"; "" before the first day is loaded. */
+  /** The shown day, "YYYY-MM-DD"; "" before the first one is loaded. */
   readonly date = signal('');
   private readonly day = computed(() =>
     this.loaded().date === this.date() ? this.loaded() : noDay,
   );
 
   readonly teams = computed(() => this.own.shownIn(this.day().teams, this.date()));
-  /** Nothing is typed or on its way. */
+  /** Whether no change is waiting to be sent or being sent. */
   readonly isSettled = this.own.isSettled;
   readonly freeMembers = computed(() => this.inNoTeam('user', this.day().members));
   readonly freeEquipments = computed(() => this.inNoTeam('equipment', this.day().equipments));
@@ -121,7 +120,7 @@ export class ScheduleService {
   readonly totalHours = computed(() => this.totals().totalHours);
   readonly totalAmount = computed(() => this.totals().totalAmount);
 
-  /** Of a team's events, in their order. */
+  /** Colours for a team's events, in the order of the events. */
   readonly colors = [
     ...['#8FC06A', '#C5963B', '#8e44ad', '#e74c3c', '#16a085', '#2980b9'],
     ...['#e84393', '#e84393', '#6c5ce7', '#00b894', '#e17055'],
@@ -146,8 +145,8 @@ export class ScheduleService {
   // ── the day ──
 
   /**
-   * True once the day is there. Without network that is the one that was loaded last; any other is empty. The user is told
-   * when a day can't be loaded; a day that nobody waits for any more is dropped.
+   * Shows a day. Returns true once it is loaded, or without network if it was the last one loaded; another day is empty
+   * then. The user is told of a failure, unless they have opened another day.
    */
   async loadTeams(date = this.date()): Promise<boolean> {
     this.date.set(date);
@@ -166,7 +165,7 @@ export class ScheduleService {
     return true;
   }
 
-  /** Shows what colleagues have changed, and nothing else: what is the same isn't drawn again, and nobody hears of a failure. */
+  /** Shows what colleagues have changed. Unchanged records aren't redrawn, and the user isn't told of a failure. */
   async refresh(): Promise<void> {
     const [date, request] = [this.date(), this.request()];
     if (!date || this.answered() < request) return;
@@ -176,7 +175,7 @@ export class ScheduleService {
     this.loaded.update((before) => reuseParts(before, { ...day, teams }));
   }
 
-  /** Once more if a change of the user's was answered meanwhile: the reply may be from before it. */
+  /** Loads a day. It repeats the request if a change of the user was answered meanwhile, as the reply may be older. */
   private async askDay(date: string): Promise<Answer<unknown> & { day?: ScheduleDay }> {
     for (;;) {
       const { answers } = this;
@@ -188,7 +187,7 @@ export class ScheduleService {
     }
   }
 
-  /** With what the user has booked and the server doesn't have yet: its slot isn't free. */
+  /** Adds the user's queued bookings to the teams, so that their times aren't shown as free. */
   private async withBookings({ date, teams }: ScheduleDay): Promise<TeamModel[]> {
     let all = teams;
     for (const { item, note } of await this.work.read('post_requests').catch(() => [])) {
@@ -220,8 +219,8 @@ export class ScheduleService {
   }
 
   /**
-   * As much of an event as a schedule shows. A day may have hundreds, and each comes with all that is known of its project:
-   * to format that would take longer than all the rest.
+   * Converts only those fields of an event that the schedule shows. A day may have hundreds of events, each with all
+   * data of its project, and converting these would take longer than all the rest.
    */
   private eventModel(event: ScheduleEvent): ScheduleEventModel {
     const { client, workorder } = event;
@@ -240,7 +239,7 @@ export class ScheduleService {
     };
   }
 
-  /** The figures of the day's teams. Without them the teams keep those that they came with. */
+  /** Loads the figures of the day's teams. After a failure the teams keep the figures that they have. */
   async loadStatistics(): Promise<void> {
     const [date, before] = [this.date(), this.loaded()];
     const figures = await this.askFigures(date);
@@ -270,7 +269,10 @@ export class ScheduleService {
     );
   }
 
-  /** Who and what may join a team: free on all of its days. Nothing when that can't be told; the user has heard so. */
+  /**
+   * Members and equipment that are free on all days of a team. If they can't be loaded, the user is told, and the
+   * result is undefined.
+   */
   async getTeamFreeMembers(
     teamId: number,
   ): Promise<{ freeMembers: MemberModel[]; freeItems: EquipmentModel[] } | undefined> {
@@ -288,8 +290,8 @@ export class ScheduleService {
   // ── events ──
 
   /**
-   * `id` is the new event's, once the server has it. `seen`: the day's events when the user chose the time. If somebody has
-   * booked it since, or the same lines, the user is asked.
+   * Books an event, and returns its `id` once the server has created it. `seen` are the day's events when the user
+   * chose the time. If somebody has booked the time or the lines since, the user is asked.
    */
   async createEvent(
     event: NewEvent,
@@ -315,7 +317,7 @@ export class ScheduleService {
     return { outcome, id };
   }
 
-  /** Saves those of the events that have other times or other work than when the user saw them before. */
+  /** Saves the events whose times or lines differ from what the user saw before. */
   updateEvents(
     events: ScheduleEventModel[],
     seen = this.teams().flatMap((team) => team.events),
@@ -324,12 +326,12 @@ export class ScheduleService {
     return this.own.saveEvents(events, seen, date);
   }
 
-  /** Likewise, while the user still pulls at them: they are saved at the next pause. */
+  /** Saves changed events once the user pauses, for use while they are still dragging. */
   updateEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[]): void {
     this.own.saveEventsSoon(events, seen, this.date());
   }
 
-  /** Asks the user first. True when the event is gone, or will be. */
+  /** Deletes an event after asking the user. Returns true when the deletion is sent or queued. */
   async deleteEvent(id: number): Promise<boolean> {
     const date = this.date();
     const event = this.teams()
@@ -352,7 +354,7 @@ export class ScheduleService {
     return outcome !== 'failed';
   }
 
-  /** Who plans may also work in a crew: the device then has the event as a job. */
+  /** Deletes the jobs of deleted events from the device, as somebody who plans may also work in a crew. */
   private async forgetJobs(ids: number[]): Promise<void> {
     try {
       const jobs = await this.jobs();
@@ -364,7 +366,10 @@ export class ScheduleService {
 
   // ── teams ──
 
-  /** A team without `_id` is a new one, for `date`. `seen`: as it was when the user began. The day is loaded again. */
+  /**
+   * Saves a team, or creates it for `date` if it has no `_id`, and reloads the day. `seen` is the team when the user
+   * began.
+   */
   async saveTeam(
     team: EditedTeam,
     date = this.date(),
@@ -381,7 +386,7 @@ export class ScheduleService {
     return outcome;
   }
 
-  /** True when the team is on these days now, or will be. */
+  /** Copies a team to other days. Returns true when that is done or queued. */
   async copyTeam(teamId: number, dates: string[]): Promise<boolean> {
     let warning: string | undefined;
     const body = { crew_id: teamId, date: dates.join('|') };
@@ -395,7 +400,10 @@ export class ScheduleService {
     return !warning;
   }
 
-  /** Asks the user first. True when the team is gone, or will be; its people are free then. */
+  /**
+   * Deletes a team after asking the user, so that its members are free. Returns true when the deletion is sent or
+   * queued.
+   */
   async deleteTeam(teamId: number): Promise<boolean> {
     const date = this.date();
     const team = this.teams().find(({ _id }) => _id === teamId);
@@ -419,7 +427,10 @@ export class ScheduleService {
     return true;
   }
 
-  /** Saved when the user pauses. Gives the hours as they count: never below zero. */
+  /**
+   * Changes a team's man-hours, and saves them when the user pauses. Returns the accepted value, which is never
+   * negative.
+   */
   changeTeamHours(team: TeamModel, hours: number): number {
     const manHours = Math.max(0, Number(hours) || 0);
     const date = this.date();
@@ -435,7 +446,7 @@ export class ScheduleService {
     return manHours;
   }
 
-  /** Saved when the user pauses. `seen`: what stood in the fields before. */
+  /** Changes a team's notes, and saves them when the user pauses. `seen` are the notes before the change. */
   changeTeamNotes({ _id: id }: TeamModel, notes: CrewNotes, seen: CrewNotes): void {
     const date = this.date();
     const bodyOf = ({ note, hiddenNote }: CrewNotes) => ({
@@ -454,7 +465,7 @@ export class ScheduleService {
     });
   }
 
-  /** Nobody changes a locked team, nor its events. */
+  /** Locks or unlocks a team. Nobody can change a locked team or its events. */
   lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
     const locked = lockOf(isLocked);
     return this.own.save({
@@ -465,7 +476,7 @@ export class ScheduleService {
     });
   }
 
-  /** Free by what the teams show, so that nobody is booked twice while changes wait to be sent. */
+  /** Filters out what is in a team already, including unsent changes, so that nothing is booked twice. */
   private inNoTeam<T extends { _id?: number | null }>(type: TeamItem['type'], all: T[]): T[] {
     const taken = new Set(itemsOf(type, this.teams()).map(({ _id }) => _id));
     return all.filter(({ _id }) => !_id || !taken.has(_id));
@@ -476,7 +487,7 @@ export class ScheduleService {
     this.loaded.update((day) => ({ ...day, teams: withChange(day.teams, show) }));
   }
 
-  /** Unless the user has gone on to another day, or there is no network. */
+  /** Reloads the day, unless the user has opened another or there is no network. */
   private async reload(date: string): Promise<void> {
     if (date === this.date() && this.config.online()) await this.loadTeams(date);
   }

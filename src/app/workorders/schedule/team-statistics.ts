@@ -1,6 +1,6 @@
 import { cents } from '../../core/money';
 
-/** Those of a `TeamModel`. */
+/** The figures of a `TeamModel` from which statistics are computed. */
 export interface Figures {
   amount?: number;
   manHours?: number | null;
@@ -8,11 +8,11 @@ export interface Figures {
   estimatedHours?: number | null;
 }
 
-/** What a team does on a day beside what it could do. Without an estimate there is nothing to compare. */
+/** What a team earns on a day compared with the estimate. Without an estimate, the `estimate…` fields are missing. */
 export interface TeamStatistics {
-  /** Whole percents of the estimated amount that are booked. */
+  /** Booked amount as a whole percentage of the estimated amount. */
   perc: number;
-  /** Money for each man-hour. */
+  /** Booked amount per man-hour. */
   manHourly: number;
   estimateManHourly?: number;
   estimatePerc?: number;
@@ -34,7 +34,7 @@ export function calculateTeamStatistics(team: Figures): TeamStatistics {
   };
 }
 
-/** Of a day. The hours of a team for which nothing is booked don't count. */
+/** Total hours and amount of a day. Hours of teams without a booked amount don't count. */
 export function calculateTotalStatistics(teams: Figures[]) {
   const hours = teams
     .filter(({ amount = 0 }) => amount > 0)

@@ -6,7 +6,7 @@ import { MoneyPipe } from '../../signin/format/money.pipe';
 import { type Language, languageTags } from '../../signin/language';
 import { WorkorderService } from '../workorder.service';
 
-/** One for each language: making it takes longer than drawing a row. */
+/** Cached formatters by language, as creating one takes longer than drawing a row. */
 const ages: Partial<Record<Language, Intl.RelativeTimeFormat>> = {};
 
 function ageIn(language: Language, days: number): string {
@@ -15,7 +15,7 @@ function ageIn(language: Language, days: number): string {
   return ages[language].format(-days, 'day');
 }
 
-/** A row of the work orders that a search has found. Its number opens the project. */
+/** A work order in a list of search results. Its number opens the project. */
 @Component({
   selector: 'found-workorder',
   imports: [MoneyPipe, TranslatePipe],
@@ -58,13 +58,13 @@ export class FoundWorkorderComponent {
   private readonly workorders = inject(WorkorderService);
 
   readonly workorder = input.required<WorkorderRow>();
-  /** For a list whose entries open in their places. */
+  /** Whether the row is unfolded, in a list whose rows unfold. */
   readonly isOpen = input<boolean>();
   readonly opened = output<void>();
-  /** The project is shown now. */
+  /** Emits when the user leaves for the project. */
   readonly left = output<void>();
 
-  /** "33 days ago". */
+  /** Age of the work order, such as "33 days ago". */
   protected readonly age = computed(() =>
     ageIn(this.config.lang(), Number(this.workorder().days_from_creation) || 0),
   );

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 
-/** Stands above the work orders that were found before. */
+/** Tells that a search for work orders has failed, above the previous results. */
 @Component({
   selector: 'search-failure',
   imports: [IconComponent, TranslatePipe],

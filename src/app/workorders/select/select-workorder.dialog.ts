@@ -35,7 +35,7 @@ import { WorkorderSummaryComponent } from './workorder-summary.component';
 
 const FILTERS = 'workorderSelectFilters';
 
-/** Finds a work order and hands it to the opener, with the lines that are `checked`. */
+/** Finds a work order, and passes it to the opener with its `checked` lines. */
 @Component({
   selector: 'select-workorder-modal',
   imports: [
@@ -70,18 +70,18 @@ export class SelectWorkorderModalComponent {
   readonly close = input.required<() => void>();
 
   protected readonly filters = signal<WorkorderFilters>(this.saved.getFilters(FILTERS));
-  /** The panel's own copy while it is open. */
+  /** The filters while they are edited; undefined when the filter panel is closed. */
   protected readonly edited = signal<WorkorderFilters | undefined>(undefined);
 
-  /** The entry that is open; its work order follows. */
+  /** Id of the unfolded row, whose work order may still be loading. */
   protected readonly selectedId = signal<number | undefined>(undefined);
   private readonly loaded = signal<WorkorderModel | undefined>(undefined);
-  /** None while a newer search doesn't list it. */
+  /** The work order of the unfolded row; undefined while a newer search doesn't list it. */
   protected readonly selectedWorkorder = computed(() => {
     const isListed = this.store.workorders().some(({ id }) => id === this.selectedId());
     return isListed ? this.loaded() : undefined;
   });
-  /** Lines that the user has checked, also of work orders that were chosen before. */
+  /** Ids of the lines that the user has checked, including those of previously chosen work orders. */
   private readonly checked = new Set<number | undefined>();
 
   protected readonly searched = {
@@ -123,7 +123,7 @@ export class SelectWorkorderModalComponent {
     this.edited.set(undefined);
   }
 
-  /** Whoever chooses the same again takes the choice back. */
+  /** Unfolds a work order's row, or folds it if it was open. */
   protected async selectWorkorder(id: number): Promise<void> {
     const isSame = id === this.selectedId();
     this.selectedId.set(isSame ? undefined : id);

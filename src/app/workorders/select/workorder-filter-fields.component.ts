@@ -14,7 +14,7 @@ import { UserService } from '../../signin/user.service';
 import { CREW_SPECIALISTS } from '../schedule/appointment/crew-specialists';
 import type { WorkorderFilters } from '../workorder-filters';
 
-/** The filters by which a work order is found for a crew's day. Each change gives a new record. */
+/** The filters for finding a work order for a crew's day. Each change emits a new record. */
 @Component({
   selector: 'workorder-filter-fields',
   imports: [
@@ -96,7 +96,7 @@ export class WorkorderFilterFieldsComponent {
   private readonly users = inject(UserService);
 
   readonly filters = model.required<WorkorderFilters>();
-  /** One field for the whole catalogue, and one for the brands. */
+  /** Whether there is a filter for brands, and a single one for services, products and bundles. */
   readonly withBrands = input(false);
 
   protected readonly selects = computed(() => {

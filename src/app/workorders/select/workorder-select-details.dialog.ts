@@ -9,7 +9,7 @@ import { checkedIds, isServiceSelectable } from '../schedule/appointment/items/b
 import { WorkorderService } from '../workorder.service';
 import { WorkorderSummaryComponent } from './workorder-summary.component';
 
-/** A work order that was found for a crew's day. Its checked lines go to the appointment. */
+/** Shows a work order that was found for a crew's day. Its checked lines are passed to the appointment. */
 @Component({
   selector: 'workorder-select-details',
   imports: [TranslatePipe, WorkorderSummaryComponent],
@@ -41,7 +41,7 @@ export class WorkorderSelectDetailsModalComponent implements OnInit {
   private readonly workorders = inject(WorkorderService);
 
   readonly workorderId = input.required<number>();
-  /** Of the event that is being planned. */
+  /** Id of the team for which an event is being planned. */
   readonly team_id = input.required<string>();
   readonly date = input.required<string>();
   readonly start_time = input.required<string>();

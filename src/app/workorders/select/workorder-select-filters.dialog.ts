@@ -6,7 +6,7 @@ import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderFilterFieldsComponent } from './workorder-filter-fields.component';
 import { keepInput } from '../../formengine/kept-input.effect';
 
-/** The filters of the selection screen. Nothing but the dialog's own copy changes until they are applied. */
+/** Edits the filters for choosing a work order, on a copy until the user applies them. */
 @Component({
   selector: 'app-workorder-select-filters',
   imports: [TranslatePipe, WorkorderFilterFieldsComponent],

@@ -39,7 +39,7 @@ const FILTERS = 'workorderSelectFilters';
 const CAMERA = 'woSelectCameraConfig';
 const TYPING_PAUSE = 500;
 
-/** Finds the work order for a crew's day. Team, day and time in the address go on to the appointment. */
+/** Finds a work order for a crew's day. The URL's team, day and time are passed on to the appointment. */
 @Component({
   selector: 'workorder-select',
   imports: [
@@ -71,7 +71,7 @@ export class WorkorderSelectComponent {
 
   protected readonly filters = signal<WorkorderFilters>({});
   protected readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
-  /** What the device has kept for the screen is here. */
+  /** Whether the screen's stored filters and map position were read. */
   protected readonly isReady = signal(false);
   protected readonly isLoading = computed(() => !this.isReady() || this.store.filtering());
   protected readonly hasMap = computed(() => this.isReady() && this.store.total() > 0);
@@ -106,7 +106,7 @@ export class WorkorderSelectComponent {
     this.search();
   }
 
-  /** `isForced`: also when the same was asked for before. */
+  /** Searches for work orders. `isForced` repeats the last search even if the filters are the same. */
   protected search(isForced = false): void {
     this.store.filter(this.filters(), isForced);
   }

@@ -8,7 +8,7 @@ import { crewsNeeded, WorkorderModel } from '../../signin/models/workorder.model
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import { SelectWorkorderItemsComponent } from '../schedule/appointment/items/select-workorder-items.component';
 
-/** What one needs to know of a work order to plan it, and its lines, to choose from. */
+/** Shows what is needed to plan a work order, and its lines to choose from. */
 @Component({
   selector: 'workorder-summary',
   imports: [
@@ -68,9 +68,9 @@ import { SelectWorkorderItemsComponent } from '../schedule/appointment/items/sel
 export class WorkorderSummaryComponent {
   protected readonly config = inject(ConfigService);
 
-  /** The choice is the `checked` of its lines. */
+  /** The work order. The user's choice is stored in the `checked` of its lines. */
   readonly workorder = input.required<WorkorderModel>();
-  /** The line that the user has checked or unchecked by itself. */
+  /** Emits a line that the user has checked or unchecked individually. */
   readonly checkedService = output<BookableLine>();
 
   protected readonly team = computed(() => crewsNeeded(this.workorder()));

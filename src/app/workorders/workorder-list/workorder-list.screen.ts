@@ -22,7 +22,7 @@ import { WorkorderService } from '../workorder.service';
 
 const MAP = '/estimator/workorder/map';
 
-/** The company's work orders; without network those on the device, or those that wait to be made. */
+/** Lists the company's work orders; without network, those on the device, or those that are queued. */
 @Component({
   selector: 'workorder-list',
   imports: [
@@ -50,7 +50,7 @@ export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel>
 
   protected readonly map = MAP;
 
-  /** Only without network. */
+  /** Whether the list shows queued work orders, which the user can choose only without network. */
   protected readonly showsPending = linkedSignal({
     source: this.config.online,
     computation: () => false,
@@ -88,7 +88,7 @@ export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel>
     return !!estimator && estimator.fullName !== 'Not assigned';
   }
 
-  /** The server gives no more than the name of the estimator. */
+  /** Colour of a work order's estimator, found by name, as the server doesn't send the id. */
   protected colorOf({ estimator }: WorkorderModel): string {
     return this.users.estimators().find(({ name }) => name === estimator?.fullName)?.color ?? '';
   }

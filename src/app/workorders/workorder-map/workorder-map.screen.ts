@@ -21,7 +21,7 @@ import { WorkorderMapService, type WorkorderPin } from './workorder-map.service'
 
 const LIST = '/estimator/workorder/list';
 
-/** The work orders on the map. A tap on one opens its project. */
+/** Shows the work orders on a map. A tap on a pin opens the project. */
 @Component({
   selector: 'app-workorder-map',
   imports: [

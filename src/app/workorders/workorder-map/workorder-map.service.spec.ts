@@ -9,7 +9,7 @@ import { WorkorderMapService } from './workorder-map.service';
 
 const page = (number: number) => `/workorders/list/${number}/100`;
 
-/** Work orders from the first id on. */
+/** A reply with `count` work orders, whose ids begin with `first`. */
 const rows = (count: number, first = 1, more: Partial<WorkorderRow> = {}) => ({
   status: true,
   data: Array.from({ length: count }, (_, place) => ({

@@ -14,17 +14,19 @@ export interface WorkorderPin extends StoredMetaData {
 }
 
 const PAGE_SIZE = 100;
-/** Milliseconds between two pages. */
+/** Milliseconds between the requests for two pages. */
 const PAUSE = 250;
-/** Milliseconds after which the second page doesn't wait for the map any longer: it may be out of sight. */
+/**
+ * Milliseconds after which the second page is requested although the map hasn't drawn the first, as it may be hidden.
+ */
 const LONGEST_DRAWING = 5000;
 
-/** A phone that had no position has sent 0.1, 0.1. */
+/** Whether a work order has a real position. Phones without a position have sent 0.1, 0.1. */
 const hasPlace = ({ latitude, longitude }: WorkorderRow) =>
   [latitude, longitude].every((degrees) => Number(degrees) && Number(degrees) !== 0.1);
 
 /**
- * The work orders that pass a filter, as rows and as markers. The screens that search for work orders share it: each hands
+ * Loads the work orders that pass a filter, as rows and as markers. The search screens share this service: each passes
  * its filters to `filter`, and calls `stop` when it closes.
  */
 @Service()
@@ -32,23 +34,25 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   private readonly ask = inject(AskService);
   private readonly tags = inject(TagsService);
 
-  /** Those that have a position. While others are being asked for, they stay. */
+  /** The found work orders that have a position. They stay while a new search is loading. */
   readonly workorders = signal<WorkorderRow[]>([]);
-  /** Another object for each list that begins anew. */
+  /** A new object whenever a new list begins. */
   readonly beginning = signal({});
-  /** The first page of a filter is awaited. */
+  /** Whether the first page of a search is loading. */
   readonly filtering = signal(false);
-  /** Why the last filter brought nothing, or not all. */
+  /** Why the last search failed, or is incomplete. */
   readonly failure = signal<Answer<unknown> | undefined>(undefined);
-  /** How many work orders the map shows. */
+  /** Number of work orders on the map. */
   readonly total = computed(() => this.markers().filter(({ id }) => id !== 'office').length);
 
-  /** The map has drawn its markers, or can't. The second page waits for that, so that the first one shows soon. */
+  /**
+   * Emits when the map has drawn its markers, or can't. The second page waits for it, so that the first one shows soon.
+   */
   readonly pinsShown$ = new Subject<void>();
 
-  /** The request whose work orders are here or on their way; none when it must be sent again. */
+  /** The last request as JSON, to recognise a repeated search; "" when it must be sent again. */
   private request = '';
-  /** The run whose pages are being asked for; 0 when there is none. */
+  /** Id of the search whose pages are being loaded; 0 when there is none. */
   private filteringId = 0;
   private lastId = 0;
 
@@ -63,7 +67,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     merge(this.core.on('serverChanged'), this.core.on('sync')).subscribe(() => (this.request = ''));
   }
 
-  /** Asks for the work orders page by page, unless they are here or on their way. With `force` in any case. */
+  /** Loads the work orders that pass the filters, page by page. An unchanged search is repeated only with `force`. */
   filter(filters: WorkorderFilters, force = false): void {
     const body = workorderSearchBody(filters, (name) => this.tags.tagByName(name)?.id);
     const request = JSON.stringify(body);
@@ -75,7 +79,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     void this.load(body, this.filteringId);
   }
 
-  /** Drops what is on its way. The same filter is asked for again the next time. */
+  /** Cancels the current search. The same filters are loaded again next time. */
   stop(): void {
     if (!this.filteringId) return;
     this.filteringId = 0;

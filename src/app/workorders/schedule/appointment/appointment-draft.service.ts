@@ -5,17 +5,17 @@ import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import { UxService } from '../../../signin/ux.service';
 
 export interface AppointmentDraft {
-  /** Only those that the user has changed, and the new one. */
+  /** The new event, and those that the user has changed. */
   events: ScheduleEventModel[];
-  /** The changed ones as the user saw them before. */
+  /** The changed events as they were when the user began. */
   seen: ScheduleEventModel[];
 }
 
 const nameOf = (teamId: number, date: string) => `appointment ${teamId} ${date}`;
 
 /**
- * What the user hasn't saved yet of a crew's day. It is there again when they step back from a work order's profile or PDF,
- * when they come with a work order that they have chosen, and after a restart; whoever opens the day anew finds it as it is.
+ * Unsaved changes of a crew's day. They are restored when the user returns from a work order's profile or PDF or with a
+ * chosen work order, and after a restart; otherwise the day opens as it was saved.
  */
 @Service()
 export class AppointmentDraftService {

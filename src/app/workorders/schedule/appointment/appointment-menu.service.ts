@@ -8,14 +8,14 @@ import type { WorkorderModel } from '../../../signin/models/workorder.model';
 import { WorkorderService } from '../../workorder.service';
 import { visitMail } from './visit-mail';
 
-/** What can be done with a booked event. */
+/** The menu of a booked event. */
 @Service()
 export class AppointmentMenuService {
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly workorders = inject(WorkorderService);
 
-  /** Of an event whose work order was deleted, `workorder` is missing: it can only be deleted too. */
+  /** Opens the menu of an event. `workorder` is missing if it was deleted; then the event can only be deleted. */
   eventMenu(
     event: ScheduleEventModel,
     workorder: WorkorderModel | undefined,

@@ -3,14 +3,14 @@ import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import { changedEvents, timesOf } from '../event-changes';
 import { at, minutesOf, overlapping, spanOf } from '../schedule-times';
 
-/** What the address asks for. */
+/** What the URL of the appointment screen asks for. */
 export interface AppointmentRequest {
   teamId: number;
-  /** "YYYY-MM-DD"; without it today. */
+  /** The day as "YYYY-MM-DD"; today if missing. */
   date?: string;
-  /** An event that is booked already. Without it a new one is made. */
+  /** Id of a booked event to open; 0 to create a new one. */
   eventId: number;
-  /** Of a new event: its work order, its start as "HH:mm", and the lines that are checked from the start. */
+  /** Id of the work order for a new event. */
   workorderId: number;
   startTime?: string;
   services: number[];
@@ -29,9 +29,12 @@ export function readRequest(query: ParamMap): AppointmentRequest {
   };
 }
 
-/** What a step of the browser's history knows of the way to it. */
+/** State of a browser history entry on the way to an appointment. */
 export interface BookingStep {
-  /** How many steps the schedule lies behind. Missing when the user came from elsewhere. */
+  /**
+   * How many entries of the browser's history lie between here and the schedule; missing if the user came from
+   * elsewhere.
+   */
   fromSchedule?: number;
 }
 
@@ -39,14 +42,14 @@ export const nextStep = ({ fromSchedule }: BookingStep): BookingStep => ({
   fromSchedule: fromSchedule && fromSchedule + 1,
 });
 
-/** The id of the event that isn't saved yet. */
+/** Temporary id of the event that isn't saved yet. */
 export const NEW_EVENT = 0;
 
 export const isNew = ({ _id }: ScheduleEventModel): boolean => _id === NEW_EVENT;
 
 export type Side = 'start' | 'end';
 
-/** The event with one of its ends at another time of day. An end that passes the other one takes its place. */
+/** Moves an end of an event to another time of day. If it passes the other end, the two swap. */
 export function pullSide(
   event: ScheduleEventModel,
   side: Side,
@@ -60,7 +63,7 @@ export function pullSide(
   return { event: moved, side: time < fixed ? 'start' : 'end' };
 }
 
-/** The events at the same time as others, once the user has made one of them so. */
+/** The overlapping events, if the user has caused an overlap that wasn't saved before. */
 export function clashes(
   events: ScheduleEventModel[],
   saved: ScheduleEventModel[],
@@ -71,14 +74,17 @@ export function clashes(
   return found.every(isSaved) ? [] : found;
 }
 
-/** The event had work, or has a work order to choose from, and nothing is checked. */
+/** Whether an event has no checked lines, although it had some or its work order has some to choose. */
 export function lacksServices(event: ScheduleEventModel, saved: ScheduleEventModel[]): boolean {
   if (event.servicesId?.length) return false;
   if (isNew(event)) return !!event.workorder;
   return !!saved.find(({ _id }) => _id === event._id)?.servicesId?.length;
 }
 
-/** The key of what keeps the day from being saved. A new event without work may be left out if `canLeaveOut`. */
+/**
+ * The translation key of what prevents the day from being saved. With `canLeaveOut`, a new event without a work order
+ * is ignored.
+ */
 export function saveFault(
   events: ScheduleEventModel[],
   saved: ScheduleEventModel[],

@@ -1,4 +1,4 @@
-/** The specialists by whom work orders can be filtered. Every company has them under these ids. */
+/** The specialists by whom work orders can be filtered. Their ids are the same for all companies. */
 export const CREW_SPECIALISTS: readonly { readonly id: number; readonly name: string }[] = [
   { id: 1, name: 'CL0' },
   { id: 3, name: 'CL1' },

@@ -16,7 +16,7 @@ import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import { clockAt, clockOf, minutesOf, spanOf, STEP } from '../schedule-times';
 import { pullSide, Side } from './appointment-plan';
 
-/** A crew's day as a line, with a pin at each end of the selected event. */
+/** Shows a crew's day as a line, with a handle at each end of the selected event. */
 @Component({
   selector: 'slider',
   imports: [DateFormatPipe, TranslatePipe],
@@ -73,14 +73,14 @@ export class SliderComponent {
 
   readonly events = input.required<ScheduleEventModel[]>();
   readonly selectedEventId = input<ScheduleEventModel['_id']>();
-  /** Those at the same time as others. */
+  /** The events that overlap with others. */
   readonly overlapping = input<ScheduleEventModel[]>([]);
   readonly colourOf = input.required<(event: ScheduleEventModel) => string | undefined>();
-  /** The selected event at its new time. */
+  /** Emits the selected event with its new times. */
   readonly moved = output<ScheduleEventModel>();
 
   protected readonly sides: Side[] = ['start', 'end'];
-  /** The end that is dragged. */
+  /** The end of the event that is being dragged. */
   private held?: Side;
 
   protected readonly steps = this.config.timeSteps;
@@ -111,7 +111,9 @@ export class SliderComponent {
   protected readonly selectedBar = computed(() =>
     this.bars().find(({ id }) => id === this.selectedEventId()),
   );
-  /** The selected event as the user has moved it: a busy device takes the next key or move before it draws the last one. */
+  /**
+   * The selected event with the user's latest change, as a busy device handles the next key or move before it redraws.
+   */
   private readonly latest = linkedSignal(() => this.selectedBar()?.event);
 
   protected handleMouseDown(event: PointerEvent, side: Side): void {
@@ -141,7 +143,7 @@ export class SliderComponent {
     if (first <= time && time <= last) this.pull(side, time);
   }
 
-  /** The whole step that is nearest to a place on the screen. */
+  /** Minutes since midnight of the step that is nearest to a horizontal position on the screen. */
   private findStep(clientX: number): number {
     const { left, right, width } = this.line().nativeElement.getBoundingClientRect();
     const part = (this.isRightToLeft() ? right - clientX : clientX - left) / width;
@@ -150,7 +152,7 @@ export class SliderComponent {
     return first + steps * STEP;
   }
 
-  /** Gives the end that moves from now on: it may have passed the other one. */
+  /** Moves an end of the selected event, and returns the end that moves from now on, as they may have swapped. */
   private pull(side: Side, time: number): Side {
     const latest = this.latest();
     if (!latest || spanOf(latest)[side] === time) return side;

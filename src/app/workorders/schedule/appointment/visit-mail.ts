@@ -15,8 +15,8 @@ const TEMPLATES = {
 };
 
 /**
- * What the dialog "email" needs to write to a client about a crew's visit, besides `mail`. The server sets the work order to
- * pending once the e-mail is sent.
+ * Inputs of the dialog "email" for a message to a client about a crew's visit, besides `mail`. The server sets the work
+ * order to pending once the e-mail is sent.
  */
 export const visitMail = (estimate: number | undefined, wo_id: number | undefined) => ({
   templates: TEMPLATES,

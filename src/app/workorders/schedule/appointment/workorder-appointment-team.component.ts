@@ -52,8 +52,8 @@ const SCHEDULE = '/estimator/schedule';
 type EventId = ScheduleEventModel['_id'];
 
 /**
- * The day of a crew: a new event for a work order, or those that are booked, with their times and lines. Nothing changes for
- * others before it is saved.
+ * Plans the day of a crew: a new event for a work order, or the booked ones, with their times and lines. Nothing is
+ * sent before the user saves the day.
  */
 @Component({
   selector: 'workorder-appointment-team',
@@ -85,7 +85,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
 
-  /** Its events are read once: what the user does with them here stays while the day is loaded again. */
+  /** The crew. Its events are read once, so that the user's changes stay when the day is reloaded. */
   readonly team = input.required<TeamModel>();
   readonly request = input.required<AppointmentRequest>();
 
@@ -93,27 +93,27 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private date = '';
   private readonly saved = signal<ScheduleEventModel[]>([]);
-  /** Of the other crews, as the user has seen them. */
+  /** The other crews' events, as the user has seen them. */
   private others: ScheduleEventModel[] = [];
-  /** By their start. */
+  /** The crew's events, sorted by start. */
   protected readonly events = signal<ScheduleEventModel[]>([]);
   private readonly selectedId = signal<EventId>(undefined);
   protected readonly selectedEvent = computed(() =>
     this.events().find(({ _id }) => _id === this.selectedId()),
   );
   protected readonly clashing = computed(() => clashes(this.events(), this.saved()));
-  /** In the order in which the events came; a new one is the last. */
+  /** Ids of the events in the order in which they were added, which decides their colours. */
   private places: EventId[] = [];
   protected readonly colourOf = ({ _id }: ScheduleEventModel): string | undefined =>
     this.schedule.colors[this.places.indexOf(_id)];
 
-  /** Whether a new event without a work order is left out when the day is saved. */
+  /** Whether a new event without a work order is ignored when the day is saved. */
   private allowSaveWithUnselectedWO = true;
   protected readonly saveInProgress = signal(false);
   protected readonly isShowCrewLeaderDetails = signal(false);
-  /** The draft is being read, or the new event waits for its work order. */
+  /** Whether the draft is being read, or the new event's work order is loading. */
   protected readonly isPreparing = signal(true);
-  /** The address names an event or a work order that can't be had. */
+  /** Whether the event or the work order in the URL isn't available. */
   protected readonly isMissing = signal(false);
 
   protected readonly crew = computed(() => {
@@ -132,7 +132,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private readonly loaded = signal<Record<number, WorkorderModel | undefined>>({});
   protected readonly workorder = computed(() => this.loaded()[this.selectedId() ?? -1]);
-  /** How many are on their way. */
+  /** Number of work orders that are being loaded. */
   protected readonly loading = signal(0);
   protected readonly appointmentItems = computed(
     (): BookableLine[] => this.workorder()?.estimate?.items ?? [],
@@ -172,11 +172,11 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   });
 
   private readonly typed = new Map<string, () => void>();
-  /** The notes as they were before the user typed, by the same keys. */
+  /** Notes as they were before the user typed, by the same keys as `typed`. */
   private readonly notesBefore = new Map<string, string>();
 
   constructor() {
-    // who leaves right after typing, or puts the phone away, has typed it all the same
+    // notes are also sent when the user leaves the screen or the app right after typing
     const sendTyped = () => this.typed.forEach((send) => send());
     const unsubscribe = inject(APP_LIFE).onActive((isActive) => !isActive && sendTyped());
     this.destroyRef.onDestroy(() => {
@@ -219,7 +219,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   // ── events ──
 
-  /** With the times of the draft, and with its lines if it is for the same work order. */
+  /** Adds the new event, with the draft's times, and with its lines if it is for the same work order. */
   private async pushNewEvent(draft?: ScheduleEventModel): Promise<void> {
     const { workorderId, startTime, services: asked } = this.request();
     const isSame = !!workorderId && draft?.workorder?._id === workorderId;
@@ -245,7 +245,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.selectedId.set(NEW_EVENT);
   }
 
-  /** A work order that the device didn't have comes with the network. */
+  /** Loads a work order that was missing on the device, now that there is a network. */
   private async loadMissing(): Promise<void> {
     if (this.loading()) return;
     const event = this.selectedEvent();
@@ -276,7 +276,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const event = this.selectedEvent();
     const lines = this.appointmentItems().map(({ _id }) => _id!);
     const before = (event?.servicesId ?? []).filter((id) => lines.includes(id));
-    // the list also tells what it starts with
+    // the list also emits its initial choice
     const isSame = before.length === ids.length && before.every((id) => ids.includes(id));
     if (event && !isSame) this.replace({ ...event, servicesId: ids });
   }
@@ -312,7 +312,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.loading.update((count) => count + 1);
     const workorder = await this.workorders.fetch(id);
     this.loading.update((count) => count - 1);
-    // after a second tap it comes twice, and the user may have checked lines in the first one
+    // after a double tap the work order arrives twice, and the user may have checked lines of the first one
     const known = this.loaded()[eventId];
     if (known || !workorder) return known;
     for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
@@ -339,7 +339,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     void this.router.navigate(path, { state: nextStep(this.step()) });
   }
 
-  /** Sent when the user pauses. The notes are the work order's, whichever of its events shows them. */
+  /** Changes a note, and saves it when the user pauses. It belongs to the work order, so all events of that show it. */
   protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
     const { _id: id, [field]: shown } = this.workorder()!;
     const key = `${field} ${id}`;
@@ -376,7 +376,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.saveInProgress.set(false);
   }
 
-  /** False when the server has refused the new event. What it has taken is an event like the others from then on. */
+  /** Saves the new event, which is a normal event from then on. Returns false when the server refuses it. */
   private async create(): Promise<boolean> {
     const event = this.events().find(isNew);
     const { teamId, startDate, endDate, servicesId, workorder } = event ?? {};
@@ -401,7 +401,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     return true;
   }
 
-  /** So that a reload, or a step back to here, doesn't make another new event. */
+  /** Puts the id of the created event into the URL, so that a reload or a step back doesn't create another. */
   private nameInAddress(id: number): void {
     const address = this.router.parseUrl(this.router.url);
     address.queryParams['event_id'] = id;
@@ -420,7 +420,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     return this.schedule.teams().flatMap((team) => (isOther(team) ? team.events : []));
   }
 
-  /** What colleagues have made of the crew's day, but for the events that the user has changed too. */
+  /** Shows what colleagues have changed in the crew's day, except in events that the user has changed too. */
   private showNews(): void {
     const { _id: id } = this.team();
     const team = this.schedule.teams().find(({ _id }) => _id === id);
@@ -454,7 +454,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.ux.historyBack();
   }
 
-  /** What is booked is no step to go back to, nor is the selection of its work order. */
+  /** Returns to the schedule, and removes the booking and the choice of its work order from the browser's history. */
   private async leave(): Promise<void> {
     // who has gone on to another screen stays there
     if (this.destroyRef.destroyed) return;

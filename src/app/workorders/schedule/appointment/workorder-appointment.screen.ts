@@ -21,7 +21,7 @@ import { ScheduleService } from '../schedule.service';
 import { readRequest } from './appointment-plan';
 import { WorkorderAppointmentTeamComponent } from './workorder-appointment-team.component';
 
-/** Books a work order for a crew, or changes the crew's day. The address names the crew and the day. */
+/** Books a work order for a crew, or changes the crew's day. The URL names the crew and the day. */
 @Component({
   selector: 'workorder-appointment',
   imports: [

@@ -33,21 +33,21 @@ import { ScheduleService } from '../schedule.service';
 import { eventColours } from './event-colours';
 import { EventGestures, Part } from './event-gestures';
 
-/** Steps: a box that isn't higher has one line of text. */
+/** Height in steps up to which an event has room for only one line of text. */
 const LOW = 2;
 
-/** A free step or an event that was tapped. */
+/** The free step or event that the user has tapped. */
 export type Opened = Partial<Pick<ScheduleEventModel, '_id' | 'startDate' | 'workorderId'>>;
 
 interface Pulled {
   id: number;
   part: Part;
   steps: number;
-  /** The crew's events when the user began. */
+  /** The crew's events when the user began to drag. */
   seen: ScheduleEventModel[];
 }
 
-/** A crew's day: its events, each at its own time, and the free steps between them. */
+/** Shows a crew's day: its events at their times, and the free steps between them. */
 @Component({
   selector: 'crew-column',
   imports: [IconComponent, MoneyPipe, TranslatePipe],
@@ -60,23 +60,26 @@ export class CrewColumnComponent {
   private readonly schedule = inject(ScheduleService);
 
   readonly team = input.required<TeamModel>();
-  /** What the grid shows of the day, in minutes. */
+  /** The part of the day that the grid shows, in minutes since midnight. */
   readonly hours = input.required<Span>();
-  /** A time of day as the company writes it. */
+  /** Formats a time of day as the company writes it. */
   readonly label = input.required<(clock: string) => string>();
-  /** Whether the first frame of the day shows it. */
+  /** Whether the column is visible when the day opens. Others are drawn after the first frame. */
   readonly isInSight = input(true);
-  /** The event that can be moved and pulled. */
+  /** Id of the event that can be moved and resized. */
   readonly selected = model<number>();
   readonly opened = output<Opened>();
 
   private readonly isDayShown = firstFrameShown();
   private readonly pulled = signal<Pulled | undefined>(undefined);
 
-  /** New figures of the team leave them as they are, and so does a day that is loaded while the user pulls at an event. */
+  /**
+   * The crew's events. They stay the same while the user drags one, even if the day is reloaded, and when only the
+   * crew's figures change.
+   */
   private readonly booked = computed(() => this.pulled()?.seen ?? this.team().events);
 
-  /** The events as they would be if the user let go now. */
+  /** The events as they would be if the user dropped the dragged one now. */
   private readonly events = computed(() => {
     const events = this.booked();
     const pulled = this.pulled();
@@ -138,7 +141,7 @@ export class CrewColumnComponent {
   });
 
   private readonly isClosed = computed(() => !!this.team().isClosed);
-  /** Nobody sees them, so they come last. */
+  /** The free steps, which can be tapped. They are invisible, so they are created after the first frame. */
   protected readonly slots = computed(() => {
     if (this.isClosed() || !this.isDayShown()) return [];
     const from = this.hours().start;

@@ -9,7 +9,7 @@ import type { TeamModel } from '../../../signin/models/schedule.model';
 import { ScheduleService } from '../schedule.service';
 import { calculateTeamStatistics } from '../team-statistics';
 
-/** What a crew earns on the day beside what it could; its man-hours and its lock are changed here. */
+/** Shows what a crew earns on the day compared with the estimate, and changes its man-hours and its lock. */
 @Component({
   selector: 'crew-figures',
   imports: [IconComponent, MoneyPipe, TranslatePipe, WInputComponent],

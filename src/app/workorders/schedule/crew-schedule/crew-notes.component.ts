@@ -4,7 +4,7 @@ import { WTextareaComponent } from '../../../formengine/controls/textarea/wtexta
 import type { TeamModel } from '../../../signin/models/schedule.model';
 import { CrewNotes, ScheduleService } from '../schedule.service';
 
-/** Both notes of a crew, to write. */
+/** Edits the two notes of a crew. */
 @Component({
   selector: 'crew-notes',
   imports: [TranslatePipe, WTextareaComponent],
@@ -33,7 +33,7 @@ export class CrewNotesComponent {
     { name: 'note', id: 'teamNote', label: 'c.teamNote' },
     { name: 'hiddenNote', id: 'hiddenTeamNote', label: 'c.hiddenTeamNote' },
   ] as const;
-  /** The text in which the user is: what colleagues add to it shows once they have left its field. */
+  /** The text that the user is editing. Colleagues' changes to it show once the user has left the field. */
   private readonly kept = signal<Partial<CrewNotes>>({});
   protected readonly notes = computed((): CrewNotes => {
     const { note, hiddenNote } = this.team();

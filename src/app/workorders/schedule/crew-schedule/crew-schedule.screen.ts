@@ -42,14 +42,16 @@ import { CrewNotesComponent } from './crew-notes.component';
 
 const APPOINTMENT = '/estimator/workorder/appointment';
 const HOUR = 60;
-/** Pixels. The style sheet makes none narrower. */
+/** Minimum width of a crew's column in pixels, as in the style sheet. */
 const COLUMN = 184;
-/** Pixels that the times take at least. */
+/** Minimum width in pixels of the column with the times. */
 const TIMES = 52;
 
 const dayIn = (text: string | null) => /^\d{4}-\d\d-\d\d$/.exec(text ?? '')?.[0];
 
-/** The office's plan of a day: a column for each crew. With `id` and `no` in the address, for that work order. */
+/**
+ * The office's schedule of a day, with a column for each crew. With `id` and `no` in the URL, it books that work order.
+ */
 @Component({
   selector: 'crew-schedule',
   imports: [
@@ -81,7 +83,7 @@ export class CrewScheduleComponent {
   protected readonly workorderId = computed(() => Number(this.query().get('id')) || 0);
   protected readonly workorderNo = computed(() => this.query().get('no') ?? '');
 
-  /** In the address, so that the app comes back to it when it starts anew. */
+  /** The shown day. It is in the URL too, so that it is still there after a restart. */
   protected readonly date = signal(
     dayIn(this.query().get('date')) || this.schedule.date() || this.today(),
   );
@@ -91,10 +93,10 @@ export class CrewScheduleComponent {
   protected readonly isEditCrews = signal(false);
   protected readonly isShowStats = signal(false);
   protected readonly selectedEvent = signal<number | undefined>(undefined);
-  /** The days on which a crew is to be copied, by its id. */
+  /** The days to which a crew is to be copied, by the crew's id. */
   protected readonly selectedDates = signal<Record<number, string[]>>({});
 
-  /** At most so many at once: a day opens at its first crew. */
+  /** Maximum number of columns in view when a day opens, which starts at its first crew. */
   protected columnsInSight = Math.ceil(innerWidth / COLUMN);
 
   protected readonly heads = computed(() =>
@@ -113,7 +115,7 @@ export class CrewScheduleComponent {
     }),
   );
 
-  /** The crew day, and whole hours more for events outside it. */
+  /** The hours that the grid shows: the company's crew day, extended by whole hours for events outside it. */
   protected readonly hours = computed(
     (): Span => {
       const steps = this.config.timeSteps();
@@ -129,7 +131,7 @@ export class CrewScheduleComponent {
     { equal: (one, other) => one.start === other.start && one.end === other.end },
   );
   protected readonly label = computed(() => {
-    this.config.timeFormat(); // another one makes all labels anew
+    this.config.timeFormat(); // a new time format clears the cache
     const labels = new Map<string, string>();
     return (clock: string) => {
       const label = labels.get(clock) ?? formatDate(this.config, clock, 'time');
@@ -152,7 +154,7 @@ export class CrewScheduleComponent {
       .pipe(takeUntilDestroyed())
       .subscribe((title) => pageTitle.set(title));
     let isStart = true;
-    // at the start, and when the network is back; what waits is sent first, or it would be gone from the screen until then
+    // at the start, and when the network is back; queued changes are sent first, as they would disappear from the screen meanwhile
     effect(() => {
       this.config.online();
       untracked(() => {
@@ -160,7 +162,7 @@ export class CrewScheduleComponent {
       });
       isStart = false;
     });
-    // new teams and events that waited are in the day now
+    // the server's day now includes the teams and events that were queued
     inject(CoreService)
       .on('sync')
       .pipe(takeUntilDestroyed())
@@ -185,7 +187,7 @@ export class CrewScheduleComponent {
     return DateTz.getDateInTz(this.config.timezone());
   }
 
-  /** A look at a job, and a restart, lead back to where the user was. */
+  /** Remembers the scroll position, for when the user returns from a job or the app restarts. */
   private keepPlace(): void {
     const { schedule } = this;
     schedule.place = overRestart('schedule', () => schedule.place) ?? schedule.place;
@@ -201,7 +203,7 @@ export class CrewScheduleComponent {
     });
   }
 
-  /** Whether the server has all that the user has planned, but for what it has refused. */
+  /** Whether the server has answered all of the user's changes to the schedule. */
   private isUpToDate(): boolean {
     const isWaiting = ({ path, note }: Entry) =>
       path.startsWith('/schedule/') && note.refusal === undefined;
@@ -209,7 +211,7 @@ export class CrewScheduleComponent {
     return isSettled && this.config.online() && !this.destroyRef.destroyed;
   }
 
-  /** What colleagues have changed shows by itself. */
+  /** Loads what colleagues have changed, without being asked. */
   private renew(): void {
     void (this.hasFailed() ? this.load() : this.schedule.refresh());
   }
@@ -224,12 +226,15 @@ export class CrewScheduleComponent {
     this.date.set(date);
     this.hasFailed.set(false);
     const isThere = await this.schedule.loadTeams(date);
-    // a request that another one has replaced tells nothing
+    // the result of a replaced request doesn't count
     if (!this.schedule.loading()) this.hasFailed.set(!isThere);
     this.showDay();
   }
 
-  /** The next morning the plan opens with that day, unless the user has chosen another. */
+  /**
+   * Writes the day to the URL, unless it is today: a schedule left open on today then shows the new day the next
+   * morning.
+   */
   private showDay(): void {
     if (this.destroyRef.destroyed || this.router.currentNavigation()) return;
     const date = this.date() === this.today() ? null : this.date();
@@ -263,8 +268,8 @@ export class CrewScheduleComponent {
   }
 
   /**
-   * With the crew as it is now, and whoever is free now. Without network it offers those who were free when the day was
-   * loaded.
+   * Opens the editor of a crew with its current members and whoever is free now. Without network it offers those who
+   * were free when the day was loaded.
    */
   private async openTeam(id: number): Promise<void> {
     const date = this.date();

@@ -2,13 +2,13 @@ import { channelsOf, luminanceOf } from '../../../core/ui/colour';
 
 const [INK, WHITE] = ['#131313', '#ffffff'];
 const GREY = [84, 98, 90];
-/** The brightest fill on which white text stands out by 4.5 to 1. */
+/** Maximum luminance of a fill on which white text has a contrast of 4.5 to 1. */
 const DARK_ENOUGH = 0.183;
 
-/** A company has a few colours, and a day hundreds of events. */
+/** Cache of the computed colours: a company has few colours, but a day may have hundreds of events. */
 const known = new Map<string, { fill: string; text: string }>();
 
-/** What is written on an event of this colour, and the fill on which that can be read: the colour itself, or a darker one. */
+/** Returns the text colour for an event, and a fill on which it is readable: the event's colour or a darker shade. */
 export function eventColours(colour = ''): { fill: string; text: string } {
   let colours = known.get(colour);
   if (!colours) known.set(colour, (colours = readable(colour)));

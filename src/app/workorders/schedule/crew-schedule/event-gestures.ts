@@ -1,35 +1,36 @@
-/** Milliseconds until a press takes hold of an event. */
+/** Milliseconds until a long press selects an event. */
 const LONG_PRESS = 300;
-/** Pixels by which a finger may tremble while it rests. */
+/** Pixels that a resting finger may move without ending a long press. */
 const TREMOR = 8;
-/** The grid scrolls while an event is held so near to its edge, in pixels. */
+/** Distance from the grid's edge, in pixels, within which a dragged event scrolls the grid. */
 const EDGE = 40;
-/** In pixels for each millisecond, and how long it takes to become so fast. */
+/** Maximum scrolling speed in pixels per millisecond. */
 const SPEED = 0.5;
 const SPEED_UP = 1500;
 
-/** What is held: the whole event, or one of its ends. */
+/** The part of an event that is dragged: the whole event, or one of its ends. */
 export type Part = 'all' | 'start' | 'end';
 
 export interface GestureTarget {
   canChange(): boolean;
   selected(): number | undefined;
   select(event: number | undefined): void;
-  /** By so many whole steps of the day since it was taken hold of; below zero upwards. */
+  /** Moves a part of an event by this many steps of the day since the drag began; negative is upwards. */
   pull(event: number, part: Part, steps: number): void;
-  /** Lets go of what was pulled. Without `isDone` nothing has happened. */
+  /** Ends a drag. Without `isDone` it is cancelled, and nothing changes. */
   release(isDone: boolean): void;
 }
 
 /**
- * Mouse and fingers on a column of events, each with its `data-id`: a long press selects one, which can then be moved, or pulled
- * by its handles, the elements with `data-end`. The column lies in a `.plan` that scrolls, whose `--step` is the height of a step.
+ * Handles mouse and touch on a column of events, each with a `data-id`. A long press selects an event, which can then
+ * be moved, or resized by its handles, the elements with `data-end`. The column lies in a scrolling `.plan`, whose
+ * `--step` is the height of a step.
  */
 export class EventGestures {
-  /** Ends with the press. */
+  /** Removes the listeners of the current press when it ends. */
   private press?: AbortController;
   private isHeld = false;
-  /** The click that follows a gesture opens nothing. */
+  /** Whether to ignore the next click, because it ends a gesture. */
   private skipsClick = false;
 
   constructor(
@@ -66,7 +67,7 @@ export class EventGestures {
       plan.querySelector('.team')!.getBoundingClientRect().bottom,
       plan.getBoundingClientRect().bottom,
     ];
-    /** 1 below, -1 above. */
+    /** Direction in which the grid should scroll at this height: 1 for down, -1 for up, 0 for none. */
     const edgeAt = (y: number) => (y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0);
     const scrolled = plan.scrollTop;
     let y = down.clientY;
@@ -74,9 +75,9 @@ export class EventGestures {
     let steps = 0;
     let frame = 0;
     let before = 0;
-    /** When the grid began to scroll. */
+    /** Time at which the grid began to scroll. */
     let since = 0;
-    /** Whoever takes hold of an event at the edge doesn't ask for scrolling yet. */
+    /** Whether the pointer has left the edge since the drag began there; before that, the grid doesn't scroll. */
     let hasBeenInside = !edgeAt(y);
 
     const pull = () => {
@@ -122,7 +123,7 @@ export class EventGestures {
       y = event.clientY;
       hasMoved ||= Math.hypot(event.clientX - down.clientX, y - down.clientY) > TREMOR;
       if (this.isHeld) return void (frame ||= requestAnimationFrame(scroll));
-      // a mouse that drags too early doesn't want to open it
+      // a drag before the long press is no click, so it doesn't open the event
       if (hasMoved) press.abort((this.skipsClick = true));
     };
     addEventListener('pointermove', move, { signal });
@@ -136,7 +137,10 @@ export class EventGestures {
     addEventListener('pointercancel', (event) => isOther(event) || press.abort(), { signal });
   }
 
-  /** While an event is selected, a tap opens nothing: beside the event it ends that. */
+  /**
+   * Handles a click in the column. While an event is selected, a tap opens nothing; beside the event it ends the
+   * selection.
+   */
   private tap(click: MouseEvent): void {
     const selected = this.target.selected();
     // a key makes a click too

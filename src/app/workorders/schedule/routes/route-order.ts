@@ -4,22 +4,24 @@ import { backToBack, clockAt, minutesOf, sortEventsByStartDate, spanOf } from '.
 
 export type RouteState = 'OPTIMIZABLE' | 'OPTIMIZED' | 'UNOPTIMIZABLE';
 
-/** Where the crew has to be; nothing for an event whose work order was deleted. */
+/** Address of an event for the route; "" when its work order was deleted. */
 export function placeOf({ workorder }: ScheduleEventModel): string {
   const { address, state } = workorder?.lead ?? {};
   return address ? [address, state].filter(Boolean).join(',') : '';
 }
 
-/** `order`: the indexes of the stops, as the map provider would drive. */
+/**
+ * Whether the crew's stops are already in the best order. `order` has the stops' indexes in the map provider's order.
+ */
 export const checkIfRoutesOptimized = (order: Route['waypoint_order']): RouteState =>
   order.every((stop, place) => !place || stop > order[place - 1]) ? 'OPTIMIZED' : 'OPTIMIZABLE';
 
-/** Jobs that the crew has set out for or finished stay where they are; the others can be planned anew. */
+/** Whether the crew has set out for a job or finished it, so that it keeps its time when the route is optimized. */
 export const isBegun = ({ state }: ScheduleEventModel) => !!state;
 
 /**
- * The events in that order, one after the other from the beginning of the day, or from the end of what is begun. Those that are no
- * stops follow.
+ * Arranges events in the order of the route, one after another from the start of the day or the end of the begun jobs.
+ * Events without an address come last.
  */
 export function reordered(
   events: ScheduleEventModel[],

@@ -12,7 +12,7 @@ import { sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { checkIfRoutesOptimized, isBegun, placeOf, reordered, RouteState } from './route-order';
 
-/** Puts a crew's day into the order of the shortest drive from the office and back. */
+/** Sorts a crew's day for the shortest drive from the office and back. */
 @Component({
   selector: 'app-routes-optimization',
   imports: [DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
@@ -28,9 +28,9 @@ export class RoutesOptimizationModalComponent implements OnInit {
   readonly team = input.required<TeamModel>();
   readonly close = input.required<() => void>();
 
-  /** Nothing while the map provider is asked. */
+  /** Whether the route can be optimized; undefined while the map provider is asked. */
   protected readonly state = signal<RouteState | undefined>(undefined);
-  /** In the proposed order, with their new times. */
+  /** The events in the proposed order, with their new times. */
   private readonly events = signal<ScheduleEventModel[]>([]);
   protected readonly isSaving = signal(false);
   protected readonly office = [this.config.office().address, this.config.office().city]

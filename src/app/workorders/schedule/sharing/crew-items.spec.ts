@@ -5,7 +5,7 @@ import { withItemLists, withItems } from './crew-items';
 
 const [DIEGO, NIA, AMIR, TRUCK, SAW] = [4, 5, 8, 4, 30];
 
-/** Such as "4 [4<5] 8": a machine with its driver between the members. */
+/** Builds a crew from a text such as "4 [4<5] 8": members 4 and 8, and between them machine 4, driven by member 5. */
 const crew = (items: string, more: Partial<TeamModel> = {}) =>
   teamPayload(
     {

@@ -5,11 +5,14 @@ import { itemsPayload } from '../schedule-payload';
 /** A member, a machine or a tool of a crew, such as "user 5". */
 export interface MergedItem {
   item: string;
-  /** Of a machine. */
+  /** Id of the member who drives the machine. */
   driver?: number;
 }
 
-/** A crew as two people may change it: members and machines in one order, and tools, of which each may be there twice. */
+/**
+ * A crew in the form in which changes by two people are merged. Members and machines share one order, and a tool may be
+ * listed twice.
+ */
 interface MergedCrew {
   items: MergedItem[];
   tools: MergedItem[];
@@ -40,7 +43,10 @@ export function withItems(body: Payload): Payload {
   };
 }
 
-/** The body again. Whoever is to lead or to drive stays in the crew, although somebody has taken them out meanwhile. */
+/**
+ * Converts a merged crew back to the request's form. A chosen leader or driver stays a member, even if a colleague has
+ * removed them.
+ */
 export function withItemLists(merged: Payload, theirs: Payload): Payload {
   const { items, tools, ...others } = merged as unknown as MergedCrew;
   const chosenIn = (crew: MergedCrew) =>

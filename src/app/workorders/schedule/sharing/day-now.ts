@@ -7,12 +7,12 @@ interface DayNow {
   free_items?: EquipmentItem[];
 }
 
-/** A day of the schedule as the server has it now. */
+/** Reads a day of the schedule from the server. */
 export async function readDay(day: unknown, read: Read): Promise<DayNow> {
   const { teams, ...others } = await read<DayNow>(`/schedule/teams/get/${day}`);
   return { ...others, teams: toArray(teams) };
 }
 
-/** By its kind and its leader, as the schedule names it. */
+/** Name of a crew as the schedule shows it: its type and its leader. */
 export const crewName = ({ crew, team_leader: leader }: Team): string =>
   [crew?.crew_name, leader?.full_name].filter(Boolean).join(', ');

@@ -14,14 +14,16 @@ import { seenTeam, teamPayload } from '../schedule-payload';
 import { crewName, readDay } from './day-now';
 import { idOf, MergedItem, withItemLists, withItems } from './crew-items';
 
-/** A crew as the server has it now, and what the user reads of it. */
+/**
+ * Base class for merging changes of a crew: reads it from the server, and names its members and machines in messages.
+ */
 abstract class CrewNow {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private name = '';
   private machines = new Map<number, string>();
 
-  /** On the first of these days on which it is out. */
+  /** Reads the crew from the server, on the first of these days on which it works. */
   protected async crewOn(days: unknown[], id: unknown, read: Read): Promise<Team | undefined> {
     for (const day of new Set(days)) {
       const { teams, free_items = [] } = await readDay(day, read);
@@ -57,7 +59,7 @@ abstract class CrewNow {
   }
 }
 
-/** A crew in the editor: its people, machines and tools, leader, colour and notes. */
+/** Merges changes of a crew from its editor: members, machines, tools, leader, colour and notes. */
 @Service()
 export class SharedCrews extends CrewNow implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -102,7 +104,9 @@ export class SharedCrews extends CrewNow implements SharedRecord {
     }
   }
 
-  /** People are in a crew or not: only who drives a machine can be chosen in two ways. */
+  /**
+   * Name and text of a machine whose driver two people have changed, the only conflict that a crew's items can have.
+   */
   private machineTexts(machine: MergedItem): [name: string, textOf: TextOf] {
     const name = `${this.machine(idOf(machine))}, ${this.text('c.driver')}`;
     return [
@@ -120,7 +124,7 @@ export class SharedCrews extends CrewNow implements SharedRecord {
 
 type TextOf = (record?: Payload) => string;
 
-/** Its deletion: right as long as the crew is as the user has seen it, which also says on which day. */
+/** Deletes a crew only if it is still as the user has seen it. What they saw also contains the day. */
 @Service()
 export class SharedCrewDeletions extends CrewNow implements SharedRecord {
   private readonly ux = inject(UxService);
@@ -145,7 +149,7 @@ export class SharedCrewDeletions extends CrewNow implements SharedRecord {
   }
 }
 
-/** Both notes of a crew: the words of all who write them are kept. */
+/** Merges changes of a crew's two notes, so that the words of all authors are kept. */
 @Service()
 export class SharedCrewNotes extends CrewNow implements SharedRecord {
   readonly kind = 'whole';
@@ -166,7 +170,7 @@ export class SharedCrewNotes extends CrewNow implements SharedRecord {
   }
 }
 
-/** The man-hours of a crew on a day. What the user saw says on which. */
+/** Merges changes of a crew's man-hours on a day. What the user saw also contains the day. */
 @Service()
 export class SharedCrewHours extends CrewNow implements SharedRecord {
   readonly kind = 'whole';

@@ -26,7 +26,7 @@ const rowOf = (event: ScheduleEvent, date: string) => ({
   services: toArray(event.event_services),
 });
 
-/** The events of a day as the server has them, and what the user reads of them. */
+/** Base class for merging changes of events: reads a day's events from the server, and describes them in messages. */
 abstract class DayOfEvents {
   private readonly config = inject(ConfigService);
   protected readonly translate = inject(TranslateService);
@@ -63,12 +63,12 @@ abstract class DayOfEvents {
   }
 }
 
-/** The times and the work of a crew's events. A call names those that the user has changed, and of these only what. */
+/** Merges changes of a crew's events. A call contains only the changed events, each with only its changed fields. */
 @Service()
 export class SharedEvents extends DayOfEvents implements SharedRecord {
   private readonly alert = inject(AlertService);
 
-  /** `read` leaves out what the call doesn't name. */
+  /** The call counts as a whole record, because `read` leaves out the fields that it doesn't contain. */
   readonly kind = 'whole';
   readonly shape = {
     rows: {
@@ -90,7 +90,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     const gone: EventRow[] = [];
     const list = rows.map((row) => {
       const event = events.find(({ id }) => saysSame(id, row.id));
-      // the server passes over one that is gone from the day, and so does the merge
+      // the server ignores an event that was deleted from the day, and so does the merge
       if (!event) {
         gone.push(row);
         return row;
@@ -101,7 +101,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     return { list };
   }
 
-  /** The other events of the same change are saved all the same. */
+  /** Tells the user which of the changed events a colleague has deleted. The other changes are saved nevertheless. */
   private tellGone(rows: EventRow[]): void {
     const names = rows.map((row) =>
       [this.jobName(row.id), this.day(row.date), this.times(row)].join(', '),
@@ -110,7 +110,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     this.alert.warning({ text, unique: 'gone jobs' });
   }
 
-  /** Without the events that are as the user wants them already. */
+  /** Removes events from a merged change that the server already has as the user wants them. */
   complete(merged: Payload, theirs: Payload): Payload {
     const saved = rowsIn(theirs);
     const isNews = (row: EventRow) => !saved.some((it) => saysSame(it, row));
@@ -126,7 +126,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   }
 }
 
-/** Its deletion: right as long as the event is as the user has seen it, which also says on which day. */
+/** Deletes an event only if it is still as the user has seen it. What they saw also contains the day. */
 @Service()
 export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
@@ -149,7 +149,7 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   }
 }
 
-/** A new event: right as long as nobody has booked its time or its lines since the user looked. */
+/** Books an event only if nobody has booked its time or its lines since the user looked. */
 @Service()
 export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
@@ -164,7 +164,7 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
       endDate: end_date,
       servicesId: services.map((line) => Number(line.estimate_service_id)),
     };
-    // one with the same work at the same time is what a lost answer would have told of
+    // an event with the same lines at the same time is this booking itself, whose answer was lost
     const isIt = (row: EventRow) =>
       !!isTried &&
       saysSame(

@@ -42,7 +42,7 @@ import {
 } from './team-edit';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
-/** Puts a crew together for a day, or changes one. */
+/** Creates or changes a crew for a day. */
 @Component({
   selector: 'team-edit-modal',
   imports: [
@@ -67,9 +67,9 @@ export class TeamEditModalComponent implements OnInit {
   protected readonly config = inject(ConfigService);
 
   readonly date = input.required<string>();
-  /** Without it a new one is made. */
+  /** The crew to change; without it a new one is created. */
   readonly team = input<TeamModel>();
-  /** Who and what may join the team; by default whoever is free on the day that the schedule shows. */
+  /** Members who may join the crew; by default those who are free on the day that the schedule shows. */
   readonly freeMembers = input<MemberModel[]>();
   readonly freeEquipments = input<EquipmentModel[]>();
   readonly close = input.required<() => void>();
@@ -132,7 +132,7 @@ export class TeamEditModalComponent implements OnInit {
   };
 
   ngOnInit(): void {
-    // the day may have been open for a while; of a crew that is there the opener has asked
+    // the day may have been open for a while; for an existing crew the opener has reloaded it
     if (!this.team()) void this.schedule.refresh().then(() => this.renewFree());
   }
 
@@ -180,7 +180,7 @@ export class TeamEditModalComponent implements OnInit {
     this.change({ tools: moveRow(this.edit().tools, move) });
   }
 
-  /** The second half of a double tap would hit what has moved into the place of the first. */
+  /** Whether a click isn't the second one of a double tap, which would hit the row that has moved up. */
   protected isFirstTap({ detail }: MouseEvent): boolean {
     return detail < 2;
   }
@@ -189,7 +189,7 @@ export class TeamEditModalComponent implements OnInit {
     if (!this.isTeamSaving()) this.close()();
   }
 
-  /** A crew that is refused stays as it was entered. */
+  /** Saves the crew. After a refusal the dialog stays open with the user's input. */
   protected async save(): Promise<void> {
     if (this.isTeamSaving() || this.isDeleting) return;
     this.alert.destroy();
@@ -227,7 +227,7 @@ export class TeamEditModalComponent implements OnInit {
     return { ...edited, _id, dateStart, dateEnd, leader };
   }
 
-  /** Somebody else may have taken people or equipment meanwhile. */
+  /** Updates the lists of free members and equipment, as a colleague may have taken some. */
   private async renewFree(): Promise<void> {
     if (this.destroyRef.destroyed || !this.config.online()) return;
     const { _id, items = [] } = this.team() ?? {};

@@ -13,7 +13,7 @@ import {
 
 const ann = { _id: 7, fullName: 'Ann Lee' };
 const bo = { _id: 8, fullName: 'Bo Cruz' };
-/** With the number of a member. */
+/** A machine with the same id as a member. */
 const truck = { _id: 7, name: 'Truck' };
 const chipper = { _id: 9, name: 'Chipper' };
 const nobody = () => 'Former colleague';

@@ -2,14 +2,14 @@ import type { EquipmentModel } from '../../../signin/models/equipment.model';
 import type { MemberModel } from '../../../signin/models/member.model';
 import type { TeamItem, TeamModel, TeamTool } from '../../../signin/models/schedule.model';
 
-/** `isTaken`: somebody or something that another crew has got meanwhile. */
+/** A member or machine of the edited crew. `isTaken` means that another crew has got it meanwhile. */
 export type EditedItem = TeamItem & { isTaken?: boolean };
 
-/** A crew while it is put together, and who and what may still join it. Nothing here changes the record that it is given. */
+/** A crew while it is edited, and who and what may still join it. The functions in this file return new records. */
 export interface TeamEdit {
   crewId?: number;
   color: string;
-  /** 0 for none. */
+  /** Id of the crew's leader; 0 for none. */
   leaderId: number;
   items: EditedItem[];
   tools: TeamTool[];
@@ -33,7 +33,7 @@ export const crewColors = [
 
 const isMember = ({ type }: TeamItem) => type === 'user';
 
-/** Members and equipment are numbered apart. */
+/** Whether two items are the same. Members and equipment are numbered separately, so their types count too. */
 const isSame = (one: TeamItem, other: TeamItem) => one._id === other._id && one.type === other.type;
 
 const nameOf = ({ fullName, name }: MemberModel) => fullName || name || '';
@@ -73,7 +73,7 @@ export function addEquipment(edit: TeamEdit, equipment: EquipmentModel): TeamEdi
   };
 }
 
-/** A leader who isn't in the crew yet joins it. */
+/** Makes somebody the crew's leader, and adds them to the crew if they aren't a member yet. */
 export function chooseLeader(edit: TeamEdit, leaderId: number): TeamEdit {
   const isIn = edit.items.some((item) => isMember(item) && item._id === leaderId);
   const member = isIn ? undefined : edit.freeMembers.find(({ _id }) => _id === leaderId);
@@ -85,7 +85,10 @@ export const chooseDriver = (edit: TeamEdit, machine: TeamItem, driverId?: numbe
   items: edit.items.map((item) => (isSame(item, machine) ? { ...item, driverId } : item)),
 });
 
-/** What a member has driven is left without a driver. Whoever isn't taken can be chosen again. */
+/**
+ * Removes a member or a machine from the crew. Machines that the member has driven lose their driver. An item that no
+ * other crew has can be chosen again.
+ */
 export function removeItem(edit: TeamEdit, removed: EditedItem): TeamEdit {
   const { _id, name, isTaken } = removed;
   const others = edit.items.filter((item) => !isSame(item, removed));
@@ -102,7 +105,7 @@ export function removeItem(edit: TeamEdit, removed: EditedItem): TeamEdit {
   };
 }
 
-/** After the server has said who and what is free now. `own`: what the crew has had from the beginning. */
+/** Updates the edited crew after free members and equipment were loaded again. `own` is what the crew had at first. */
 export function withFree(
   edit: TeamEdit,
   free: Pick<TeamEdit, 'freeMembers' | 'freeEquipments'>,
@@ -126,7 +129,7 @@ export function withFree(
 const membersOf = ({ items }: TeamEdit): Choice[] =>
   items.filter(isMember).map(({ _id, name = '' }) => ({ _id, name }));
 
-/** With whoever leads or drives now, who may be no member. */
+/** Adds the current leader or drivers to the choices if they aren't members. */
 const withCurrent = (
   choices: Choice[],
   ids: (number | undefined)[],
@@ -138,7 +141,7 @@ const withCurrent = (
     .map((id) => ({ _id: id!, name: name(id!) })),
 ];
 
-/** A crew is led by one of its members; one without members gets its first one so. */
+/** Members who can lead the crew. If it has none yet, free members are offered, and the chosen one joins. */
 export function leaderChoices(edit: TeamEdit, name: (id: number) => string): Choice[] {
   const members = membersOf(edit);
   const free = edit.freeMembers.flatMap((member) =>
@@ -154,7 +157,7 @@ export const driverChoices = (edit: TeamEdit, name: (id: number) => string): Cho
     name,
   );
 
-/** Of the first two words. */
+/** The initials of the first two words of a name. */
 export const initialsOf = (name = ''): string =>
   name
     .split(' ')

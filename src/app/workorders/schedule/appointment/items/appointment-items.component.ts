@@ -12,7 +12,7 @@ import { LineRowComponent } from '../../../../clients/projects/lines/line-row.co
 import { BookableLine, checkedIds, isServiceSelectable } from './booked-lines';
 import { BookedLineDetailsComponent } from './booked-line-details.component';
 
-/** The lines of an appointment's work order. Those that are checked are done then. */
+/** Lists the lines of an appointment's work order, and lets the user check those to be done at the appointment. */
 @Component({
   selector: 'appointment-items',
   imports: [BookedLineDetailsComponent, LineRowComponent, TranslatePipe],
@@ -57,16 +57,16 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
   encapsulation: ViewEncapsulation.None,
 })
 export class AppointmentItemsComponent implements OnInit {
-  /** Changed in place: what is checked, and the status. */
+  /** The work order's lines. The component changes their `checked` and their status in place. */
   readonly items = input<BookableLine[]>([]);
   readonly isFinancialLocked = input(false);
-  /** Lines that the appointment has already. They stay in it when they are declined or completed. */
+  /** Ids of lines that the appointment has already. They stay in it when they are declined or completed. */
   readonly booked = input<readonly number[]>([]);
-  /** The ids of the checked lines, also at the start. */
+  /** Emits the ids of the checked lines, also initially. */
   readonly selectedChange = output<number[]>();
 
   private readonly changes = signal(0);
-  /** A row is drawn again for another object only. */
+  /** The lines with a copy each, as a row is only redrawn for a new object. */
   protected readonly lines = computed(() => {
     this.changes();
     return this.items().map((line) => ({

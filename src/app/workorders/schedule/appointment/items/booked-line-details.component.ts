@@ -13,7 +13,7 @@ import { DateFormatPipe } from '../../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../../signin/format/money.pipe';
 import type { ServiceModel } from '../../../../signin/models/service.model';
 
-/** What a crew should know of a line, and its status, which can be changed here. */
+/** Shows what a crew should know about a line of a work order, and changes the line's status. */
 @Component({
   selector: 'booked-line-details',
   imports: [
@@ -100,11 +100,11 @@ export class BookedLineDetailsComponent {
   private readonly translate = inject(TranslateService);
 
   readonly line = input.required<ServiceModel>();
-  /** Apart from the line, which is changed in place. */
+  /** The line's status, passed separately because the line itself is changed in place. */
   readonly status = input.required<number>();
-  /** The work order lies in books that are closed: what is completed stays so. */
+  /** Whether the work order belongs to a closed accounting period, so that completed lines can't change. */
   readonly isFinancialLocked = input(false);
-  /** The server has the new status. */
+  /** Emits the new status once the server has accepted it. */
   readonly statusChange = output<number>();
 
   protected readonly canChange = computed(

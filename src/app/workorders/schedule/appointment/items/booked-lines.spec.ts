@@ -17,7 +17,7 @@ async function show<T>(component: Type<T>, items: BookableLine[], inputs: object
     fixture.componentRef.setInput(name, value);
   const host = fixture.nativeElement as HTMLElement;
   const boxes = () => [...host.querySelectorAll<HTMLInputElement>('input[type=checkbox]')];
-  /** Opens the status of a line, and answers in the place of its dialog. */
+  /** Opens the status dialog of a line, and answers in its place. */
   const changeStatus = async (index: number, statusId: number) => {
     const dialog = vi
       .spyOn(TestBed.inject(ModalService), 'show')

@@ -6,7 +6,7 @@ import { BookableLine, isServiceSelectable } from './booked-lines';
 import { BookedLineDetailsComponent } from './booked-line-details.component';
 import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
 
-/** The lines of a work order, to choose what a crew will do. The choice is the `checked` of the lines themselves. */
+/** Lists the lines of a work order, to choose what a crew will do. The choice is stored in the lines' `checked`. */
 @Component({
   selector: 'workorder-appointment-select-workorder-items',
   imports: [
@@ -73,10 +73,10 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
   encapsulation: ViewEncapsulation.None,
 })
 export class SelectWorkorderItemsComponent {
-  /** Changed in place: what is checked, and the status. */
+  /** The work order's lines. The component changes their `checked` and their status in place. */
   readonly items = input<BookableLine[]>([]);
   readonly isFinancialLocked = input(false);
-  /** The line that the user has checked or unchecked by itself. */
+  /** Emits a line that the user has checked or unchecked individually. */
   readonly checkedService = output<BookableLine>();
 
   private readonly changes = signal(0);
@@ -111,7 +111,7 @@ export class SelectWorkorderItemsComponent {
     this.checkedService.emit(line);
   }
 
-  /** What is declined or done while it is checked isn't planned any more. */
+  /** Changes the status of a line, and unchecks it if it can no longer be planned. */
   protected changeStatus(line: BookableLine, statusId: number): void {
     line.statusId = statusId;
     if (!isServiceSelectable(line)) line.checked = false;

@@ -2,7 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import type { ServiceModel } from '../../../../signin/models/service.model';
 import { hoursOf } from './booked-lines';
 
-/** The hours of work on a line. */
+/** Hours of work for a line. */
 @Pipe({ name: 'serviceTime' })
 export class ServiceTimePipe implements PipeTransform {
   transform(line: ServiceModel): number {
@@ -10,7 +10,7 @@ export class ServiceTimePipe implements PipeTransform {
   }
 }
 
-/** The hours on the way to a line's work. */
+/** Hours of travel for a line. */
 @Pipe({ name: 'serviceTravelTime' })
 export class ServiceTravelTimePipe implements PipeTransform {
   transform(line: ServiceModel): number {
