@@ -1,6 +1,6 @@
 import { getFormattedAddress } from './address.model';
 
-/** Components as "types=name". */
+/** Formats an address from components, each given as "types=name". */
 function format(...components: string[]) {
   return getFormattedAddress({
     formatted_address: 'All of it',

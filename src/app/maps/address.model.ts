@@ -1,14 +1,14 @@
 import type { LatLng } from './map-marker';
 
-/** How every address input hands an address to its form. A position of 0, 0 is none. */
+/** An address as every address input passes it to its form. The position 0, 0 means that there is none. */
 export interface AddressInfo {
-  /** The street line. */
+  /** Street and house number. */
   address: string;
   country: string;
   state: string;
   zip: string;
   city: string;
-  /** What the user adds, such as the main intersection. */
+  /** What the user adds to the address, such as the main intersection. */
   additionalInfo: string;
   fullAddress: string;
   latitude: number;
@@ -30,7 +30,7 @@ export interface GeocodingResult {
   types?: string[];
 }
 
-/** A place that may be meant by a text that isn't finished. */
+/** A place that the map provider suggests for an unfinished text. */
 export interface Prediction {
   description: string;
   place_id: string;

@@ -13,7 +13,10 @@ import { MapProviderService, type Place } from './map-provider.service';
 const isHouse = ({ types = [] }: GeocodingResult) =>
   ['street_address', 'premise', 'subpremise'].some((type) => types.includes(type));
 
-/** From a position to an address, and back. A lookup never fails: at worst it finds nothing. */
+/**
+ * Geocoding in both directions: from a position to an address, and back. A look-up never fails: at worst it finds
+ * nothing.
+ */
 @Service()
 export class GeocodingService {
   private readonly provider = inject(MapProviderService);
@@ -21,7 +24,7 @@ export class GeocodingService {
   readonly getFormattedAddress = getFormattedAddress;
   readonly createEmptyAddress = createEmptyAddress;
 
-  /** A record without fields when nothing is found. */
+  /** Finds the address at a position; a record without fields when nothing is found. */
   async getAddressByLatLng(
     lat: number,
     lng: number,
@@ -34,7 +37,7 @@ export class GeocodingService {
     return address;
   }
 
-  /** The country's name is the `long_name`, its two letters the `short_name`. */
+  /** Finds the country at a position: `long_name` is its name, `short_name` its two letters. */
   async getCountryByLatLng(lat: number, lng: number): Promise<AddressComponent | undefined> {
     if (!lat && !lng) return undefined;
     return (await this.lookUp({ lat, lng }))
@@ -42,7 +45,10 @@ export class GeocodingService {
       .find(({ types }) => types.includes('country'));
   }
 
-  /** Where an address lies; 0, 0 when nothing is found. `isExact`: the middle of a street or a town is nothing. */
+  /**
+   * Finds the position of an address; 0, 0 when nothing is found. With `isExact`, the middle of a street or a town
+   * doesn't count.
+   */
   async getPosition(address: string, isExact = false): Promise<LatLng> {
     const [best] = await this.lookUp(address);
     return best && (!isExact || isHouse(best)) ? positionOf(best) : { lat: 0, lng: 0 };

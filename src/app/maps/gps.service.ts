@@ -24,19 +24,19 @@ export class GpsService {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
-  /** The last known position; 0, 0 while there is none. */
+  /** Latitude of the last known position; 0 while there is none, as is `longitude`. */
   readonly latitude = signal(0);
   readonly longitude = signal(0);
-  /** Whether positions can be had, as far as the app knows. */
+  /** Whether the app can get positions, as far as it knows. */
   readonly gps_allowed$ = new BehaviorSubject(false);
-  /** What the device said when it was last asked. */
+  /** The device's last answer about the location permissions. */
   readonly devicePermits$ = new BehaviorSubject<LocationPermissions | null>(null);
-  /** True from the background tracker's first position until it stops. */
+  /** Whether the background tracker is active: from its first position until it stops. */
   readonly gps_tracking = this.reporting.isTracking.asReadonly();
-  /** The background tracker's positions, also while the app is out of sight. */
+  /** Positions of the background tracker, also while the app is in the background. */
   readonly reported$ = this.reporting.positions$.asObservable();
 
-  /** The question about the phone's settings is on the screen. */
+  /** Whether the user is being asked to open the phone's settings. */
   private requestingPermission = false;
   private asking?: Promise<LocationPermissions | boolean | undefined>;
 
@@ -60,7 +60,7 @@ export class GpsService {
     void this.prepare();
   }
 
-  /** Never fails: without a position it gives 0, 0. */
+  /** Returns the device's position. Never fails: without a position it returns 0, 0. */
   async getCurrentPosition({ accurate = false } = {}): Promise<Fix> {
     try {
       const fix = await this.geolocation.fix({
@@ -77,7 +77,10 @@ export class GpsService {
     }
   }
 
-  /** A fresh position. Fails in a browser, for a user whom the company doesn't track, and without a fix. */
+  /**
+   * Returns a new position. Fails in a browser, for a user whom the company doesn't track, and when the position can't
+   * be found.
+   */
   async getCoordinates(): Promise<Fix['coords']> {
     if (this.platform === 'web' || !this.isTracked()) {
       throw new Error('Positions are not taken here');
@@ -87,7 +90,7 @@ export class GpsService {
     return coords;
   }
 
-  /** Never fails: a phone whose location is switched off counts as "denied". */
+  /** Reads the location permissions. Never fails: a phone whose location is switched off counts as "denied". */
   async checkPermissions(): Promise<LocationPermissions> {
     const denied = { location: 'denied', coarseLocation: 'denied' } as const;
     const permissions = await this.geolocation.permissions().catch(() => denied);
@@ -97,8 +100,8 @@ export class GpsService {
   }
 
   /**
-   * Asks the phone for the permission, if the user has agreed to that or the company tracks them. Gives the phone's
-   * answer; true when the phone had nothing to be asked, false after a failure.
+   * Asks the phone for the permission, if the user has agreed to that or the company tracks them. Returns the phone's
+   * answer; true when there was nothing to ask, false after a failure.
    */
   requestPermission(): Promise<LocationPermissions | boolean | undefined> {
     return (this.asking ??= this.askForPermission().finally(() => (this.asking = undefined)));
@@ -125,7 +128,7 @@ export class GpsService {
   }
 
   /**
-   * Has the phone report its positions until `stop_gps` or the sign-out. Does nothing in a browser or for a user whom
+   * Makes the phone report its positions until `stop_gps` or the sign-out. Does nothing in a browser or for a user whom
    * the company doesn't track; without the user's consent, the reports begin when that is given.
    */
   async start_gps(): Promise<void> {
@@ -136,7 +139,7 @@ export class GpsService {
     void this.reporting.stop();
   }
 
-  /** Finds out what is allowed, and takes the first position of a user whom the company tracks. */
+  /** Reads the permissions at start-up, and takes the first position of a user whom the company tracks. */
   private async prepare(): Promise<void> {
     await this.users.restored;
     if (!this.users.isAuthorized()) return;
@@ -171,7 +174,10 @@ export class GpsService {
     return permissions;
   }
 
-  /** A browser asks by itself when a position is wanted. It is only asked for one of a user whom the company tracks. */
+  /**
+   * Reads a browser's permissions. A browser only asks the user when a position is requested, so this requests one for
+   * a user whom the company tracks.
+   */
   private async askBrowser(): Promise<LocationPermissions> {
     if (this.isTracked() && !this.latitude()) await this.getCurrentPosition();
     return this.checkPermissions();

@@ -1,9 +1,9 @@
 import type { CameraConfig, LatLng, MapMarker } from './map-marker';
 
 export const MAX_ZOOM = 21;
-/** Maps and pins get at most this many pixels for one CSS pixel. Three would more than double the work of a frame. */
+/** Largest number of pixels of maps and pins for one CSS pixel. Three would more than double the work of a frame. */
 export const MAX_DENSITY = 2;
-/** The width of the world at zoom 0, in pixels. */
+/** Width of the world at zoom 0, in pixels. */
 const TILE = 256;
 
 export interface Size {
@@ -11,42 +11,42 @@ export interface Size {
   height: number;
 }
 
-/** Whether something can stand there. The server sends 0, 0 for a record without a position. */
+/** Whether a marker can stand at a position. The server sends 0, 0 for a record without one. */
 export function isPosition(position: Partial<LatLng> | null | undefined): position is LatLng {
   const { lat = NaN, lng = NaN } = position ?? {};
   const areNumbers = Number.isFinite(lat) && Number.isFinite(lng);
   return areNumbers && Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0);
 }
 
-/** Whether a camera can go there: a latitude or longitude of exactly 0 counts as missing. */
+/** Whether a map can move to a camera: a latitude or longitude of exactly 0 counts as missing. */
 export function isCamera(camera: Partial<CameraConfig>): camera is CameraConfig & { zoom: number } {
   const { coordinate, zoom } = camera;
   return isPosition(coordinate) && !!coordinate.lat && !!coordinate.lng && Number.isFinite(zoom);
 }
 
-/** How far north of the equator a latitude is drawn, as a share of the world's width (Mercator). */
+/** Distance from the equator at which a latitude is drawn, as a share of the world's width (Mercator). */
 const northing = (lat: number) => Math.asinh(Math.tan((lat * Math.PI) / 180)) / (2 * Math.PI);
 const latitudeAt = (north: number) => (Math.atan(Math.sinh(north * 2 * Math.PI)) * 180) / Math.PI;
 
-/** A point on the flat map. */
+/** A point on the flat map, in shares of the world's width. */
 export interface Spot {
   x: number;
   y: number;
 }
 
-/** Where a position is drawn, in shares of the world's width east and south of its middle. */
+/** Projects a position onto the flat map: in shares of the world's width east and south of its middle. */
 export const flatten = ({ lat, lng }: LatLng): Spot => ({ x: lng / 360, y: -northing(lat) });
 export const unflatten = ({ x, y }: Spot): LatLng => ({ lat: latitudeAt(-y), lng: x * 360 });
 
-/** What a camera has to show of a marker. */
+/** The part of a marker that a camera has to show. */
 export type Pin = Pick<MapMarker, 'coordinate' | 'iconSize' | 'iconAnchor'>;
 
-/** The size of the pin that a marker without a picture gets. */
+/** Size of the pin that a marker without a picture gets. */
 export const DEFAULT_PIN_SIZE: Size = { width: 30, height: 38 };
 
 /**
- * The middle of the pins' box, at the closest whole zoom at which a map of that size shows them all with their whole
- * pictures. On a very small map the pictures get at most a quarter of it on each side.
+ * Finds the camera that shows all pins: the middle of their box, at the closest whole zoom at which a map of that size
+ * shows their whole pictures. On a very small map the pictures get at most a quarter of it on each side.
  */
 export function cameraOver(
   pins: readonly Pin[],
@@ -76,7 +76,7 @@ export function cameraOver(
   return { coordinate, zoom: Math.floor(zoom) };
 }
 
-/** The edges on the ground of a box of pixels that is centred on a position at that zoom. */
+/** The geographic edges of a box of pixels that is centred on a position at that zoom. */
 export function boxAround(center: LatLng, { width, height }: Size, zoom: number) {
   const world = TILE * 2 ** zoom;
   return {

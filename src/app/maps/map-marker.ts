@@ -1,4 +1,4 @@
-/** A position on the ground, in degrees. */
+/** A geographic position in degrees. */
 export interface LatLng {
   lat: number;
   lng: number;
@@ -8,42 +8,42 @@ export interface LatLng {
 export interface CameraConfig {
   coordinate: LatLng;
   zoom?: number;
-  /** The camera glides there instead of jumping. */
+  /** Whether the camera glides there instead of jumping. */
   animate?: boolean;
-  /** In seconds. */
+  /** Duration of the animation in seconds. */
   animationDuration?: number;
 }
 
-/** What the owner of a marker keeps with it. Owners add fields of their own. */
+/** Data that the owner of a marker keeps with it. Owners add fields of their own. */
 export interface MarkerMetaData {
-  /** The name of a pin builder of `MapService`. The map calls it to get the marker's picture. */
+  /** Name of the method of `MapService` that draws the marker's picture. */
   iconUrl?: string;
-  /** The arguments of that builder, in order. */
+  /** Arguments of that method, in order. */
   iconUrlParams?: unknown[];
 }
 
-/** One marker, as the map screens and the marker stores build it. */
+/** A marker, as the map screens and the marker stores create it. */
 export interface MapMarker<Meta extends MarkerMetaData = MarkerMetaData> {
-  /** The marker's identity on the map; unique within one list. */
+  /** Identifies the marker on the map; unique within one list. */
   mId: string;
-  /** The marker's identity in a screen's lists, usually equal to `mId`. "office" is the office's marker. */
+  /** Identifies the marker in a screen's lists, usually equal to `mId`. "office" is the office's marker. */
   id?: string;
-  /** The id that the view has given it. */
+  /** Id that the map view has given the marker. */
   markerId?: string;
   coordinate: LatLng;
   metaData?: Meta;
-  /** The picture, as a data URL or an address. It is not needed when `metaData` names a pin builder. */
+  /** The picture, as a data URL or an address. It isn't needed when `metaData` names a method that draws it. */
   iconUrl?: string;
-  /** Names the picture's look. The view tells pictures apart by `iconUrl`, because two looks can share an id. */
+  /** Id of the picture's look. The view tells pictures apart by `iconUrl`, because two looks can share an id. */
   iconId?: string;
-  /** The size at which the picture is shown, in CSS pixels. */
+  /** Size at which the picture is shown, in CSS pixels. */
   iconSize?: { width: number; height: number };
-  /** The point of the picture that stands on the coordinate; by default the middle of its bottom edge. */
+  /** Point of the picture that stands on the coordinate; by default the middle of its bottom edge. */
   iconAnchor?: { x: number; y: number };
   draggable?: boolean;
-  /** Taps go through it to what lies below. */
+  /** Whether taps go through the marker to what lies below. */
   inert?: boolean;
-  /** Shown as plain text when the marker is tapped, like `snippet`. */
+  /** Heading that is shown as plain text when the marker is tapped, above `snippet`. */
   title?: string;
   snippet?: string;
 }

@@ -6,22 +6,22 @@ import { ConfigService } from '../signin/config.service';
 import type { GeocodingResult, Prediction } from './address.model';
 import type { LatLng } from './map-marker';
 
-/** An address or a position. */
+/** A place on a route: an address or a position. */
 export type Place = string | LatLng;
 
 export interface RouteRequest {
   origin: Place;
   destination: Place;
-  /** Stops on the way, in any order: the route says which is the best. */
+  /** Stops on the way, in any order: the route says which order is the best. */
   waypoints?: Place[];
-  /** With it, the legs tell how long they take in bad traffic. */
+  /** Time of departure, for which the legs then contain the duration in traffic. */
   departure?: Date;
 }
 
 export interface Route {
-  /** Indexes of the waypoints, in the order to drive to them. */
+  /** Indexes of the waypoints, in the best order to drive to them. */
   waypoint_order: number[];
-  /** In seconds and metres. */
+  /** Parts of the route between two stops, with durations in seconds and distances in metres. */
   legs: {
     duration: { value: number };
     duration_in_traffic?: { value: number };
@@ -29,14 +29,14 @@ export interface Route {
   }[];
 }
 
-/** Milliseconds; somebody waits for each of these answers. */
+/** Milliseconds after which a request to the map provider times out; the user waits for each of these answers. */
 const LONGEST_WAIT = 10_000;
 
 const textOf = (place: Place) => (typeof place === 'string' ? place : `${place.lat},${place.lng}`);
 
 /**
- * The map provider's web services: places, geocoding and directions. Finding nothing is an answer;
- * a call fails when the provider refuses or can't be reached.
+ * The map provider's web services: places, geocoding and directions. Finding nothing is an answer; a call fails when
+ * the provider refuses or can't be reached.
  */
 @Service()
 export class MapProviderService {
@@ -44,7 +44,7 @@ export class MapProviderService {
   private readonly client = new HttpClient(inject(HttpBackend));
   private readonly config = inject(ConfigService);
 
-  /** What is at an address or a position, the best result first. */
+  /** Finds what is at an address or a position, the best result first. */
   async geocode(place: Place): Promise<GeocodingResult[]> {
     const { results = [] } = await this.ask<{ results: GeocodingResult[] }>('geocode', {
       [typeof place === 'string' ? 'address' : 'latlng']: textOf(place),
@@ -54,7 +54,7 @@ export class MapProviderService {
     return results;
   }
 
-  /** Places in the company's country that an unfinished text may mean. */
+  /** Suggests places in the company's country for an unfinished text. */
   async predict(input: string): Promise<Prediction[]> {
     const country = this.config.countryCode()?.toLowerCase();
     const { predictions = [] } = await this.ask<{ predictions: Prediction[] }>(
@@ -70,7 +70,7 @@ export class MapProviderService {
     return result;
   }
 
-  /** By car; nothing when there is no way. */
+  /** Finds the best route by car; undefined when there is none. */
   async directions(request: RouteRequest): Promise<Route | undefined> {
     const { origin, destination, waypoints = [], departure } = request;
     const stops = waypoints.map((stop) => textOf(stop).replaceAll('|', ' '));
@@ -87,7 +87,7 @@ export class MapProviderService {
     return routes[0];
   }
 
-  /** With the build's key, unless the query has one; a build without a key takes the company's. */
+  /** Sends a request to the provider, with the key in the query, else the build's, else the company's. */
   private async ask<T>(service: string, query: Record<string, string>): Promise<Partial<T>> {
     const key = query['key'] || environment.google_maps || this.config.getKey();
     if (!key) throw new Error('There is no key for the map provider');

@@ -18,14 +18,14 @@ const PIN_BUILDERS = [
   'staticObject',
 ] as const;
 
-/** The pictures and icon ids of all pins, and the state that a map shares with the screens around it. */
+/** Pictures and icon ids of all pins, and the state that a map shares with the screens around it. */
 @Service()
 export class MapService {
   private readonly config = inject(ConfigService);
 
   // ── the open maps ──
 
-  /** In the order in which they were opened: a dialog's map follows the page's. */
+  /** The open maps by their elements, in the order in which they were opened: a dialog's map follows the page's. */
   private readonly open = signal<ReadonlyMap<HTMLElement, NativeMap | undefined>>(new Map());
 
   /** The map that is on top. When a dialog's map closes, this is the page's map again. */
@@ -34,7 +34,7 @@ export class MapService {
   readonly mapIsNotInitialize = computed(() => !this.open().size);
   readonly mapContainerRef = computed(() => [...this.open().keys()].at(-1));
 
-  /** Announces the element in which a map is about to be created. */
+  /** Registers the element in which a map is about to be created. */
   setMapContainerRef(element: HTMLElement): void {
     this.setMap(element, this.open().get(element));
   }
@@ -59,7 +59,10 @@ export class MapService {
 
   // ── day and night ──
 
-  /** Asks the page, because the stored mode is written only after the switch has been announced. */
+  /**
+   * Whether the page is in dark mode. It reads the page's class, because the stored mode is written only after the
+   * switch has been announced.
+   */
   async isDarkModeEnabled(): Promise<boolean> {
     return document.documentElement.classList.contains('dark');
   }
@@ -72,7 +75,7 @@ export class MapService {
     return nightStyle;
   }
 
-  /** By day the map needs no rules. */
+  /** Style rules of the map in light mode, which needs none. */
   getDefaultStyles(): undefined {
     return undefined;
   }
@@ -80,7 +83,10 @@ export class MapService {
   // ── the agenda ──
 
   private readonly eventIndex = signal<number | null>(null, { equal: () => false });
-  /** The agenda event whose marker was tapped last. A second tap on the same marker is announced too. */
+  /**
+   * Index of the agenda event whose marker was tapped last; NaN after a new start. A second tap on the same marker
+   * notifies too.
+   */
   readonly currentEventIndex = this.eventIndex.asReadonly();
 
   changeEventIndex(index: number): void {
@@ -102,7 +108,7 @@ export class MapService {
     return pictures.userPin(user, width, height);
   }
 
-  /** The picture of the builder that a marker names; nothing when there is no such builder. */
+  /** Draws a pin by the name of the method that a marker gives; undefined when there is no such method. */
   pinPicture(name: string, params: readonly unknown[] = []): string | undefined {
     const builder = PIN_BUILDERS.find((known) => known === name);
     return builder && (this[builder] as (...params: unknown[]) => string)(...params);
@@ -124,7 +130,7 @@ export class MapService {
     return (this.fixed.home ??= pictures.homePin());
   }
 
-  /** For a marker without a picture: 30 by 38, with its tip at 15, 38. */
+  /** Picture for a marker without one: 30 by 38 pixels, with its tip at 15, 38. */
   get defaultPin(): string {
     return (this.fixed.plain ??= pictures.plainPin());
   }

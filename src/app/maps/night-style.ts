@@ -1,4 +1,4 @@
-/** One colour of the road map. A rule for a feature type goes before one without. */
+/** A colour of the road map. A rule for a feature type takes precedence over one without. */
 export interface StyleRule {
   featureType?: string;
   elementType: string;
@@ -26,7 +26,7 @@ const colours: [featureType: string, elementType: string, color: string][] = [
   ['water', 'labels.text.stroke', '#17263c'],
 ];
 
-/** The road map in the dark mode. The development server draws its dark style from this list too. */
+/** Style rules of the road map in dark mode. The development server draws its dark style from this list too. */
 export const nightStyle: readonly StyleRule[] = colours.map(
   ([featureType, elementType, color]) => ({
     ...(featureType && { featureType }),
@@ -35,7 +35,10 @@ export const nightStyle: readonly StyleRule[] = colours.map(
   }),
 );
 
-/** The colour that the most specific rule gives: "road.highway" falls back on "road", and that on the general rule. */
+/**
+ * Finds the colour that the most specific rule gives: "road.highway" falls back on "road", and that on the general
+ * rule.
+ */
 export function colourOf(
   rules: readonly StyleRule[],
   feature: string,

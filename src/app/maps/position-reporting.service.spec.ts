@@ -19,7 +19,7 @@ const CONSENT = 'allow_getting_my_location';
 const token = tokenOf();
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Starts the app on a phone whose tracker may be running from before. */
+/** Starts the app on a phone whose tracker may still run from before. */
 async function open({ agreed = true, GPS = 1, platform = 'android' } = {}, kept?: object) {
   const listeners: ((isActive: boolean) => void)[] = [];
   const phone = {

@@ -13,7 +13,7 @@ import { currentOwner } from '../offline/own-records';
 import { LOCATION_CONSENT_KEY } from '../signin/onboarding/store-keys';
 import { UserService } from '../signin/user.service';
 
-/** The stored owner of a tracker that is yet to be stopped. */
+/** Stored owner of a tracker that still has to be stopped. */
 const NOBODY = '-';
 const METRES_BETWEEN_POSITIONS = 100;
 
@@ -43,12 +43,15 @@ export class PositionReportingService {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
-  /** True from the tracker's first position until it stops. */
+  /** Whether the tracker is active: from its first position until it stops. */
   readonly isTracking = signal(false);
   readonly positions$ = new Subject<Fix>();
   readonly denied$ = new Subject<void>();
 
-  /** The owner who wants it to run, or "". Until somebody says, it is as the app's last run has left it. */
+  /**
+   * Owner for whom the tracker should run, or "". Before `start` or `stop` is called, it is as the app's last run has
+   * left it.
+   */
   private wantedBy?: string;
   private isDenied = false;
   private running?: Upload;
@@ -82,7 +85,10 @@ export class PositionReportingService {
     return this.update();
   }
 
-  /** One update at a time, so that a stop never overtakes a start. Never fails. */
+  /**
+   * Starts or stops the tracker as needed. Updates run one at a time, so that a stop never overtakes a start. Never
+   * fails.
+   */
   private update(): Promise<void> {
     if (this.platform === 'web') return this.lastUpdate;
     return (this.lastUpdate = this.lastUpdate.then(() => this.bringInStep()).catch(console.error));

@@ -59,7 +59,7 @@ export class SessionService {
 
     const lastPage = localStorage.getItem(LAST_PAGE_KEY);
     localStorage.removeItem(LAST_PAGE_KEY);
-    // an estimator's link would sign out at once who has no role
+    // the guard of an estimator's screen signs out a user without a role
     const mayOpen = user.isEstimator || user.isFieldworker || !lastPage?.startsWith('/estimator');
     await this.router.navigateByUrl((mayOpen && lastPage) || homeUrl(user));
     return true;

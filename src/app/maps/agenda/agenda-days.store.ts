@@ -7,21 +7,24 @@ import type { Day } from '../../formengine/controls/date/calendar';
 import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../signin/config.service';
 
-/** Where an agenda's records come from, for the days from the first to the last. */
+/** Loads an agenda's records for a range of days. */
 export interface AgendaSource<T> {
-  /** The device's copy; nothing for days that were never loaded. */
+  /** Reads the device's copy; undefined for days that were never loaded. */
   stored(from: Day, to: Day): Promise<T[] | undefined>;
-  /** Nothing when the server doesn't answer, or refuses. */
+  /** Loads the records from the server; undefined when it doesn't answer, or refuses. */
   load(from: Day, to: Day): Promise<T[] | undefined>;
 }
 
-/** The days that the user chose, and the company's day on which they did. */
+/** The days that the user has chosen, and the day on which they did so (in the company's zone). */
 export interface ChosenDays {
   date: Day;
   dates: readonly Day[];
 }
 
-/** A choice counts on its own day: the next morning an agenda opens with that day's work. */
+/**
+ * The days with which an agenda opens. A choice is valid only on its own day: the next morning the agenda shows that
+ * day's work.
+ */
 export function daysToOpen(chosen: Partial<ChosenDays> | null | undefined, today: Day): Day[] {
   const { date, dates } = chosen ?? {};
   const days = Array.isArray(dates) ? dates.filter((day) => typeof day === 'string' && day) : [];
@@ -29,21 +32,21 @@ export function daysToOpen(chosen: Partial<ChosenDays> | null | undefined, today
 }
 
 /**
- * The records of the chosen days: at first those that the device has, then the server's. An answer for days that are no
- * longer chosen is dropped. It lives with the screen that makes it.
+ * The records of the chosen days: first the device's copy, then the server's. An answer for days that are no longer
+ * chosen is dropped. An instance lives as long as the screen that creates it.
  */
 export class AgendaDays<T> {
   private readonly config = inject(ConfigService);
 
-  /** One day, or the first and the last of several. */
+  /** The chosen days: one, or the first and the last of several. */
   readonly dates = signal<readonly Day[]>([]);
   readonly records = signal<readonly T[]>([]);
-  /** The company's day on which the records came. */
+  /** The day on which the records were loaded, in the company's zone. */
   readonly loadedOn = computed(() => {
     this.records();
     return this.today();
   });
-  /** The device's copy has been read, or the server has answered. */
+  /** Whether there is something to show: the device's copy has been read, or the server has answered. */
   readonly isOpen = signal(false);
   readonly loading = signal(true);
   readonly failed = signal(false);
@@ -59,12 +62,12 @@ export class AgendaDays<T> {
     refreshOnReturn(() => this.refreshQuietly());
   }
 
-  /** The company's, wherever the device is. */
+  /** Today in the company's zone, wherever the device is. */
   today(): Day {
     return DateTz.getDateInTz(this.config.timezone());
   }
 
-  /** Has the pins follow the records: `add` is called for each, after the former ones have gone. */
+  /** Updates the pins whenever the records change: it resets them, and calls `add` for each record. */
   pinWith(pins: { reset(): void }, add: (record: T) => void): void {
     effect(() => {
       const records = this.records();
@@ -108,7 +111,7 @@ export class AgendaDays<T> {
     this.loading.set(false);
   }
 
-  /** For a user who hasn't asked for it: what is shown stays until there is an answer. */
+  /** Refreshes the records without being asked by the user: what is shown stays until there is an answer. */
   private async refreshQuietly(): Promise<void> {
     if (!this.dates().length || this.loading()) return;
     const [from, to = from] = this.dates();

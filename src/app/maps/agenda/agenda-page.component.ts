@@ -31,7 +31,7 @@ import type { AgendaDays } from './agenda-days.store';
 
 export interface AgendaTab {
   id: string;
-  /** The key of its text. */
+  /** Key of the tab's text. */
   label: string;
   count: number;
 }
@@ -39,15 +39,18 @@ export interface AgendaTab {
 /** Zoom steps that leave room around the outermost pins. */
 const MARGIN = 0.25;
 
-/** So many rows fill the list's room on any screen. */
+/** Number of rows that fill the list's room on any screen. */
 const LONG_LIST = 20;
 
-/** What the list of an agenda is known by when its user steps back to it. */
+/**
+ * An object for each agenda's last list, by which `wlist` remembers the scroll position. The user returns to it when
+ * they step back.
+ */
 const places = new Map<string, { list: string }>();
 
 /**
  * An agenda: the records of the chosen days in tabs, above the map of their pins. The template `item` inside it draws a
- * card, whose classes are in the sheet beside this file.
+ * card, whose classes are in the style sheet beside this file.
  */
 @Component({
   selector: 'agenda-page',
@@ -68,17 +71,17 @@ const places = new Map<string, { list: string }>();
   encapsulation: ViewEncapsulation.None,
 })
 export class AgendaPageComponent<T extends { id: number }> {
-  /** Without it, days that have nothing here may have been loaded or not. */
+  /** Whether there is a network. Without it, days without records may simply never have been loaded. */
   protected readonly online = inject(NetworkService).isOnline;
 
   readonly days = input.required<AgendaDays<unknown>>();
-  /** Those of the open tab. */
+  /** Records of the open tab. */
   readonly records = input.required<readonly T[]>();
   readonly markers = input.required<readonly MapMarker[]>();
   readonly tabs = input.required<readonly AgendaTab[]>();
   readonly tab = input.required<string>();
   readonly isTodayOnly = input(false);
-  /** The device keeps the list's height under this key. */
+  /** Key under which the device stores the list's height. */
   readonly mapStoredAs = input.required<string>();
   readonly hidesMap = model.required<boolean>();
 
@@ -92,20 +95,20 @@ export class AgendaPageComponent<T extends { id: number }> {
 
   protected readonly margin = MARGIN;
   protected readonly longList = LONG_LIST;
-  /** The server sends all at once. */
+  /** Disables the list's paging, as the server sends all records at once. */
   protected readonly noLimit = Infinity;
   protected readonly idOf = ({ id }: T) => id;
 
-  /** Until the device has told what was chosen, most likely today. */
+  /** The chosen days; today until the device's stored choice is read. */
   protected readonly dates = computed(() => {
     const dates = this.days().dates();
     return dates.length ? dates : [this.days().today()];
   });
-  /** Without a copy on the device, only the server's answer can be counted. */
+  /** Whether the tabs show their counts. Without a copy on the device, that needs the server's answer. */
   protected readonly isCounted = computed(
     () => this.days().records().length > 0 || !this.days().loading(),
   );
-  /** It stays while other days are on their way. */
+  /** Whether there is a map. It stays while other days are being loaded. */
   protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({
     source: () => ({ has: this.records().length > 0, isLoading: this.days().loading() }),
     computation: ({ has, isLoading }, before) => has || (isLoading && !!before?.value),
@@ -123,7 +126,7 @@ export class AgendaPageComponent<T extends { id: number }> {
       .join(),
   );
 
-  /** The id of the record that the user has chosen on the map. */
+  /** Id of the record that the user has chosen on the map. */
   protected readonly framed = signal<number | undefined>(undefined);
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -140,7 +143,7 @@ export class AgendaPageComponent<T extends { id: number }> {
     });
   }
 
-  /** Brings a card into view, and frames it for a while. */
+  /** Scrolls to a record's card, and frames it for a while. */
   frame(id: number, milliseconds: number): void {
     const place = this.records().findIndex((record) => record.id === id);
     if (place < 0) return;

@@ -1,7 +1,7 @@
 import type { StoredMarker, StoredMetaData } from '../markers/markers.base';
 import { agendaPinId } from '../pins/pin-ids';
 
-/** The numbered pin of a record, without its place. */
+/** Makes the numbered pin of a record, without its position. */
 export function agendaPin<Meta extends StoredMetaData>(
   metaData: Meta,
   number: number,

@@ -31,7 +31,7 @@ const MARGIN = 12;
 
 const positionOf = (lat: unknown, lng: unknown): LatLng => ({ lat: Number(lat), lng: Number(lng) });
 
-/** Measures a piece of ground on the picture from above. A tap sets a corner, and a corner can be dragged. */
+/** Measures a piece of ground on the satellite picture. A tap sets a corner, and a corner can be dragged. */
 @Component({
   selector: 'area-map-modal',
   imports: [IconComponent, MapComponent, TranslatePipe],
@@ -45,16 +45,16 @@ export class AreaMapModalComponent implements OnInit {
   private readonly gps = inject(GpsService);
   private readonly translate = inject(TranslateService);
 
-  /** The outline that was measured before. */
+  /** Corners of the outline that was measured before. */
   readonly points = input<readonly LatLng[] | null>();
-  /** Where the map opens; -1 when the opener doesn't know. */
+  /** Latitude at which the map opens; -1 when the caller doesn't know. The same goes for `longitude`. */
   readonly latitude = input(-1);
   readonly longitude = input(-1);
   readonly setAreaSize = input<(size: number, points: LatLng[]) => void>();
   readonly close = input.required<() => void>();
 
   private readonly wmap = viewChild(MapComponent);
-  /** Missing while the device is asked where it is. */
+  /** Where the map looks first; undefined while the device is finding its position. */
   protected readonly camera = signal<CameraConfig | undefined>(undefined);
   protected readonly isMeasuring = signal(false);
   private readonly corners = linkedSignal(() =>
@@ -125,7 +125,7 @@ export class AreaMapModalComponent implements OnInit {
     this.isMeasuring.set(false);
   }
 
-  /** Without any corner it hands back 0, which clears the area. */
+  /** Passes the measured area on and closes the dialog. Without any corner it passes 0, which clears the area. */
   protected submit(): void {
     if (this.corners().length && !this.measureSize()) {
       const text = crossesItself(this.corners()) ? 'x.sidesCross' : 'a.linesMustBeClosed';

@@ -9,7 +9,7 @@ export function outlineLook(isCrossed: boolean): Omit<Polygon, 'paths'> {
   return { strokeColor: LINE, strokeWeight: 3, fillColor: LINE, fillOpacity: 0.2 };
 }
 
-/** A disc that stands with its middle on a corner. */
+/** Picture of a corner's handle: a disc whose centre is on the corner. */
 export function cornerHandle(): MarkerIcon {
   const canvas = Object.assign(document.createElement('canvas'), { width: 48, height: 48 });
   const pen = canvas.getContext('2d');

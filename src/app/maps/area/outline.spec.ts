@@ -1,6 +1,6 @@
 import { areaOf, isImperial } from './outline';
 
-/** Corners in metres east and north of a point at latitude 60, where a degree east is half as long. */
+/** Makes corners from metres east and north of a point at latitude 60, where a degree east is half as long. */
 const cornersOf = (metres: number[]) =>
   Array.from({ length: metres.length / 2 }, (_, index) => ({
     lng: 10 + (2 * metres[2 * index]) / 111_195,

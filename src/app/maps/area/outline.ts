@@ -3,16 +3,18 @@ import type { LatLng } from '../map-marker';
 
 const METRES_PER_FOOT = 0.3048;
 
-/** Companies write square feet in two ways; every other unit means square metres. */
+/**
+ * Whether areas are measured in square feet, which companies write in two ways. Every other unit means square metres.
+ */
 export const isImperial = (unit: string | undefined): boolean =>
   unit === 'sq.ft' || unit === 'sq.f';
 
-/** Which way the path from `a` over `b` turns to reach `c`: 1, -1, or 0 when it goes straight on. */
+/** Direction in which the path from `a` over `b` turns to reach `c`: 1, -1, or 0 when it goes straight on. */
 function turn(a: LatLng, b: LatLng, c: LatLng): number {
   return Math.sign((b.lng - a.lng) * (c.lat - a.lat) - (b.lat - a.lat) * (c.lng - a.lng));
 }
 
-/** Whether two sides cross, the one from the last corner back to the first included. */
+/** Whether two sides of an outline cross, including the one from the last corner back to the first. */
 export function crossesItself(corners: readonly LatLng[]): boolean {
   const sides = corners.map((from, index) => [from, corners[(index + 1) % corners.length]]);
   return sides.some(([a, b], index) =>
@@ -22,7 +24,10 @@ export function crossesItself(corners: readonly LatLng[]): boolean {
   );
 }
 
-/** In square feet or metres. It is 0 unless the outline is closed: three or more corners whose sides don't cross. */
+/**
+ * Area of an outline in square feet or metres. It is 0 unless the outline is closed: three or more corners whose sides
+ * don't cross.
+ */
 export function areaOf(corners: readonly LatLng[], inFeet: boolean): number {
   if (corners.length < 3 || crossesItself(corners)) return 0;
   const ring = [...corners, corners[0]].map(({ lat, lng }) => [lng, lat]);

@@ -14,11 +14,11 @@ const marker = (id: string, lat: number, lng: number, metaData = {}): MapMarker 
   coordinate: { lat, lng },
   metaData,
 });
-/** They fit a map of 400 by 800 pixels at zoom 11. */
+/** Two markers that fit a map of 400 by 800 pixels at zoom 11, and one without a position. */
 const pair = [marker('a', 45, -75), marker('b', 45.25, -74.75), marker('nowhere', 0, 0)];
 const MIDDLE = { lat: 45.125, lng: -74.875 };
 
-/** A view whose operations all do nothing but count their calls. */
+/** Makes a map view whose operations do nothing but count their calls. */
 function fakeView() {
   const operations: Record<string | symbol, unknown> = { then: undefined };
   const get = (_: object, name: string | symbol) =>

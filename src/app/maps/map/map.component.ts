@@ -37,19 +37,19 @@ import type {
 } from '../view/view.model';
 import { followOwnLocation } from './own-location.effect';
 
-/** A marker was dropped. One that is not in the list, but was added to the view directly, has no `metaData`. */
+/** Event of a dropped marker. One that isn't in the list, but was added to the view directly, has no `metaData`. */
 export interface MarkerDrop<Meta = MarkerMetaData> extends MarkerEvent {
   metaData?: Meta;
 }
 
-/** Shows the office's surroundings. */
+/** Zoom that shows the office's surroundings. */
 const DEFAULT_ZOOM = 8;
-/** Longer lists are clustered, if the screen allows it. */
+/** Number of markers above which a list is clustered, if the screen allows it. */
 const CLUSTER_ABOVE = 500;
-/** Milliseconds after which the loader gives way to a note. A map that comes later is still shown. */
+/** Milliseconds after which a note replaces the loader. A map that comes later is still shown. */
 const LONGEST_WAIT = 12_000;
 
-/** The map of every screen. It is a block without a height of its own. */
+/** The map of every screen. It is a block element without a height of its own. */
 @Component({
   selector: 'wmap',
   imports: [IconComponent, NativeMapHostComponent, TranslatePipe],
@@ -66,41 +66,41 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
   readonly id = input<string>();
-  /** Give a new list to change what the map shows. */
+  /** Markers on the map. Pass a new list to change them. */
   readonly markers = input<readonly Marker[]>([]);
   /** The first camera, if it has a zoom. Later moves go through `setCamera` or `centraliseMap`. */
   readonly cameraConfig = input<Partial<CameraConfig> | null>();
-  /** Where the map starts without such a camera. */
+  /** Where the map starts when `cameraConfig` has no zoom. */
   readonly initLocation = input<'office' | 'markers'>('office');
-  /** Taken off the first zoom, unless that is the office's. */
+  /** Zoom steps that are subtracted from the first zoom, unless that is the office's. */
   readonly minusZoom = input(0);
   readonly mapType = input<'roadmap' | 'satellite'>('roadmap');
   readonly forceSatelliteOnNative = input(false);
   readonly enableClustering = input(false);
-  /** The camera moves over the markers after each new list. */
+  /** Whether the camera moves to show all markers after each new list. */
   readonly centraliseAfterOnChanges = input(false);
   readonly includeOfficeMarkerForCentralise = input(true);
-  /** A dot shows where the user is while they are clocked in. */
+  /** Whether a dot shows the user's position while they are clocked in. */
   readonly ownLocation = input(true);
-  /** Screens may set these three; they change nothing. */
+  /** Has no effect, nor have `noMarkers` and `isUseOnMapInteraction`: screens may still set them. */
   readonly select = input(false);
   readonly noMarkers = input(false);
   readonly isUseOnMapInteraction = input(true);
 
   readonly mapReady = output<void>();
-  /** The map can't be shown now. If it can later, `mapReady` follows. */
+  /** Emits when the map can't be shown. If it can later, `mapReady` follows. */
   readonly mapFailed = output<void>();
-  /** A list that is not empty has been drawn, or a newer one has taken its place. */
+  /** Emits when a list that isn't empty has been drawn, or a newer one has replaced it. */
   readonly markersUpdated = output<void>();
   readonly markerClick = output<Marker>();
-  /** A marker is being dragged. */
+  /** Emits while a marker is being dragged. */
   readonly markerDrag = output<MarkerEvent>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- the name that its hosts know
   readonly on_drag = output<MarkerDrop<Marker['metaData']>>();
   readonly map_clicked = output<MapPoint>();
-  /** A long press of a finger. */
+  /** Emits after a long press of a finger. */
   readonly mapLongClick = output<MapPoint>();
-  /** A double click of a mouse. */
+  /** Emits after a double click of a mouse. */
   readonly mapDoubleClick = output<MapPoint>();
   readonly cameraStartListener = output<CameraStartEvent>();
   readonly cameraIdle = output<CameraEvent>();
@@ -114,12 +114,12 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   protected readonly hasFailed = signal(false);
 
   private readonly camera = linkedSignal(() => this.cameraConfig() ?? {});
-  /** Where the camera was sent before there was a map. */
+  /** Camera that was set before the map was created. */
   private awaitedCamera?: CameraConfig & { zoom: number };
-  /** Pictures by the name of their builder and its arguments. */
+  /** Cache of the pictures, by the method that draws them and its arguments. */
   private readonly iconCache = new Map<string, string | undefined>();
   private readonly ownDot = followOwnLocation(this.map, this.ownLocation);
-  /** The list that the view got last. */
+  /** The last list that was passed to the view. */
   private shown?: readonly Marker[];
   private isCreating = false;
   private isDestroyed = false;
@@ -141,12 +141,12 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     inject(DestroyRef).onDestroy(() => this.destroyMap());
   }
 
-  /** The view, once `mapReady` has come. */
+  /** The map view, once `mapReady` has been emitted. */
   get _map(): NativeMap | undefined {
     return this.map();
   }
 
-  /** Goes to the camera. What that lacks comes from the markers: their middle, and the zoom that shows them all. */
+  /** Moves to a camera. What it lacks comes from the markers: their middle, and the zoom that shows them all. */
   async centraliseMap(config: Partial<CameraConfig> = this.camera(), minusZoom = 0): Promise<void> {
     const over = this.cameraOverMarkers();
     if (config.zoom) {
@@ -154,7 +154,10 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     } else if (over) await this.setCamera({ ...over, zoom: over.zoom - minusZoom });
   }
 
-  /** Resolves when the camera has arrived. Without a map it resolves at once, and the map will start there. */
+  /**
+   * Moves to a camera, and resolves when it has arrived. Without a map it resolves at once, and the map will start
+   * there.
+   */
   async setCamera(config: Partial<CameraConfig>): Promise<void> {
     if (this.isDestroyed) return;
     if (!isCamera(config)) return console.warn('map cannot be centrilized', config);
@@ -162,7 +165,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     else this.awaitedCamera = config;
   }
 
-  /** Moves to where the device is, if the user has agreed to that. */
+  /** Moves to the device's position, if the user has agreed to that. */
   async setCurrentLocation(zoom = this.camera().zoom || DEFAULT_ZOOM): Promise<void> {
     try {
       if ((await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) !== true) return;
@@ -295,7 +298,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     }
   }
 
-  /** A marker whose builder is unknown or fails gets the default pin, and the others are still drawn. */
+  /** Draws the picture of a marker. If that fails, the marker gets the default pin, and the others are still drawn. */
   private resolveIcon(marker: Marker): void {
     const { iconUrl: builder, iconUrlParams } = marker.metaData ?? {};
     if (!builder) return;

@@ -7,8 +7,8 @@ import { MapService } from '../map.service';
 import type { NativeMap } from '../view/native-map';
 
 /**
- * Puts a dot on the map where the user is, once each time they are clocked in, and takes it off when they clock out.
- * Gives the dot while it is there, so that a new list of markers can keep it. Call it in an injection context.
+ * Puts a dot at the user's position, once each time they are clocked in, and removes it when they clock out. Returns
+ * the dot while it is there, so that a new list of markers can keep it. Must be called in an injection context.
  */
 export function followOwnLocation(
   view: Signal<NativeMap | undefined>,

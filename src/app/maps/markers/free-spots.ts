@@ -1,6 +1,6 @@
 import type { LatLng } from '../map-marker';
 
-/** The first ten characters of a coordinate's decimal text. It truncates: -122.4194155 becomes -122.41941. */
+/** Cuts a coordinate to the first ten characters of its decimal text. It truncates: -122.4194155 becomes -122.41941. */
 export function cutCoordinate(degrees: number): number {
   // The shortest text of a tiny number has an exponent, which must not be cut off.
   const text = Math.abs(degrees) < 1e-6 ? Number(degrees).toFixed(9) : String(degrees);
@@ -9,11 +9,11 @@ export function cutCoordinate(degrees: number): number {
 
 const keyOf = (lat: number, lng: number) => `${lat},${lng}`;
 
-/** The spots on which markers stand. Markers with one position are moved a little apart, so that each can be seen. */
+/** The positions of the markers. Markers with the same position are moved a little apart, so that each can be seen. */
 export class FreeSpots {
   private readonly taken = new Set<string>();
 
-  /** `step` is the distance between two such markers, in degrees. */
+  /** Takes the distance between two markers that share a position, in degrees. */
   constructor(private readonly step: number) {}
 
   clear(): void {
@@ -24,7 +24,9 @@ export class FreeSpots {
     this.taken.delete(keyOf(lat, lng));
   }
 
-  /** Takes the position itself, else a spot in the row west and east of it, else one in the next row to the north. */
+  /**
+   * Reserves the position itself, else a spot in the row west and east of it, else one in the next row to the north.
+   */
   takeNear(position: LatLng): LatLng {
     const { step } = this;
     const lng = cutCoordinate(position.lng);
@@ -44,7 +46,7 @@ export class FreeSpots {
     }
   }
 
-  /** False when the spot was taken already. */
+  /** Reserves a spot. Returns false when it was taken already. */
   take(lat: number, lng: number): boolean {
     const key = keyOf(lat, lng);
     return !this.taken.has(key) && !!this.taken.add(key);

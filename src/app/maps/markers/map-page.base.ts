@@ -10,7 +10,7 @@ import { FiltersService } from '../../signin/filters/filters.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import { fallbackLatch } from './markers.base';
 
-/** The root of all screens that show a map. */
+/** Base class of all screens that show a map. */
 export abstract class MapPageBase {}
 
 export abstract class AgendaMapPageBase extends MapPageBase {}
@@ -20,19 +20,19 @@ type MapFilterType = 'leadMap' | 'workorderListMapFilters';
 type Changes<T> = { [Name in keyof T]?: Partial<T[Name]> };
 
 export interface MapPageConfig<Type extends MapFilterType> {
-  /** The key under which the camera is kept. */
+  /** Key under which the device stores the camera. */
   cameraConfig: string;
-  /** The type under which `FiltersService` keeps the filters. */
+  /** Type under which `FiltersService` stores the filters. */
   filters: Type;
-  /** The latch that the page's marker store completes when it has loaded. */
+  /** Latch that the page's marker store completes when it has loaded. */
   markersLoaded: string;
-  /** Without a kept camera, the map is fitted to the first markers that it shows. */
+  /** Whether the map is fitted to the first markers that it shows, if no camera is stored. */
   onLoadCentrilize?: boolean;
-  /** Milliseconds without typing before the text counts. */
+  /** Milliseconds without typing after which a search starts. */
   typingPause?: number;
 }
 
-/** What a page needs of its `wmap`. */
+/** The part of `wmap` that a page needs. */
 interface PageMap {
   markers(): readonly MapMarker[];
   centraliseMap(config: Partial<CameraConfig>): unknown;
@@ -41,7 +41,7 @@ interface PageMap {
 const TYPING_PAUSE = 2000;
 
 /**
- * A map screen that opens with the filters and the camera with which the user left it. A subclass calls
+ * Base class of a map screen that opens with the filters and the camera with which the user left it. A subclass calls
  * `setCameraConfig` or `setCameraCoordinate` when it opens, and shows its map only while `loading` is false.
  */
 export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPageBase {
@@ -59,7 +59,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
 
   private fitsNextMarkers = false;
-  /** What has been typed and is not in the filters yet. */
+  /** What the user has typed, and isn't in the filters yet. */
   private typed: Changes<Filters[Type]> = {};
   private typingTimer?: ReturnType<typeof setTimeout>;
 
@@ -74,10 +74,10 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
       .subscribe(() => this.takeSavedFilters());
   }
 
-  /** Has the store set its `markers` by the page's `filters`. */
+  /** Sets the store's `markers` by the page's `filters`. */
   abstract applyFilters(): void;
 
-  /** Opens the map with the kept camera, once there are markers or loading them has failed. */
+  /** Opens the map with the stored camera, once there are markers or loading them has failed. */
   async setCameraConfig(): Promise<void> {
     const kept = await this.dataStore.getJsonAsync<CameraConfig>(this.page.cameraConfig);
     if (kept?.coordinate) this.cameraConfig.set(kept);
@@ -91,7 +91,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     void this.core.onComplete(markersLoaded).then(() => this.applyMap());
   }
 
-  /** Over when there are markers, loaded or kept, or when loading them has failed. */
+  /** Resolves when there are markers, loaded or stored, or when loading them has failed. */
   protected async markersEnded(): Promise<void> {
     const { markersLoaded } = this.page;
     await Promise.race(
@@ -99,13 +99,13 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     );
   }
 
-  /** Opens the map close above one place. */
+  /** Opens the map close above a position. */
   setCameraCoordinate(coordinate: LatLng): void {
     this.cameraConfig.set({ coordinate, zoom: 20 });
     this.applyMap();
   }
 
-  /** For the map's output of this name. */
+  /** Stores the camera. Bind it to the map's output of this name. */
   changeCameraConfig(config: CameraConfig): void {
     this.cameraConfig.set(config);
     // A kept camera would stop the next visit from fitting the markers that this one is still without.
@@ -113,7 +113,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     void this.dataStore.setJson(this.page.cameraConfig, config);
   }
 
-  /** For the map's output of this name. */
+  /** Fits the map to its first markers, if no camera was stored. Bind it to the map's output of this name. */
   markersUpdated(): void {
     const map = this.wmap();
     // Fitting the office alone would show nothing but its roof.
@@ -122,14 +122,14 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     void map.centraliseMap({});
   }
 
-  /** For the search box's changes: they count after a pause in the typing. */
+  /** Debounces the search box: the changes are applied after a pause in the typing. */
   afterWhile(changes: Changes<Filters[Type]>): void {
     copy(changes, this.typed);
     clearTimeout(this.typingTimer);
     this.typingTimer = setTimeout(() => this.search(), this.page.typingPause ?? TYPING_PAUSE);
   }
 
-  /** Keeps and applies the filters at once, with all that has been typed. */
+  /** Stores and applies the filters at once, with all that has been typed. */
   search(): void {
     clearTimeout(this.typingTimer);
     if (!this.isOpen()) return;
@@ -154,7 +154,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     this.loading.set(false);
   }
 
-  /** The page stays on the screen for a moment after its user has signed out. */
+  /** Whether the page still belongs to the signed-in user: it stays on the screen for a moment after a sign-out. */
   private isOpen(): boolean {
     return !this.destroyRef.destroyed && this.owner === currentOwner(this.httpService);
   }

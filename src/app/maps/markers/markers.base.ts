@@ -11,20 +11,20 @@ import { MapService } from '../map.service';
 import { cutCoordinate, FreeSpots } from './free-spots';
 
 export interface MarkerStoreOptions {
-  /** The key of the kept list, and the name of the latch that completes shortly after each change. */
+  /** Key of the stored list, and name of the latch that completes shortly after each change. */
   storeId: string;
-  /** False: the markers are not kept on the device. */
+  /** Whether the markers are stored on the device; true by default. */
   store?: boolean;
-  /** Degrees between markers that share a position. */
+  /** Distance in degrees between markers that share a position. */
   step?: number;
-  /** The shown list starts without the office after `reset`. */
+  /** Whether the shown list starts without the office after `reset`. */
   skipOffice?: boolean;
 }
 
 export interface StoredMetaData extends MarkerMetaData {
-  /** The marker's identity in its store, which turns it into text. */
+  /** Id of the marker in its store, which converts it to a text. */
   id: string | number;
-  /** The position before the marker was moved to a free spot; the store sets it. */
+  /** Latitude before the marker was moved to a free spot; the store sets it, as `lng`. */
   lat?: number;
   lng?: number;
 }
@@ -32,15 +32,15 @@ export interface StoredMetaData extends MarkerMetaData {
 export type StoredMarker<Meta extends StoredMetaData> = MapMarker<Meta> & { metaData: Meta };
 
 /**
- * The latch that completes before `loadedLatch`, or in its place, when the page is to show the markers that there are:
- * the device has kept some, or the load has failed.
+ * Name of the latch that completes before `loadedLatch`, or in its place, when the page can show the markers that there
+ * are: the device has stored some, or the load has failed.
  */
 export const fallbackLatch = (loadedLatch: string) => `${loadedLatch}Fallback`;
 
 const SAVE_DELAY = 200;
 
 /**
- * The markers of one kind of map screen, for the signed-in user. A subclass loads them, hands each to `addMarker`,
+ * The markers of one kind of map screen, for the signed-in user. A subclass loads them, passes each to `addMarker`,
  * sets `markers` to those that its filters let through, and ends each load with `loadEnded`.
  */
 export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMetaData> {
@@ -51,20 +51,20 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private readonly httpService = inject(HttpService);
   private readonly isPhone = inject(PLATFORM) !== 'web';
 
-  /** Changed in place, because thousands of markers are added one by one. */
+  /** All markers by their ids. The map is changed in place, because thousands of markers are added one by one. */
   private readonly byId = signal(new Map<string, StoredMarker<Meta>>(), { equal: () => false });
   private readonly spots: FreeSpots;
-  /** Counts the changes that drop markers: a kept list that is read later must not bring them back. */
+  /** Number of changes that removed markers: a stored list that is read later must not bring them back. */
   private drops = 0;
 
   /** Every marker of the store, in the order added. */
   readonly allMarkers = linkedSignal(() => [...this.byId().values()], {
     set: (markers) => this.replaceAll(markers),
   });
-  /** What the map shows. */
+  /** The markers that the map shows. */
   readonly markers = signal<MapMarker[]>([]);
 
-  /** There once the configuration is. */
+  /** The office's marker; undefined until the configuration is loaded. */
   readonly officeMarker = computed<MapMarker | undefined>(() => {
     if (!this.config.done()) return undefined;
     const { lat, lon } = this.config.office();
@@ -81,7 +81,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     };
   });
 
-  /** Over when the markers that the device kept are in `allMarkers`. */
+  /** Resolves when the markers that the device has stored are in `allMarkers`. */
   readonly restored: Promise<void>;
 
   constructor(private readonly options: MarkerStoreOptions) {
@@ -94,7 +94,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this.restored = this.dispose();
   }
 
-  /** Reads the kept list. Markers that have been added meanwhile are newer, and stay. */
+  /** Reads the stored list. Markers that have been added meanwhile are newer, and stay. */
   async dispose(): Promise<void> {
     if (this.options.store === false) return;
     const { drops } = this;
@@ -129,7 +129,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this._update();
   }
 
-  /** The spots of the removed markers stay taken. */
+  /** Removes markers, and returns the others. The spots of the removed ones stay taken. */
   removeMarkers(isGone: (marker: MapMarker<Partial<Meta>>) => unknown): StoredMarker<Meta>[] {
     const stays = (marker: MapMarker) => !isGone(marker as MapMarker<Partial<Meta>>);
     this.allMarkers.update((all) => all.filter(stays));
@@ -144,7 +144,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this.markers.set(this.options.skipOffice ? [] : this.withOffice([]));
   }
 
-  /** Keeps the list on a phone and completes the store's latch, once for a burst of changes. */
+  /** Stores the list on a phone and completes the store's latch, once for a burst of changes. */
   _update(): void {
     const { storeId, store } = this.options;
     const owner = currentOwner(this.httpService);
@@ -158,15 +158,15 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this.core.afterWhile(`${storeId}_update`, save, SAVE_DELAY);
   }
 
-  /** The office followed by these markers, as most maps show them. */
+  /** Puts the office's marker before these markers, as most maps show them. */
   protected withOffice(markers: readonly MapMarker[]): MapMarker[] {
     const office = this.officeMarker();
     return office ? [office, ...markers] : [...markers];
   }
 
   /**
-   * Tells the store's page that it need not wait any longer, by the latch and the signal "<storeId>Loaded". After a
-   * failure the page shows the markers that there are.
+   * Tells the store's page that a load has ended, by the latch and the signal "<storeId>Loaded". After a failure the
+   * page shows the markers that there are.
    */
   protected async loadEnded(outcome: 'loaded' | 'failed'): Promise<void> {
     if (outcome === 'loaded') {
@@ -192,7 +192,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this.byId.set(new Map(markers.map((marker) => [String(marker.metaData.id), marker])));
   }
 
-  /** The kept list goes with all other copies at sign-out. */
+  /** Removes all markers at sign-out. The stored list is removed with all other copies. */
   private forget(): void {
     this.allMarkers.set([]);
     this.markers.set([]);
@@ -202,7 +202,9 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   }
 }
 
-/** The map writes each built picture into its marker. It is kilobytes long, and can be built again. */
+/**
+ * Copies a marker without the picture that the map has drawn for it. That is kilobytes long, and can be drawn again.
+ */
 function withoutBuiltPicture(marker: MapMarker): MapMarker {
   return marker.metaData?.iconUrl ? { ...marker, iconUrl: undefined } : marker;
 }

@@ -30,14 +30,14 @@ import type { MapPoint } from '../view/view.model';
 import { keepInput } from '../../formengine/kept-input.effect';
 
 const ZOOM = 17;
-/** Milliseconds. A lookup that is quicker shows no alert. */
+/** Milliseconds that a look-up may take without an alert. */
 const QUICK_LOOKUP = 100;
 
-/** Nothing when a coordinate is missing or 0. */
+/** The position of an address; undefined when a coordinate is missing or 0. */
 const placeOf = ({ latitude: lat, longitude: lng }: AddressInfo) =>
   lat && lng ? { lat, lng } : undefined;
 
-/** Chooses an address: by typing it, by tapping the map, or by where the device is. */
+/** Dialog in which the user chooses an address: by typing it, by tapping the map, or by the device's position. */
 @Component({
   selector: 'map-picker-modal',
   imports: [GooglePlacesInputComponent, IconComponent, MapComponent, TranslatePipe],
@@ -47,9 +47,12 @@ const placeOf = ({ latitude: lat, longitude: lng }: AddressInfo) =>
 })
 export class MapPickerModalComponent {
   readonly address = input<(GivenAddress & { street?: string | null }) | null>();
-  /** Saved addresses: they are suggested first. */
+  /** The client's saved addresses, which are suggested first. */
   readonly addresses = input<readonly ClientAddress[] | null>();
-  /** Where the map opens when the address has no position. Without them it opens over the office. */
+  /**
+   * Latitude at which the map opens when the address has no position. Without it and `longitude` it opens over the
+   * office.
+   */
   readonly latitude = input<number | string | null>();
   readonly longitude = input<number | string | null>();
   readonly addressSelected = input<(address: AddressInfo) => void>();
@@ -76,7 +79,7 @@ export class MapPickerModalComponent {
   });
 
   protected readonly chosen = linkedSignal(this.given);
-  /** What the search box holds. The user may have typed over the chosen address. */
+  /** Text in the search box. The user may have typed over the chosen address. */
   protected readonly line = linkedSignal({ source: this.chosen, computation: lineOf });
   protected readonly canSubmit = computed(() => {
     if (this.search()) return false; // the old address would be set in place of the one being looked up
@@ -100,7 +103,7 @@ export class MapPickerModalComponent {
     return { latitude: written(lat), longitude: written(lng) };
   });
 
-  /** The search that is under way, by its alert. A newer choice takes its place, and its answer is dropped. */
+  /** The present search and its alert. A newer choice replaces it, and its answer is dropped. */
   private readonly search = signal<{ by: 'tap' | 'device'; alert: AlertOptions } | null>(null);
   protected readonly isLocating = computed(() => this.search()?.by === 'device');
 
@@ -182,7 +185,7 @@ export class MapPickerModalComponent {
     if (!this.canSubmit()) this.tellNotFound();
   }
 
-  /** Without a place, the marker stays where it is. */
+  /** Chooses an address, and moves the marker to its position. Without a position, the marker stays where it is. */
   private choose(address: AddressInfo, coordinate?: LatLng): void {
     this.endSearch();
     this.chosen.set(address);

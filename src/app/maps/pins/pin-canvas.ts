@@ -9,16 +9,19 @@ export const WHITE = '#ffffff';
 export const FONT = 'Figtree, Vazirmatn, system-ui, sans-serif';
 
 export interface PinBox {
-  /** The size of the picture on a screen of ordinary density. */
+  /** Width of the picture on a screen of ordinary density. */
   width: number;
   height: number;
-  /** How much smaller than that the maps show it: 2 for a picture of 60 pixels that is shown at 30. */
+  /** Factor by which the maps show the picture smaller: 2 for one of 60 pixels that is shown at 30. */
   shrunk?: number;
 }
 
 let sharedPen: Pen | null | undefined;
 
-/** All pins are drawn on one canvas in main memory: reading each one back from the graphics chip would be slow. */
+/**
+ * Returns the canvas context on which all pins are drawn. It is in main memory, as reading each pin back from the
+ * graphics chip would be slow.
+ */
 function getPen(): Pen | null {
   return (sharedPen ??= document
     .createElement('canvas')
@@ -26,7 +29,7 @@ function getPen(): Pen | null {
 }
 
 /**
- * Draws a pin and gives it as a PNG data URL; an empty text where there is no canvas. The drawing is made in the CSS
+ * Draws a pin and returns it as a PNG data URL; an empty text where there is no canvas. The drawing is made in the CSS
  * pixels in which the pin is shown. On a dense screen the picture gets more pixels, so that it stays sharp.
  */
 export function drawPin({ width, height, shrunk = 1 }: PinBox, draw: (pen: Pen) => void): string {
@@ -66,7 +69,7 @@ export function disc(x: number, y: number, radius: number): Path2D {
   return shape;
 }
 
-/** A round head around (x, y) whose sides narrow to a tip straight below it. */
+/** Makes the shape of a pin: a round head around (x, y) whose sides narrow to a tip straight below it. */
 export function teardrop(x: number, y: number, radius: number, tipY: number): Path2D {
   const drop = tipY - y;
   const shape = new Path2D();
@@ -85,14 +88,14 @@ export function teardrop(x: number, y: number, radius: number, tipY: number): Pa
   return shape;
 }
 
-/** The colour in which a text can be read on that fill. */
+/** Colour in which a text is readable on that fill. */
 export const inkOn = (fill: string) => (readsWhite(fill) ? WHITE : INK);
 
 interface Lettering {
   x: number;
   y: number;
   size: number;
-  /** A wider text is written smaller. */
+  /** Width in pixels above which the text is written smaller. */
   maxWidth: number;
   colour?: string;
   weight?: number;

@@ -39,7 +39,7 @@ export interface PinTree {
   tree_type?: { trees_color?: Colour } | null;
 }
 
-/** The colour of a lead or task that nobody is assigned to. */
+/** Colour of a lead or task that nobody is assigned to. */
 export const UNASSIGNED = '#00E64D';
 
 export const assigneeColour = (colour: Colour, assigned: unknown) =>
@@ -63,8 +63,8 @@ export const userInitials = ({ firstname, lastname }: PinUser) =>
   [firstname, lastname].map((name) => [...(name ?? '')][0]?.toUpperCase() ?? '').join('');
 
 /**
- * Joins the parts and replaces all but A to Z, digits, ".", "_" and "-" by "_". The codes of the letters that were
- * replaced follow at the end, because two names in Arabic would otherwise have one id, and so one picture.
+ * Makes an id of A to Z, digits, ".", "_" and "-"; other characters become "_". The codes of replaced letters follow at
+ * the end, because two names in Arabic would otherwise have the same id, and so the same picture.
  */
 function plainId(...parts: unknown[]): string {
   const text = parts.join('');
@@ -88,10 +88,10 @@ export function taskPinId(colour: Colour, task: PinTask): string {
 export const userPinId = (user: PinUser) =>
   plainId('userPin', '6482', user.color, userInitials(user));
 
-/** So many letters fit into a pin at a size that can be read. */
+/** Number of letters that fit into a pin at a readable size. */
 const READABLE = 16;
 
-/** The amount and the crews. Without room for all of them, the amount alone. */
+/** Label of a work order's pin: the amount and the crews, or the amount alone if there isn't room for both. */
 export function workorderLabel(currency: Currency, workorder: PinWorkorder): string {
   const { sum_actual_without_tax: sum, crew_name, estimate } = workorder;
   const amount = formatCurrency(currency, Number(sum) || estimate?.calculation?.totalServices);

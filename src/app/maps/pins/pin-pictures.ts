@@ -28,7 +28,9 @@ const YELLOW = '#fff378';
 const BLUE = '#1f66cc';
 const RED = '#c7331f';
 
-/** The age in days, with a phone for "Call", a star for a client with work orders, and the priority. */
+/**
+ * Draws a lead's pin: its age in days, with a phone for "Call", a star for a client with work orders, and the priority.
+ */
 export function leadPin(
   colour: Colour,
   assigned: unknown,
@@ -59,7 +61,9 @@ export function leadPin(
   });
 }
 
-/** A speech bubble with the month and day of the start. Its tail points at the bottom left corner. */
+/**
+ * Draws a task's pin: a speech bubble with the month and day of the start. Its tail points at the bottom left corner.
+ */
 export function taskPin(colour: Colour, assigned: unknown, start: string | null | undefined) {
   const fill = assigneeColour(colour, assigned);
   const date = readDate(start);
@@ -74,7 +78,7 @@ export function taskPin(colour: Colour, assigned: unknown, start: string | null 
   });
 }
 
-/** A balloon that holds a work order's label. */
+/** Draws a work order's pin: a balloon with its label. */
 export function woPin(label: string): string {
   const [width, height] = label.length > 20 ? [400, 82] : [250, 81];
   const shrunk = width / 120;
@@ -95,7 +99,7 @@ export function woPin(label: string): string {
   });
 }
 
-/** The number of a stop in the day's agenda. */
+/** Draws the numbered pin of a stop in the day's agenda. */
 export function agendaPin(number: Value, colour?: Colour): string {
   const fill = agendaColour(colour);
   return drawPin({ width: 30, height: 46 }, (pen) => {
@@ -104,7 +108,7 @@ export function agendaPin(number: Value, colour?: Colour): string {
   });
 }
 
-/** A user's initials on their colour. */
+/** Draws a user's pin: their initials on their colour. */
 export function userPin(user: PinUser, width = 64, height = 82): string {
   const fill = user.color || WHITE;
   const shrunk = Math.min(width / 30, height / 38);
@@ -117,7 +121,7 @@ export function userPin(user: PinUser, width = 64, height = 82): string {
   });
 }
 
-/** A tree's number in the colour of its species, with a dot for its priority. */
+/** Draws a tree's pin: its number in the colour of its species, with a dot for its priority. */
 export function treePin(
   colour: Colour,
   priority: string | null | undefined,
@@ -142,7 +146,7 @@ export function treePin(
   });
 }
 
-/** A place of the company, such as a dump: a pin that stands on a label with the name. */
+/** Draws the pin of one of the company's places, such as a dump, on a label with its name. */
 export function staticObjectPin(name: string, colour: Colour): string {
   const width = Math.max(24, Math.ceil(measureText(name, `600 13px ${FONT}`)) + 12);
   const fill = agendaColour(colour);
@@ -165,7 +169,7 @@ export function officePin(): string {
   });
 }
 
-/** The site of a tree inventory. */
+/** Draws the pin for the site of a tree inventory. */
 export function homePin(): string {
   return drawPin({ width: 70, height: 70, shrunk: 2 }, (pen) => {
     paint(pen, teardrop(17.5, 13.5, 12.5, 34.2), WHITE);
@@ -173,7 +177,7 @@ export function homePin(): string {
   });
 }
 
-/** For a marker that has no picture of its own. */
+/** Draws the pin for a marker that has no picture of its own. */
 export function plainPin(): string {
   return drawPin({ width: 30, height: 38 }, (pen) => {
     paint(pen, teardrop(15, 14.5, 13, 37), RED);

@@ -1,6 +1,6 @@
 import type { Pen } from './pin-canvas';
 
-/** Outlines from the icon sprite, in a box of 24 by 24. */
+/** SVG paths from the icon sprite, in a box of 24 by 24. */
 const SYMBOLS = {
   phone:
     'M13.832 16.568a1 1 0 0 0 1.213-.303l.355-.465A2 2 0 0 1 17 15h3a2 2 0 0 1 2 2v3a2 2 0 0 1-2 2A18 18 0 0 1 2 4a2 2 0 0 1 2-2h3a2 2 0 0 1 2 2v3a2 2 0 0 1-.8 1.6l-.468.351a1 1 0 0 0-.292 1.233 14 14 0 0 0 6.392 6.384',
@@ -17,7 +17,7 @@ interface Placing {
   size: number;
   fill?: string;
   stroke?: string;
-  /** In the units of the symbol's own box. */
+  /** Width of the line in the units of the symbol's own box. */
   lineWidth?: number;
 }
 

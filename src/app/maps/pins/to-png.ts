@@ -1,4 +1,7 @@
-/** A picture as a PNG data URL of its own size. One that is a PNG data URL already, as every pin is, stays as it is. */
+/**
+ * Converts a picture to a PNG data URL of its own size. One that is a PNG data URL already, as every pin is, stays as
+ * it is.
+ */
 export async function toPng(url: string): Promise<string> {
   if (url.startsWith('data:image/png')) return url;
   const image = new Image();

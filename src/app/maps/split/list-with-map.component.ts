@@ -13,14 +13,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
 
-/** Pixels. */
+/** Pixels of the list's height before the user changes it. */
 const FIRST_HEIGHT = 300;
 const LEAST_MAP = 100;
 const KEY_STEP = 40;
 
 /**
- * A list and the `wmap` of its records. On a phone the map lies below the list, and the user drags its top edge; on a wide
- * screen they stand side by side. Put the `wmap` into an `@if` of its own: without it the list has all the room.
+ * A list and the `wmap` of its records. On a phone the map lies below the list, and the user drags its top edge; on a
+ * wide screen they stand side by side. Put the `wmap` into an `@if` of its own: without it the list has all the room.
  */
 @Component({
   selector: 'list-with-map',
@@ -63,19 +63,19 @@ export class ListWithMapComponent {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
 
-  /** The device keeps the list's height under this key. */
+  /** Key under which the device stores the list's height. */
   readonly storedAs = input.required<string>();
   readonly hasMap = input(true);
-  /** The map stays as it is, out of sight. */
+  /** Whether the map is hidden. It stays as it is meanwhile. */
   readonly hidesMap = input(false);
-  /** The user has given the map another size. */
+  /** Emits when the user has resized the map. */
   readonly resized = output<void>();
 
-  /** The most that the list takes. */
+  /** Largest height of the list in pixels. */
   protected readonly height = signal(FIRST_HEIGHT);
   protected readonly isResizing = signal(false);
   private grip = { y: 0, height: 0 };
-  /** Whether the edge is where both list and map have room. */
+  /** Whether the dragged edge leaves room for both list and map; only such a height is stored. */
   private isUsable = false;
 
   constructor() {

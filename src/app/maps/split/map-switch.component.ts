@@ -2,7 +2,7 @@ import { Component, input, model } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 
-/** Hides the map of a `list-with-map`, and shows it again. */
+/** Button that hides the map of a `list-with-map`, and shows it again. */
 @Component({
   selector: 'map-switch',
   imports: [IconComponent, TranslatePipe],

@@ -1,12 +1,12 @@
 import type { Picture } from './marker-pictures';
 
-/** The side of a page, in pixels. A page takes 4 MB. */
+/** Side of a page in pixels. A page takes 4 MB. */
 const PAGE = 1024;
 const MOST_PAGES = 16;
-/** The pixels that the pictures in view may take. The rest is for gaps between them and for those that come next. */
+/** Pixels that the pictures in view may take. The rest is for gaps between them and for the next ones. */
 const ROOM = (MOST_PAGES * PAGE * PAGE) / 2;
 
-/** Where a picture lies in the atlas, in pixels of the atlas. */
+/** Position of a picture in the atlas, in pixels. */
 export interface Slot {
   page: number;
   x: number;
@@ -17,8 +17,8 @@ export interface Slot {
 
 /**
  * The texture that holds the markers' pictures, pixel for pixel as the screen shows them. It is a cache: a picture is
- * painted when it first comes into view, and when the pages are full it starts again with those that are in view.
- * When even those are too many, they are painted with fewer pixels.
+ * painted when it first comes into view, and when the pages are full it starts again with those that are in view. When
+ * even those are too many, they are painted with fewer pixels.
  */
 export class Atlas {
   private readonly slots = new Map<Picture, Slot>();
@@ -29,12 +29,12 @@ export class Atlas {
   private pages = 1;
   /** Pixels of the atlas for one CSS pixel. */
   density = 0;
-  /** Pictures are laid in rows; this is the end of the last row. */
+  /** End of the last row of pictures, where the next one goes. */
   private next = { page: 0, x: 0, y: 0, height: 0 };
 
   constructor(private readonly gl: WebGL2RenderingContext) {}
 
-  /** Binds the texture with the pictures in it. `ratio` is the density of the map's canvas. */
+  /** Binds the texture, and adds the pictures that it lacks. `ratio` is the density of the map's canvas. */
   hold(pictures: ReadonlySet<Picture>, ratio: number): ReadonlyMap<Picture, Slot> {
     const { gl, slots } = this;
     const density = this.densityFor(pictures, ratio);
@@ -72,7 +72,7 @@ export class Atlas {
     gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.RGBA8, PAGE, PAGE, this.pages);
   }
 
-  /** Finds slots for the pictures that have none, until the pages are full. Gives those pictures, row by row. */
+  /** Finds slots for the pictures that have none, until the pages are full. Returns those pictures, row by row. */
   private allot(pictures: ReadonlySet<Picture>): Picture[][] {
     const added: Picture[][] = [[]];
     const inPixels = (length: number) => Math.min(Math.ceil(length * this.density) || 1, PAGE);
@@ -91,7 +91,10 @@ export class Atlas {
     return added;
   }
 
-  /** Pictures that lie side by side are read back from the canvas at once, because that is what takes the time. */
+  /**
+   * Paints a row of pictures and copies them into the texture together, because reading the canvas is what takes the
+   * time.
+   */
   private upload(row: readonly Picture[]): void {
     if (!row.length) return;
     const { gl, pen, density } = this;

@@ -1,13 +1,15 @@
 import type { Spot } from '../map-geometry';
 
-/** Fewer markers than this stay by themselves, however close they stand. */
+/** Number of markers from which on they form a cluster. Fewer stay single, however close they stand. */
 const SMALLEST_CLUSTER = 4;
 
 export interface Cluster extends Spot {
   count: number;
 }
 
-/** Gathers the items that lie within `radius` of one of them. Each item is in one cluster, or else among the singles. */
+/**
+ * Clusters the items that lie within `radius` of one of them. Each item is in one cluster, or else among the singles.
+ */
 export function clustersOf<Item extends Spot>(
   items: readonly Item[],
   radius: number,

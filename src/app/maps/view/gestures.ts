@@ -5,7 +5,7 @@ import type { Markers, Placed } from './markers';
 
 /** Milliseconds that a finger must rest for a long press. */
 const LONG_PRESS = 500;
-/** Pixels that a pointer may stray before it counts as moving, and by which it may miss a marker. */
+/** Pixels that a pointer may move before it counts as moving, and by which it may miss a marker. */
 const SLACK = { mouse: 3, finger: 10 };
 /** Pixels by which a marker rises when a finger has picked it up. */
 const LIFT = 8;
@@ -23,23 +23,23 @@ interface Held {
   origin: LatLng;
 }
 
-/** One pointer, from going down to coming up. */
+/** A press of one pointer, until it is released. */
 interface Press {
   pointerId: number;
   start: Spot;
   timer?: ReturnType<typeof setTimeout>;
-  /** The draggable marker that was picked up, and where it stood. */
+  /** The draggable marker that was picked up, and its position before. */
   held?: Held;
   isDragging?: boolean;
 }
 
-/** Tells taps, long presses and the dragging of markers apart. The library itself pans and zooms. */
+/** Distinguishes taps, long presses and the dragging of markers. The library itself pans and zooms. */
 export class Gestures {
   private readonly canvas: HTMLCanvasElement;
   private readonly listening = new AbortController();
   private press?: Press;
   private isMouse = true;
-  /** The last press was a drag or a long press, so the click that follows it is no tap. */
+  /** Whether the last press was a drag or a long press, so that the click after it is no tap. */
   private isClickSpent = false;
   private isEnabled = true;
   private canPan = true;
@@ -124,7 +124,7 @@ export class Gestures {
     this.updateHandlers();
   }
 
-  /** By so many pixels from where it stood. */
+  /** Moves the held marker by so many pixels from its position before. */
   private shift({ placed, origin }: Held, across: number, down: number): void {
     const { x, y } = this.map.project(origin);
     const { lat, lng } = this.map.unproject([x + across, y + down]);
@@ -152,7 +152,7 @@ export class Gestures {
     this.listener.onMarker('onMarkerDrag', placed);
   }
 
-  /** A drag that was broken off, by a phone call for one, puts the marker back. */
+  /** Ends a press. A drag that was interrupted, such as by a phone call, puts the marker back. */
   private release(isFinished: boolean): void {
     const { press } = this;
     this.press = undefined;
@@ -166,7 +166,7 @@ export class Gestures {
     this.listener.onMarker(isFinished ? 'onMarkerDragEnd' : 'onMarkerDrag', placed);
   }
 
-  /** Enter taps the middle of the map, which the arrow keys move. */
+  /** Handles the enter key: it taps the middle of the map, which the arrow keys move. */
   private key(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || event.repeat) return;
     event.preventDefault();

@@ -4,13 +4,13 @@ import { environment } from '../../core/environment';
 import { colourOf, type StyleRule } from '../night-style';
 import { timesToRetry } from './retry';
 
-/** The lowest layer: a plain colour, which is all the ground there is while no style can be had. */
+/** Id of the lowest layer: a plain colour, which is all that is shown when no style can be loaded. */
 const PLAIN = 'own-plain';
 const PLAIN_SATELLITE = '#56683f';
-/** Milliseconds. */
+/** Milliseconds after which loading a style or a tile times out. */
 const LONGEST_WAIT = 30_000;
 
-/** What the library adds to an error of a source. */
+/** Fields that the library adds to an error of a source. */
 interface SourceFailure {
   sourceId?: string;
   tile?: unknown;
@@ -25,22 +25,22 @@ export const emptyStyle: StyleSpecification = {
 };
 
 /**
- * The streets or the picture from above, from a style document. Its layers are exchanged one by one below the
- * view's own, so a change of style leaves pins, shapes and a running drag alone.
+ * The background of the map, streets or satellite pictures, from a style document. Its layers are replaced one by one
+ * below the view's own, so a change of style leaves pins, shapes and a running drag alone.
  */
 export class Ground {
   private shown = noStyle;
   private mode = '';
   private colour = '';
-  /** Counts the requests, so that only the answer to the last is shown. */
+  /** Number of style requests so far, so that only the answer to the last one is shown. */
   private request = 0;
   private loading = Promise.resolve();
 
-  /** The style did not come. */
+  /** Whether the style couldn't be loaded. */
   private hasFailed = false;
-  /** The library never asks again for a source or a tile that has failed. */
+  /** Ids of the sources that must be added anew: the library never retries a source or a tile that has failed. */
   private readonly failedSources = new Set<string>();
-  /** By source, the address of the tile that failed last. */
+  /** Address of the tile that failed last, by source. */
   private readonly failedTiles = new Map<string, string>();
   private readonly retries: Subscription;
 
@@ -64,12 +64,12 @@ export class Ground {
     this.load();
   }
 
-  /** Draws the ground again, into a style that was built anew. */
+  /** Draws the background again after the map's style was rebuilt. */
   restore(): void {
     this.apply(this.shown);
   }
 
-  /** Resolves when the style that was last asked for has come or failed. */
+  /** Resolves when the last requested style has loaded or failed. */
   settled(): Promise<void> {
     return this.loading;
   }
@@ -80,8 +80,8 @@ export class Ground {
   }
 
   /**
-   * Asks again for what has failed. Adding a source anew drops the tiles that it shows, so that waits until a failed
-   * tile can be had. The library's `refreshTiles` stops all drawing while a failed raster tile is on its way.
+   * Loads again what has failed. Adding a source anew drops the tiles that it shows, so that waits until a failed tile
+   * can be loaded. The library's `refreshTiles` stops all drawing while a failed raster tile is being loaded.
    */
   private async retry(): Promise<void> {
     if (this.hasFailed || this.failedSources.size) return this.load();
@@ -109,7 +109,10 @@ export class Ground {
       });
   }
 
-  /** Tells whether the map has layers now: it has none while the device has taken its graphics context away. */
+  /**
+   * Paints the plain colour. Returns whether the map has layers now: it has none while the device has taken its
+   * graphics context away.
+   */
   private paintPlain(): boolean {
     if (!this.map.getLayer(PLAIN)) return false;
     this.map.setPaintProperty(PLAIN, 'background-color', this.colour);

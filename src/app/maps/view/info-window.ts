@@ -5,7 +5,7 @@ import type { Placed } from './markers';
 /** The bubble above a tapped marker, with its title and snippet as plain text. */
 export class InfoWindow {
   private readonly popup: Popup;
-  /** The marker that it stands over. */
+  /** Marker to which the open bubble belongs. */
   owner?: Placed;
 
   constructor(
@@ -19,7 +19,7 @@ export class InfoWindow {
     });
   }
 
-  /** Closes it when there is no marker, or the marker has no text. */
+  /** Shows the bubble of a marker. Closes it when there is no marker, or the marker has no text. */
   show(placed?: Placed): void {
     const { title, snippet } = placed?.marker ?? {};
     this.owner = title || snippet ? placed : undefined;
@@ -38,7 +38,10 @@ export class InfoWindow {
   }
 }
 
-/** At the edge of the map the library turns the bubble aside or below; each of its anchors then meets the picture's edge. */
+/**
+ * Offsets of the bubble from the marker's position. At the edge of the map the library puts it beside or below the
+ * picture; each of its anchors then meets the picture's edge.
+ */
 function offsetsAround({ look }: Placed): Offset {
   if (!look) return 0;
   const [left, top] = [-look.anchor.x, -look.anchor.y];

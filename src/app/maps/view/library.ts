@@ -5,7 +5,7 @@ export type MapLibrary = typeof MapLibre;
 
 let loading: Promise<MapLibrary> | undefined;
 
-/** Fetches the map library and its worker, once. After a failure the next call tries again. */
+/** Loads the map library and its worker, once. After a failure the next call tries again. */
 export function loadMapLibrary(): Promise<MapLibrary> {
   return (loading ??= load().catch((error) => {
     loading = undefined;

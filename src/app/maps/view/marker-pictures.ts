@@ -4,7 +4,7 @@ import type { MarkerIcon } from './view.model';
 /** Milliseconds after which a picture from the network counts as failed. */
 const LONGEST_WAIT = 30_000;
 
-/** Loads a picture so that a canvas it is drawn on can still be read. */
+/** Loads a picture with CORS, so that a canvas on which it is drawn can still be read. */
 export function loadImage(url: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = new Image();
@@ -17,14 +17,14 @@ export function loadImage(url: string): Promise<HTMLImageElement> {
   });
 }
 
-/** Something that can paint itself into a box of its size, in CSS pixels. */
+/** A picture that can paint itself into a box of its size, in CSS pixels. */
 export interface Picture extends Size {
   paint(pen: CanvasRenderingContext2D): void;
 }
 
 let probe: CanvasRenderingContext2D | undefined;
 
-/** Whether the picture shows anything at a point of its box. A faded pin does, a soft shadow doesn't. */
+/** Whether a picture is opaque enough to be tapped at a point of its box. A faded pin is, a soft shadow isn't. */
 export function isPaintedAt(picture: Picture, { x, y }: Spot): boolean {
   probe ??= Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext(
     '2d',
@@ -36,7 +36,9 @@ export function isPaintedAt(picture: Picture, { x, y }: Spot): boolean {
   return probe.getImageData(0, 0, 1, 1).data[3] > 100;
 }
 
-/** The image keeps its proportions and stands on the bottom edge, where a pin has its tip. */
+/**
+ * Makes a picture from an image, which keeps its proportions and stands on the bottom edge, where a pin has its tip.
+ */
 function pictureOf(image: HTMLImageElement, { width, height }: Size): Picture {
   const scale = Math.min(width / image.width, height / image.height);
   const [wide, high] = [image.width * scale, image.height * scale];
@@ -47,7 +49,7 @@ function pictureOf(image: HTMLImageElement, { width, height }: Size): Picture {
   };
 }
 
-/** A disc with a number. It has the same colours on every ground. */
+/** Makes the picture of a cluster: a disc with the number of markers. It has the same colours on every background. */
 function clusterPicture(count: number): Picture {
   const radius = 15 + 3 * Math.max(2, String(count).length);
   return {
@@ -68,11 +70,11 @@ function clusterPicture(count: number): Picture {
 
 /** The pictures of one map. Each is loaded once for each size at which it is shown. */
 export class Pictures {
-  /** By address, then by size. */
+  /** The loaded pictures by address, then by size. */
   private readonly icons = new Map<string, Map<string, Promise<Picture | undefined>>>();
   private readonly clusters = new Map<number, Picture>();
 
-  /** Gives nothing for a picture that can't be loaded; the next call tries again. */
+  /** Loads the picture of an icon; undefined if that fails, and the next call tries again. */
   ofIcon({ iconUrl, iconSize }: MarkerIcon): Promise<Picture | undefined> {
     let sizes = this.icons.get(iconUrl);
     if (!sizes) this.icons.set(iconUrl, (sizes = new Map()));

@@ -16,20 +16,20 @@ export interface Placed {
   readonly markerId: string;
   marker: MapMarker;
   position: LatLng;
-  /** Missing until its first picture has loaded. */
+  /** The marker's picture and anchor; undefined until the first picture has loaded. */
   look?: Look;
 }
 
-/** A marker or, without `placed`, a cluster, at its place on the flat map. */
+/** What is drawn for a marker or, without `placed`, for a cluster, with its place on the flat map. */
 interface Figure extends Spot, Look, Sprite {
   placed?: Placed;
 }
 
-/** The width of the world at the library's zoom 0, in pixels. */
+/** Width of the world at the library's zoom 0, in pixels. */
 const WORLD = 512;
-/** From this zoom of the library on, 12 of the app, every marker stands by itself. */
+/** Zoom of the library from which on no markers are clustered; it is 12 in the app's counting. */
 const UNCLUSTERED_ZOOM = 11;
-/** In pixels. */
+/** Pixels within which markers form a cluster. */
 const CLUSTER_RADIUS = 60;
 
 const figureOf = (spot: Spot, look: Look, placed?: Placed): Figure => ({
@@ -42,11 +42,11 @@ const figureOf = (spot: Spot, look: Look, placed?: Placed): Figure => ({
   top: 0,
 });
 
-/** The markers of one map: which there are, where they stand on the screen, and which one a pointer means. */
+/** The markers of one map: which there are, where they are on the screen, and which one a pointer hits. */
 export class Markers {
   private readonly placed = new Map<string, Placed>();
   private readonly pictures = new Pictures();
-  /** What is drawn at a whole zoom, from the back to the front. Emptied by every change. */
+  /** What is drawn at each whole zoom, from the back to the front. Every change clears this cache. */
   private readonly figures = new Map<number, Figure[]>();
   private dragged?: Placed;
   private isClustering = false;
@@ -55,13 +55,16 @@ export class Markers {
   constructor(
     private readonly map: LibraryMap,
     private readonly defaultIcon: MarkerIcon,
-    /** Called when markers have come, gone or changed. */
+    /** Called when markers have been added, removed or changed. */
     private readonly changed: () => void,
   ) {
     this.restore();
   }
 
-  /** Adds or replaces markers by `mId`, and gives their ids. One without a usable position is left out: its id is empty. */
+  /**
+   * Adds markers, or replaces those with the same `mId`, and returns their ids. One without a usable position is left
+   * out: its id is empty.
+   */
   async add(markers: readonly MapMarker[]): Promise<string[]> {
     const placed = markers.map((marker) => this.place(marker));
     this.redraw();
@@ -70,7 +73,7 @@ export class Markers {
     return placed.map((one) => one?.markerId ?? '');
   }
 
-  /** Makes the map's markers equal to the list. */
+  /** Replaces the map's markers by a list. */
   set(markers: readonly MapMarker[]): Promise<string[]> {
     const wanted = new Set(markers.map(({ mId }) => mId));
     for (const mId of this.placed.keys()) if (!wanted.has(mId)) this.placed.delete(mId);
@@ -93,17 +96,17 @@ export class Markers {
     this.redraw();
   }
 
-  /** The marker that is seen at the spot, or else the nearest within `slack` pixels. */
+  /** Finds the marker that is visible at the spot, or else the nearest within `slack` pixels. */
   at(spot: Spot, slack: number): Placed | undefined {
     return this.figureAt(spot, slack)?.placed;
   }
 
-  /** Whether a tap there meets a marker or a cluster. */
+  /** Whether a tap at the spot hits a marker or a cluster. */
   hasTarget(spot: Spot, slack: number): boolean {
     return !!this.figureAt(spot, slack);
   }
 
-  /** Zooms in on the cluster at the spot. Tells whether there is one. */
+  /** Zooms in on the cluster at the spot. Returns whether there is one. */
   openClusterAt(spot: Spot, slack: number): boolean {
     const figure = this.figureAt(spot, slack);
     if (!figure || figure.placed) return false;
@@ -122,7 +125,7 @@ export class Markers {
     this.redraw();
   }
 
-  /** Puts the markers' layer on top of a style that was built anew. */
+  /** Adds the markers' layer again after the map's style was rebuilt. */
   restore(): void {
     this.map.addLayer(new SpriteLayer(this.map, () => this.inView()));
   }
@@ -160,7 +163,10 @@ export class Markers {
     this.map.triggerRepaint();
   }
 
-  /** The empty corners of a picture's box don't hide the marker that shows through them. */
+  /**
+   * Finds what is visible at the spot, or else the nearest within `slack` pixels. The empty corners of a picture's box
+   * don't hide the marker that shows through them.
+   */
   private figureAt({ x, y }: Spot, slack: number): Figure | undefined {
     let nearest: Figure | undefined;
     let shortest = Infinity;
@@ -178,7 +184,10 @@ export class Markers {
     return nearest;
   }
 
-  /** The map is never turned or tilted, so a place on the screen is a shift and a scale away from the flat map. */
+  /**
+   * Lists what is in view, with its place on the screen. The map is never rotated or tilted, so that place is only
+   * shifted and scaled from the flat map.
+   */
   private inView(): Figure[] {
     const { map } = this;
     const [center, middle] = [flatten(map.getCenter()), map.project(map.getCenter())];
@@ -201,7 +210,10 @@ export class Markers {
     return this.figures.get(level)!;
   }
 
-  /** Southern markers stand in front of northern ones, clusters in front of those, and a dragged one in front of all. */
+  /**
+   * Sorts what is drawn from the back to the front: southern markers before northern ones, then clusters, and a dragged
+   * marker on top.
+   */
   private arrange(level: number): Figure[] {
     const resting: Figure[] = [];
     const lifted: Figure[] = [];

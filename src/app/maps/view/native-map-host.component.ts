@@ -1,6 +1,8 @@
 import { Component, ViewEncapsulation } from '@angular/core';
 
-/** The element that a `NativeMap` draws in. It fills its parent and brings the sheet for the library's elements. */
+/**
+ * The element that a `NativeMap` draws in. It fills its parent and contains the style sheet for the library's elements.
+ */
 @Component({
   selector: 'native-map-host',
   template: '',

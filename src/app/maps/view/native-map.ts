@@ -18,11 +18,11 @@ import type {
   Polygon,
 } from './view.model';
 
-/** The library's tiles are twice as wide as those that the app's zooms are counted in. */
+/** Difference between the app's zoom and the library's, whose tiles are twice as wide. */
 const ZOOM_SHIFT = 1;
 const SNAPSHOT_PATIENCE = 5000;
 
-/** The view's own layers. The ground goes between the first and the second, and the markers on top. */
+/** The view's own layers. The map's background goes between the first and the second, and the markers on top. */
 const ownStyle: StyleSpecification = {
   ...emptyStyle,
   sources: shapeSources,
@@ -32,8 +32,8 @@ const ownStyle: StyleSpecification = {
 type Listener<Kind extends keyof MapEvents> = (event: MapEvents[Kind]) => void;
 
 /**
- * One map on the screen, on phones and in browsers alike. This folder is the only code that knows the map library.
- * Once the map is destroyed, its operations change nothing, and those that were under way end.
+ * One map on the screen, on phones and in browsers alike. This folder is the only code that uses the map library. Once
+ * the map is destroyed, its operations change nothing, and those that were running end.
  */
 export class NativeMap {
   private readonly ground: Ground;
@@ -45,10 +45,13 @@ export class NativeMap {
   private isSatellite: boolean;
   private styles?: readonly StyleRule[];
   private isDestroyed = false;
-  /** Operations under way, each with what ends it early. */
+  /** Running operations, each with the function that ends it early. */
   private readonly running = new Map<Promise<unknown>, () => void>();
 
-  /** Fails when the library can't be loaded or the device can't draw with it. It doesn't wait for the ground. */
+  /**
+   * Creates a map. Fails when the library can't be loaded or the device can't draw with it. It doesn't wait for the
+   * background.
+   */
   static async create({ id, element, config }: CreateMapArgs): Promise<NativeMap> {
     if (!element) throw new Error('container element is required');
     const library = await loadMapLibrary();
@@ -115,13 +118,13 @@ export class NativeMap {
 
   // ── markers ──
 
-  /** Adds one marker and leaves the others in place. Gives the id that `removeMarker` takes. */
+  /** Adds one marker and leaves the others in place. Returns the id that `removeMarker` takes. */
   async addMarker(marker: MapMarker): Promise<string> {
     const [id = ''] = await this.run(() => this.markers.add([marker]), []);
     return id;
   }
 
-  /** Makes the map's markers equal to the list, by `mId`: all others go, those from `addMarker` too. */
+  /** Replaces the map's markers by a list, compared by `mId`: all others are removed, those from `addMarker` too. */
   addMarkers(markers: readonly MapMarker[]): Promise<string[]> {
     return this.run(() => this.markers.set(markers), []);
   }
@@ -134,7 +137,10 @@ export class NativeMap {
     return this.run(async () => this.markers.remove(markerIds), undefined);
   }
 
-  /** Below zoom 12, markers that stand close together become one counted disc, which zooms in when tapped. */
+  /**
+   * Turns clustering on: below zoom 12, markers that stand close together become one counted disc, which zooms in when
+   * tapped.
+   */
   enableClustering(): Promise<void> {
     return this.run(async () => this.markers.cluster(true), undefined);
   }
@@ -153,14 +159,17 @@ export class NativeMap {
     return this.run(() => this.shapes.removePolygons(polygonIds), undefined);
   }
 
-  /** A map has one overlay: a new one takes the place of the last. Fails when the picture can't be loaded. */
+  /**
+   * Puts a picture on the ground. A map has one overlay: a new one replaces the last. Fails when the picture can't be
+   * loaded.
+   */
   addGroundOverlay(overlay: GroundOverlay): Promise<void> {
     return this.run(() => this.shapes.setOverlay(overlay), undefined);
   }
 
   // ── camera ──
 
-  /** Resolves when the camera has arrived or was stopped on its way. */
+  /** Moves to a camera, and resolves when it has arrived or was stopped on its way. */
   setCamera({ coordinate, zoom, animate, animationDuration = 0.5 }: CameraConfig): Promise<void> {
     return this.run(async () => {
       const { map } = this;
@@ -187,7 +196,7 @@ export class NativeMap {
     if (!this.isDestroyed) this.gestures.setEnabled(false);
   }
 
-  /** Without panning, the ground stays put under a finger; taps, pinching and the keys still work. */
+  /** Allows or forbids panning. Without it, a finger doesn't move the map; taps, pinching and the keys still work. */
   setPanning(canPan: boolean): void {
     if (!this.isDestroyed) this.gestures.setPanning(canPan);
   }
@@ -199,7 +208,7 @@ export class NativeMap {
     this.setStyles(this.styles);
   }
 
-  /** Changes between day and night in place: camera, markers, shapes and overlay stay. */
+  /** Switches between the light and the dark map; camera, markers, shapes and overlay stay. */
   setStyles(styles: readonly StyleRule[] | undefined): void {
     this.styles = styles;
     if (!this.isDestroyed) this.ground.show(this.isSatellite, styles);
@@ -210,8 +219,8 @@ export class NativeMap {
   }
 
   /**
-   * What the map shows, as a data URL. The quality of a JPEG goes from 0 to 100. `patience` is how many milliseconds it
-   * waits for what is still loading.
+   * Takes a picture of the map as a data URL. The quality of a JPEG goes from 0 to 100. `patience` is how many
+   * milliseconds it waits for what is still loading.
    */
   async takeSnapshot(
     format: 'png' | 'jpeg' = 'png',
@@ -229,7 +238,7 @@ export class NativeMap {
     return { snapshot: this.map.getCanvas().toDataURL(`image/${format}`, quality / 100) };
   }
 
-  /** Resolves when the camera rests and all that has been handed over is on the screen. */
+  /** Resolves when the camera rests and everything passed to the map is on the screen. */
   whenDrawn(): Promise<void> {
     return this.run(async () => {
       this.map.triggerRepaint();
@@ -242,9 +251,9 @@ export class NativeMap {
   readonly setOnCameraIdleListener = this.setterOf('onCameraIdle');
   readonly setOnCameraMoveStartedListener = this.setterOf('onCameraMoveStarted');
   readonly setOnMapClickListener = this.setterOf('onMapClick');
-  /** A long press of a finger. */
+  /** Sets the listener for a long press of a finger. */
   readonly setOnMapLongClickListener = this.setterOf('onMapLongClick');
-  /** A double click of a mouse. */
+  /** Sets the listener for a double click of a mouse. */
   readonly setOnMapDoubleClickListener = this.setterOf('onMapDoubleClick');
   readonly setOnMarkerClickListener = this.setterOf('onMarkerClick');
   readonly setOnMarkerDragStartListener = this.setterOf('onMarkerDragStart');
@@ -270,7 +279,10 @@ export class NativeMap {
     };
   }
 
-  /** The library never answers for a map that is destroyed meanwhile, so the caller then gets `instead`. */
+  /**
+   * Runs an operation until it ends or the map is destroyed. The library never answers for a destroyed map, so the
+   * caller then gets `instead`.
+   */
   private run<T>(operation: () => Promise<T>, instead: T): Promise<T> {
     if (this.isDestroyed) return Promise.resolve(instead);
     return new Promise((resolve, reject) => {
@@ -280,7 +292,10 @@ export class NativeMap {
     });
   }
 
-  /** The library also reports a change of the map's size as a move; only moves of the camera are passed on. */
+  /**
+   * Reports the camera's moves to the listeners. The library also reports a change of the map's size as a move; that is
+   * left out.
+   */
   private followCamera(): void {
     const { map } = this;
     const place = () => `${map.getCenter()} ${map.getZoom()}`;

@@ -12,9 +12,9 @@ import type { GroundOverlay, Polygon } from './view.model';
 
 const POLYGONS = 'own-polygons';
 const OVERLAY = 'own-overlay';
-/** At this zoom a pixel of an overlay is a pixel of the map. */
+/** Zoom at which a pixel of an overlay is a pixel of the map. */
 const OVERLAY_ZOOM = 20;
-/** The longest side of a texture that every phone can draw, in pixels. */
+/** Longest side of a texture that every phone can draw, in pixels. */
 const LONGEST_SIDE = 4096;
 
 export const shapeSources: Record<string, SourceSpecification> = {
@@ -39,7 +39,7 @@ export const shapeLayers: LayerSpecification[] = [
   },
 ];
 
-/** What lies between the ground and the markers: polygons, and under them one overlay. */
+/** The shapes between the map's background and the markers: polygons, and under them one overlay. */
 export class Shapes {
   private readonly polygons = new Map<string, Feature[]>();
   private count = 0;
@@ -64,7 +64,7 @@ export class Shapes {
     return this.draw();
   }
 
-  /** Takes the place of the overlay before. Fails when the picture can't be loaded. */
+  /** Replaces the overlay. Fails when the picture can't be loaded. */
   async setOverlay(overlay: GroundOverlay): Promise<void> {
     const center = { lat: overlay.latitude, lng: overlay.longitude };
     if (!isPosition(center)) throw new Error('The overlay has no position');
@@ -93,7 +93,7 @@ export class Shapes {
     this.drawOverlay();
   }
 
-  /** Draws everything again, into a style that was built anew. */
+  /** Draws all shapes again after the map's style was rebuilt. */
   restore(): void {
     this.drawOverlay();
     void this.draw();
@@ -114,7 +114,10 @@ export class Shapes {
     );
   }
 
-  /** Changes that come together are drawn together, so that a polygon and its successor never show both. */
+  /**
+   * Draws the polygons. Simultaneous changes are drawn together, so that a polygon and its successor are never shown at
+   * the same time.
+   */
   private draw(): Promise<void> {
     return (this.drawing ??= new Promise((resolve) => setTimeout(resolve)).then(() => {
       this.drawing = undefined;

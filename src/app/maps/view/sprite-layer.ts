@@ -2,7 +2,7 @@ import type { CustomLayerInterface, Map as LibraryMap } from 'maplibre-gl';
 import { Atlas } from './atlas';
 import type { Picture } from './marker-pictures';
 
-/** A picture, with its top left corner in CSS pixels from that of the map. */
+/** A picture, with the distance of its top left corner from that of the map in CSS pixels. */
 export interface Sprite {
   picture: Picture;
   left: number;
@@ -29,10 +29,10 @@ const FRAGMENT_SHADER = `#version 300 es
     colour = vec4(found.rgb * found.a, found.a);
   }`;
 
-/** The numbers of one vertex: x and y on the screen, then x, y and page in the atlas. */
+/** Count of numbers for one vertex: x and y on the screen, then x, y and page in the atlas. */
 const STRIDE = 5;
 /**
- * A sprite is two triangles; these are their corners, as shares of its size. Instances of one quad would need fewer
+ * Corners of the two triangles that make up a sprite, as shares of its size. Instances of one quad would need fewer
  * numbers, but some drivers treat each instance as a draw call of its own.
  */
 // prettier-ignore
@@ -47,7 +47,7 @@ export class SpriteLayer implements CustomLayerInterface {
   readonly type = 'custom';
   private draw?: (sprites: readonly Sprite[]) => void;
 
-  /** `inView` gives the sprites of the present frame, from the back to the front. */
+  /** Takes `inView`, which returns the sprites of the present frame, from the back to the front. */
   constructor(
     private readonly map: LibraryMap,
     private readonly inView: () => readonly Sprite[],
@@ -59,7 +59,10 @@ export class SpriteLayer implements CustomLayerInterface {
   }
 }
 
-/** All that it creates goes with the context, which the library gives up when the map is destroyed. */
+/**
+ * Compiles the shaders and returns the function that draws sprites. Everything that it creates is freed with the
+ * graphics context, which the library releases when the map is destroyed.
+ */
 function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
   const program = gl.createProgram();
   for (const [type, source] of [

@@ -13,11 +13,11 @@ export interface MapConfig {
   center: LatLng;
   zoom: number;
   mapTypeId?: 'roadmap' | 'satellite';
-  /** With rules, the road map is the dark one. */
+  /** Style rules of the road map, which is the dark one if there are any. */
   styles?: readonly StyleRule[];
-  /** For markers without a picture of their own. */
+  /** Icon for markers without a picture of their own. */
   defaultIcon: MarkerIcon;
-  /** What a screen reader calls the map. */
+  /** Name of the map for a screen reader. */
   label?: string;
 }
 
@@ -35,11 +35,11 @@ export interface MapBounds {
   northeast: LatLng;
 }
 
-/** With fewer than three corners it is drawn as a line. */
+/** A polygon on the map; with fewer than three corners it is drawn as a line. */
 export interface Polygon {
   paths: readonly LatLng[];
   strokeColor?: string;
-  /** In pixels. */
+  /** Width of the outline in pixels. */
   strokeWeight?: number;
   fillColor?: string;
   fillOpacity?: number;
