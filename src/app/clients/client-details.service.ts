@@ -9,7 +9,7 @@ import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import { ClientService } from './client.service';
 
-/** One client with contacts and projects, and the way to the client's profile. The records are those of `ClientService`. */
+/** Gives one client with contacts and projects, and opens the client's profile. The records are `ClientService`'s. */
 @Service()
 export class ClientDetailsService {
   private readonly alert = inject(AlertService);
@@ -19,12 +19,12 @@ export class ClientDetailsService {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** Without network, the device's copy. */
+  /** Reads a client; without network, the device's copy. */
   fetch(clientId: number): Promise<ClientModel | null> {
     return this.clients.fetch(clientId);
   }
 
-  /** Without network only for a client that the device knows. */
+  /** Opens a client's profile, without network only if the device knows the client. */
   async navigateToProfile(clientId?: number | null, extras?: NavigationExtras): Promise<void> {
     if (!clientId) return;
     if (this.config.online() || (await this.fetch(clientId))) {

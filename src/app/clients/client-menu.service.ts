@@ -8,7 +8,7 @@ import { ClientDetailsService } from './client-details.service';
 
 type Entry = 'clientProfile' | 'call' | 'ride' | 'sendEmail';
 
-/** What can be done with a client from a list. */
+/** The menu of a client in a list. */
 @Service()
 export class ClientMenuService {
   private readonly config = inject(ConfigService);
@@ -55,7 +55,7 @@ export class ClientMenuService {
     };
   }
 
-  /** Those that the company has written for no event of the system. */
+  /** Ids of the e-mail templates that the company has written itself, for no event of the system. */
   private ownTemplates(): number[] {
     const own = this.config.emailTemplates().filter(({ systemLabel }) => !systemLabel);
     return own.map(({ _id }) => _id);

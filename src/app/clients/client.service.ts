@@ -46,13 +46,13 @@ import { clientIn, waitingChanges } from './waiting-clients';
 
 const KEPT_CLIENTS = roomFor(300);
 
-/** Milliseconds for which a client's details aren't asked for again. */
+/** Milliseconds for which a client's fetched details are used again. */
 const FRESH_TIME = 10_000;
 
-/** Milliseconds for a fetched client to be drawn before the device writes its copies. */
+/** Milliseconds before the device writes copies of a fetched client, so that it is drawn first. */
 const DRAWING_TIME = 100;
 
-/** The company's clients. */
+/** The company's clients: their list, and the calls that read, make and change them. */
 @Service()
 export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly catalogue = inject(ServiceCatalogService);
@@ -73,7 +73,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     { value: 2, name: 'Commercial' },
     { value: 3, name: 'Municipal' },
   ];
-  /** A filter's `userType` is the place in this list. */
+  /** Names of the client types to filter by. A filter's `userType` is the index in this list. */
   readonly filterTypes = ['Any', ...this.types.map(({ name }) => name)];
 
   private readonly company: LeadCompany = {
@@ -91,7 +91,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     newestFirst(this.replay.waiting().flatMap((entry) => clientIn(entry) ?? [])),
   );
   private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
-  /** A change of a client that counts from now on, for the services and screens that have a record of their own. */
+  /** Emits each change of a client, for the services and screens that have a record of their own. */
   readonly patched$ = new Subject<{
     id: number;
     patched: (client: ClientModel) => ClientModel;
@@ -109,15 +109,15 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.leads.patched$.subscribe(({ id, patched }) => void this.patchCopies(id, patched));
   }
 
-  /** Takes the saved filters again. */
+  /** Loads the saved filters again. */
   setClientsFilters(clearSearch = false): void {
     this.refreshFilters();
     if (clearSearch) this.filters().search = '';
   }
 
   /**
-   * What the server has answered to a search, and before that who waits to be made and would be found: a refused creation
-   * may wait for long, and its client is needed meanwhile.
+   * Puts clients who wait to be made, and match the search, before the server's results: a refused creation may wait
+   * for long, and its client is needed meanwhile.
    */
   withWaiting(found: ClientModel[], search = '', filters?: ClientFilters): ClientModel[] {
     const wouldBe = (client: ClientModel) =>
@@ -125,12 +125,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return appendPage(this.clientsEdited().filter(wouldBe), found);
   }
 
-  /** Whether the client's creation waits on the device. One whom the server knows isn't pending, whatever waits for them. */
+  /** Whether the client's creation is queued. A client whom the server knows isn't pending, whatever else waits. */
   isPending({ _id }: Pick<ClientModel, '_id'>): boolean {
     return this.pendingIds().has(_id);
   }
 
-  /** With contacts and projects. Without an answer, and for a client that the server doesn't have yet, the device's copy. */
+  /** Reads a client with contacts and projects. Without an answer, or if the server lacks them, the device's copy. */
   async fetch(clientId: number | string): Promise<ClientModel | null> {
     const id = Number(clientId);
     if (!id) return null;
@@ -148,12 +148,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return client;
   }
 
-  /** Call it after a change of a client's projects: what was fetched just before lacks it. */
+  /** Drops fetched details. Call it after a change of a client's projects, which these lack. */
   forgetDetails(): void {
     this.fetches.clear();
   }
 
-  /** Keeps their details on the device; of a single one the projects too. */
+  /** Keeps the details of clients on the device; if there is only one, the projects too. */
   async storeClients(clients: ClientModel[]): Promise<void> {
     const [first] = clients;
     const leads = clients.length === 1 ? (first.leads ?? []) : [];
@@ -165,8 +165,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /**
-   * Makes the client and the first lead. A client who waits on the device has the temporary id that `client` bears, and no
-   * lead id. Nothing after a failure, of which the user has been told: who tries again calls with the same `_id`, whatever
+   * Makes the client and the first lead. If the creation is queued, the reply has the temporary id that `client` bears,
+   * and no lead id. Undefined after a failure, of which the user has been told: a retry has the same `_id`, whatever
    * has been changed since. A second call while the first is under way makes no second client.
    */
   create(
@@ -185,7 +185,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return this.making.end;
   }
 
-  /** What the form fills in by itself. `tags`: the company's. */
+  /** The values with which a new client's form begins. `tags`: the company's. */
   formDefaults(tags: TagModel[]): ClientDefaults {
     const { types, config } = this;
     const [{ value: type }, { id: brandId }] = [types[0], config.defaultBrand()];
@@ -193,8 +193,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /**
-   * Saves of the client's own fields what the user has changed; of one who still waits to be made, the contacts too. `seen`:
-   * the client as the user saw them when they began; without it all that the record tells is saved.
+   * Saves those of the client's own fields that the user has changed; while the client still waits to be made, the
+   * contacts too. `seen`: the client as the user saw them at first; without it the whole record is saved.
    */
   async update(client: ClientFormRecord, seen?: ClientFormRecord): Promise<ChangeOutcome> {
     const id = await this.idNow(Number(client._id));
@@ -222,7 +222,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return outcome;
   }
 
-  /** Changes the creation of a client who still waits. Nothing for any other client. */
+  /** Changes the queued creation of a client. Undefined for any other client. */
   async changeCreation(
     id: number,
     changed: (body: Payload) => Payload,
@@ -231,12 +231,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return this.requests.changeCreation(SyncEndpoints.clients.create, `client_${id}`, changed);
   }
 
-  /** The server's id, if it has given one by now. */
+  /** The server's id of a record that was made without network, once there is one; any other id as it is. */
   async idNow(id: number, kind: 'client' | 'contact' = 'client'): Promise<number> {
     return (isTemporaryId(id) && (await this.settledIds(kind)).get(id)) || id;
   }
 
-  /** Shows a change on the list, on the device's copies and in an open profile. What is asked for from now on is new. */
+  /** Shows a client's change in the list, the device's copies and an open profile, and drops fetched details. */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
     const isIt = ({ _id }: ClientModel) => areIdsEqual(_id, id);
     const ifHis = <T extends ClientModel>(client: T): T =>
@@ -247,7 +247,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const projects = (await this.projects.all()).filter(({ client }) =>
       areIdsEqual(client?._id, id),
     );
-    // one whom only his projects have named gets a copy of his own
+    // a client who was known only by a project gets a copy of their own
     const isKept = (await this.restoreDocuments()).some(isIt);
     const known = isKept ? [] : (await this.leads.knownClients()).filter(isIt).slice(-1);
     await Promise.all([
@@ -268,7 +268,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected async recordsOf(data: RawClient[], before?: Waiting): Promise<ClientModel[]> {
-    // whoever has asked hears of those by `patched$`
+    // a change that is being sent for the first time is left out, as callers hear of it by `patched$`
     const isFirstTry = ({ note }: Entry) => before?.firstTries?.includes(note.mark);
     const held = before && { ...before, entries: before.entries.filter((it) => !isFirstTry(it)) };
     const changed = waitingChanges(await this.work.readToShow(held));
@@ -283,7 +283,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     ]);
   }
 
-  /** Those who wait to be made are as their creations say. */
+  /** The clients that the device knows. Those who wait to be made are as in their queued creations. */
   protected async copies(): Promise<ClientModel[]> {
     const { entries } = await this.work.readToShow();
     const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
@@ -305,7 +305,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [name, address, city, state, zip, country, primaryContact?.phone, primaryContact?.email];
   }
 
-  /** A project stands in its own copy and in that of its client. */
+  /** Changes a project in both of its copies: its own, and the one in its client's copy. */
   private async patchCopies(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
     await this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
     const { client, lead } = (await this.projects.get(id)) ?? {};
@@ -317,7 +317,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     }));
   }
 
-  /** The server puts a lead without a place of its own where its new client lives, and that has just been changed. */
+  /** Moves leads to the new address of their unsent client: the server puts a lead without a place of its own there. */
   private async moveLeads(id: number, update: Payload): Promise<void> {
     const client = await this.details.get(id);
     if (!client) return;
@@ -382,7 +382,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     setTimeout(() => {
       heard.unsubscribe();
       if (owner !== currentOwner(this.http)) return;
-      // the caller may change his record before the device has written its own
+      // the caller may change the record before the device has written its copy
       const copy = deepClone(changed(client));
       void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
       void this.storeClients([copy]);
@@ -390,7 +390,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return client;
   }
 
-  /** With the leads of his that the device knows of. */
+  /** The device's copy of a client, with all leads of theirs that the device knows. */
   private async copyOf(id: number): Promise<ClientModel | null> {
     const copy = await this.details.get(id);
     const listed = (await this.copies()).find(({ _id }) => areIdsEqual(_id, id));
@@ -407,5 +407,5 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 }
 
-/** The lists keep many clients, and need none of this: it stands in the details. */
+/** A client without projects and tasks, for the lists: these keep many clients, and only the details need them. */
 const withoutProjects = ({ leads: _, tasks: __, ...client }: ClientModel): ClientModel => client;

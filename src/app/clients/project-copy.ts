@@ -2,7 +2,7 @@ import type { ProjectCopy } from '../offline/lists/project-copies.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** One of a client's projects, for the device. */
+/** Makes the device's copy of one of a client's projects. */
 export function projectCopy({ leads: _, ...client }: ClientModel, lead: LeadModel): ProjectCopy {
   const { estimate, files = [] } = lead;
   const workorder = estimate?.workorder && { ...estimate.workorder, leadId: lead._id, estimate };

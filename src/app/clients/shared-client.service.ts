@@ -13,7 +13,7 @@ import { startClient } from './client-form/client-form-rules';
 import { clientUpdatePayload } from './client-payload';
 import { ClientService } from './client.service';
 
-/** A client's own fields, of which only what the user has changed is sent. */
+/** Merges a client's own fields with colleagues' changes. Only what the user has changed is sent. */
 @Service()
 export class SharedClient implements SharedRecord {
   private readonly clients = inject(ClientService);
@@ -35,7 +35,7 @@ export class SharedClient implements SharedRecord {
     sets: ['client_tags'],
   };
 
-  /** As the form shows them, which fills in the company's tax and brand. */
+  /** Reads the client as the form would show them, with the company's default tax and brand. */
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawClient }>(`/clients/details/${body.client_id}`);
     const client = data && this.ux.getFormattedClient(data);

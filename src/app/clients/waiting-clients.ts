@@ -9,7 +9,7 @@ import type { ContactModel } from '../signin/models/contact.model';
 import { updatedClient } from './client-payload';
 import { ClientContacts, contactIn, withContact, withoutContact } from './contacts/client-contacts';
 
-/** The client whom a waiting request is to make. What can't be read gives none, and hides no other. */
+/** The client whom a queued request will make. An unreadable request gives undefined, and hides no other client. */
 export function clientIn({ list, path, body }: Entry): ClientModel | undefined {
   if (list !== 'requests' || path !== SyncEndpoints.clients.create) return undefined;
   try {
@@ -19,7 +19,7 @@ export function clientIn({ list, path, body }: Entry): ClientModel | undefined {
   }
 }
 
-/** Gives a client as the server has them the user's changes that it doesn't have yet. */
+/** Returns a function that applies the user's queued changes to the server's version of a client. */
 export function waitingChanges({ entries, ids }: Waiting): (client: ClientModel) => ClientModel {
   const changes = [...entries]
     .sort((a, b) => a.note.at - b.note.at)
@@ -33,14 +33,14 @@ export function waitingChanges({ entries, ids }: Waiting): (client: ClientModel)
   return (client) => changes.reduce((before, changed) => changed(before), client);
 }
 
-/** The server has the client, but maybe not what the user has changed in the creation since: that waits with it. */
+/** Finds changes in a queued creation whose client the server already has: they were made while it waited. */
 function editedIn(entry: Entry, ids: ServerIds) {
   const made = clientIn(entry);
   const id = made && ids[`client_${made._id}`];
   if (!id) return undefined;
   return (client: ClientModel): ClientModel => {
     if (!areIdsEqual(client._id, id)) return client;
-    // the server's have the order of the creation's rows
+    // sorted by their ids, the server's contacts have the order of the creation's rows
     const known = (client.contacts ?? []).map(({ _id }) => Number(_id)).sort((a, b) => a - b);
     const contacts = (made.contacts ?? []).map((one, row) => ({
       ...one,

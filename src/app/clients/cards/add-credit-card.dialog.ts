@@ -16,13 +16,14 @@ import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { readCardFormMessage } from './card-form-message';
 import { CreditCardService } from './credit-card.service';
 
-/** So that the page in the frame needs no scroll bar of its own. */
+/** Pixels added to the height of the page in the frame, so that it needs no scroll bar of its own. */
 const SPARE_HEIGHT = 40;
-/** In milliseconds: until the page has loaded, and until it has then told its height. */
+/** Milliseconds until the page must have loaded. */
 const LONGEST_WAIT = 45_000;
+/** Milliseconds until a loaded page must have told its height. */
 const LONGEST_SILENCE = 3000;
 
-/** A new payment card for a client. It is entered on a page of the company's server, so the app never sees its number. */
+/** The dialog for a client's new card, which is entered on a page of the server: the app never sees its number. */
 @Component({
   selector: 'app-add-credit-card',
   imports: [SafeUrlPipe, TranslatePipe],
@@ -76,7 +77,7 @@ export class AddCreditCardModalComponent {
     });
   }
 
-  /** Nobody but the company's server sees what is entered: whoever has been in its page may have typed. */
+  /** Whether the user may have typed: only the server's page knows, so a visit to its frame counts. */
   hasChanges(): boolean {
     return this.hasEntered;
   }
@@ -101,7 +102,7 @@ export class AddCreditCardModalComponent {
     this.alert.error(this.translate.instant('a.somethingWrongNoInternet'));
   }
 
-  /** The frame is empty at first, and says that it has loaded that. */
+  /** Shows the page that has loaded. The frame reports this for its empty start too, which is ignored. */
   protected showPage({ src }: HTMLIFrameElement): void {
     if (!src) return;
     clearTimeout(this.limit);
@@ -110,7 +111,7 @@ export class AddCreditCardModalComponent {
     if (!this.height()) this.limit = setTimeout(() => this.tellFailure(), LONGEST_SILENCE);
   }
 
-  /** Any window can post messages to this one. */
+  /** Handles messages of the page in the frame, and ignores others: any window can post to this one. */
   protected hear({ source, origin, data }: MessageEvent): void {
     const page = this.frame()?.nativeElement.contentWindow;
     if (!page || source !== page || origin !== new URL(this.address()).origin) return;

@@ -1,6 +1,6 @@
 import { isRecord } from '../../core/records';
 
-/** What the page on which a card is entered posts to the window around its frame. */
+/** The messages that the page for a new card posts to the window around its frame. */
 export type CardFormMessage =
   | { type: 'size'; height?: number }
   | { type: 'saved' }
@@ -9,7 +9,7 @@ export type CardFormMessage =
 
 const isText = (value: unknown) => typeof value === 'string' && !!value;
 
-/** Reports of errors are those without `pay`. Nothing when the data says nothing. */
+/** Reads a message of the card's page; undefined when it says nothing. Reports of errors are those without `pay`. */
 export function readCardFormMessage(data: unknown): CardFormMessage | undefined {
   if (!isRecord(data)) return undefined;
   const { pay, height, cancel, success, error } = data;

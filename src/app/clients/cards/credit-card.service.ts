@@ -20,7 +20,7 @@ export class CreditCardService {
   private readonly translate = inject(TranslateService);
 
   private readonly _cards = signal<Record<number, CreditCard[] | undefined>>({});
-  /** By the client's id, the oldest card first; nothing for a client whose cards were never loaded. */
+  /** The cards of each client, by the client's id, the oldest first; undefined if they were never loaded. */
   readonly cards = this._cards.asReadonly();
 
   /** The last request for each client's cards; the answer to an earlier one is dropped. */
@@ -35,13 +35,13 @@ export class CreditCardService {
       });
   }
 
-  /** Always ends. When the cards can't be had, the user is told and gets those that were loaded before. */
+  /** Loads a client's cards, and always ends. After a failure the user is told, and the known cards are returned. */
   async load(clientId: number): Promise<CreditCard[]> {
     this.tell(await this.read(clientId));
     return this.cards()[clientId] ?? [];
   }
 
-  /** Asks first. False when the card stays. */
+  /** Deletes a card after asking the user. False when the card stays. */
   async delete(clientId: number, cardId: number): Promise<boolean> {
     const card = this.cards()[clientId]?.find(({ _id }) => _id === cardId);
     const question = questionAbout(
@@ -65,7 +65,7 @@ export class CreditCardService {
 
   /**
    * The address of the server's page on which a card for this client is entered. It is opened in a frame, which can't
-   * renew the session's token, so a call is made first: that renews a token that has expired. Nothing when the server
+   * renew the session's token, so a call is made first: that renews a token that has expired. Undefined when the server
    * can't be reached, as the user has been told.
    */
   async formAddress(clientId: number): Promise<string | undefined> {

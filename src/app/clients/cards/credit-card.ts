@@ -4,13 +4,13 @@ import type { Raw } from '../../signin/models/raw';
 /** A payment card that the company's server keeps for a client. The app never has its whole number. */
 export interface CreditCard {
   _id: number;
-  /** The brand in lower case, such as "visa". */
+  /** The card's brand in lower case, such as "visa". */
   type: string;
   expiryMonth: string;
   expiryYear: string;
   /** The name on the card. */
   name: string;
-  /** Masked, with the last digits. */
+  /** The masked card number, with its last digits. */
   number: string;
   isDebit: boolean;
 }
@@ -27,7 +27,7 @@ export function getFormattedCard(raw: Raw<Card>): CreditCard {
   };
 }
 
-/** The server sends the last digits, some behind a mask of "x"; a longer number is masked already. */
+/** Masks a card number: the server sends only the last digits, some behind "x", or a number that is masked already. */
 function maskedNumber(number: string): string {
   if (number.length > 8) return number;
   return `XXXX XXXX XXXX ${number.toLowerCase().replaceAll('x', '').padStart(4, 'X')}`;

@@ -31,8 +31,8 @@ type Place = Partial<
   Partial<Record<'latitude' | 'longitude', Coordinate>>;
 
 /**
- * The client of a project, with the contact for it. It folds, except for what the screen puts into it. A contact that the
- * user chooses here is saved on the lead.
+ * A card with the client of a project, and the contact for it. It folds, except for what the screen puts into it. A
+ * contact that the user chooses here is saved on the lead.
  */
 @Component({
   selector: 'client-info',
@@ -60,16 +60,16 @@ export class ClientInfoComponent {
   readonly isShowContactInfo = input(true);
   readonly isShowAddress = input(true);
   readonly projectContactId = input<number | null>();
-  /** Saves looking it up among the client's contacts. */
+  /** The project's contact, if the screen has it: otherwise it is looked up among the client's contacts. */
   readonly projectContact = input<Contact | null>();
-  /** The lead on which a chosen contact is saved. */
+  /** Id of the lead on which a chosen contact is saved. */
   readonly leadId = input<number | null>();
-  /** Shown in the place of the client's own address. */
+  /** The project's address, shown in place of the client's own. */
   readonly leadAddress = input<Place | null>();
   readonly showLink = input(true);
   readonly disableContactChanging = input(false);
 
-  /** Gets the new contact's id, once the change is saved or waits for the network; also if the card has gone by then. */
+  /** Called with the new contact's id once the change is saved or queued, even if the card has gone by then. */
   readonly projectContactChanged = input<(id: number) => void>();
   readonly expandStateChanged = output<boolean>();
 
@@ -84,7 +84,7 @@ export class ClientInfoComponent {
   private readonly given = computed(() =>
     [this.leadId(), this.client()?._id, this.projectContactId(), this.projectContact()?._id].join(),
   );
-  /** The user's choice, until the screen gives another contact. */
+  /** The contact that the user has chosen, until the screen gives another one. */
   private readonly choice = linkedSignal<string, Contact | undefined>({
     source: this.given,
     computation: () => undefined,
@@ -114,7 +114,7 @@ export class ClientInfoComponent {
     const id = this.client()?._id;
     return id && this.showLink() ? `/estimator/client/profile/${id}` : undefined;
   });
-  /** Without network the profile shows only a client that the device knows. */
+  /** The device's copy of the client, without which their profile can't be opened offline. */
   private readonly copy = resource({
     params: () => (this.path() && !this.config.online() ? this.client()?._id : undefined),
     loader: ({ params }) => this.clients.fetch(params),

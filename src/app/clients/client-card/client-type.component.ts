@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 const NAMES = ['', 'x.residential', 'x.commercial', 'x.municipal'];
 
-/** The initial of a client's type. */
+/** A badge with the initial of a client's type. */
 @Component({
   selector: 'client-type',
   imports: [TranslatePipe],

@@ -23,13 +23,13 @@ import { CoreClientCreateComponent } from '../client-form/core-client-create.com
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
 
-/** In the address, so that every way back leads from the lead to the client, and a reload or a PDF back to the lead. */
+/** The address's `step` for the lead: "back" leads from it to the client, and a reload or a PDF back to the lead. */
 const LEAD_STEP = 'lead';
 
-/** In the address of who comes from a new lead. */
+/** The address's parameter for a user who has begun a lead and needs a new client for it. */
 const WITH_LEAD = 'with_lead';
 
-/** Takes on a client together with the first lead, in two steps, or changes the client that `client_id` names. */
+/** The form for a new client with the first lead, in two steps, or for the client that `client_id` names. */
 @Component({
   selector: 'client-create',
   imports: [CoreClientCreateComponent, CoreLeadCreateComponent, IconComponent, TranslatePipe],
@@ -48,24 +48,24 @@ export class ClientCreateComponent {
   private readonly navigatedFrom = computed(() => this.query().get('from'));
   private readonly step = computed(() => this.query().get('step'));
 
-  /** Both forms stay while the user goes from one to the other, and the uploads go on. */
+  /** The visible form. Both stay while the user goes from one to the other, so that uploads go on. */
   protected readonly tab = signal<'client' | 'lead'>('client');
-  /** What the form begins with: undefined while it is loaded, null for a new client. */
+  /** The record that the form begins with: undefined while it is loaded, null for a new client. */
   protected readonly client = signal<ClientFormRecord | null | undefined>(undefined);
   protected readonly isMissing = signal(false);
-  /** The new client, once all that is needed is known: the lead comes next. */
+  /** The new client, once their form is complete and the lead comes next. */
   protected readonly made = signal<ClientFormRecord | undefined>(undefined);
-  /** Who has begun a lead and then found that its client is a new one goes on with that lead. */
+  /** The name under which the lead's input is kept. A user who began with the lead goes on with what they typed. */
   protected readonly leadRecord = computed(() =>
     this.query().has(WITH_LEAD) ? '' : 'of a new client',
   );
-  /** Of the client and the lead that are made: however often that is tried, the server makes them once. */
+  /** Temporary id of the new client. It stays for each retry, so that the server makes them only once. */
   protected readonly newId = signal(0);
   private newLeadId = 0;
 
   private readonly clientForm = viewChild(CoreClientCreateComponent);
   private readonly leadForm = viewChild(CoreLeadCreateComponent);
-  /** Another one once the address names another client. */
+  /** Identifies the client that the address names: it is replaced when the address names another one. */
   private visit = {};
   private isDone = false;
 
@@ -103,7 +103,7 @@ export class ClientCreateComponent {
     void this.returnToProfile(this.client()?._id);
   }
 
-  /** A reload, or a way back from a PDF, leads to the lead again. */
+  /** Shows the lead again after a reload, or on the way back from a PDF. */
   protected resume(): void {
     if (this.step() !== LEAD_STEP || this.made()) return;
     const client = this.clientForm()!.complete();
@@ -161,27 +161,27 @@ export class ClientCreateComponent {
     this.client.set(null);
   }
 
-  /** After a step in the browser's history. */
+  /** Shows the form for the address's step, after the user has gone through the browser's history. */
   private follow(step: string | null): void {
     if (this.isDone) return;
     if (step !== LEAD_STEP) this.tab.set('client');
-    // forward, past whatever has been changed in the client since
+    // the user has gone forward to the lead, but may have changed the client since
     else if (this.tab() === 'client' && this.made()) this.dropStep();
   }
 
-  /** The step before this one in the browser's history is the client's form, or the client's profile. */
+  /** Whether the step before this one in the browser's history is the client's form or profile. */
   private isAfterClient(): boolean {
     return !!(this.location.getState() as { isAfterClient?: boolean } | null)?.isAfterClient;
   }
 
-  /** A form that is done is no step to go back to: what opens next takes the place of both. */
+  /** Goes one step back in the browser's history, so that what opens next replaces the finished forms. */
   private async leaveStep(): Promise<void> {
     if (!this.isAfterClient()) return;
     this.isDone = true;
     await this.ux.stepBack();
   }
 
-  /** Opened anew, it would stand twice in the browser's history. */
+  /** Goes back to the client's profile, so that it doesn't stand twice in the browser's history. */
   private async returnToProfile(id: number | undefined): Promise<void> {
     if (this.isDone) return; // a double tap
     await this.leaveStep();

@@ -4,7 +4,7 @@ import { recordForm, RecordFormView } from '../../formengine/record-form';
 import type { ConfigService } from '../../signin/config.service';
 import type { ClientFormRecord } from '../client-payload';
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** What the client's form is made of. Its functions are called again when a signal in them changes. */
 export interface ClientFormParts {
   client: ClientFormRecord;
   view: RecordFormView;

@@ -7,16 +7,16 @@ import type { ClientModel } from '../../signin/models/client.model';
 import { getFormattedTag, TagModel } from '../../signin/models/tag.model';
 import type { ClientFormRecord } from '../client-payload';
 
-/** What a new client begins with. */
+/** The values with which a new client begins. */
 export interface ClientDefaults {
   type: number;
   tax: TaxModel | null;
   brandId?: number;
-  /** The company's. Empty while they haven't been loaded. */
+  /** The company's tags; empty until they are loaded. */
   tags: TagModel[];
 }
 
-/** The form's own copy of a client, or a new one. */
+/** Copies a client for the form, or begins a new one. */
 export function startClient(
   given: ClientFormRecord | null | undefined,
   defaults: ClientDefaults,
@@ -30,7 +30,7 @@ export function startClient(
   return client;
 }
 
-/** Names of which the company has no tag any more are left out. */
+/** Finds the tags with these names. Names of which the company has no tag any more are left out. */
 function tagsOf(names: ClientModel['tagNames'], known: TagModel[]): TagModel[] {
   return (names ?? []).flatMap((given) => {
     const tag = getFormattedTag(typeof given === 'string' ? { name: given } : given);
@@ -40,11 +40,11 @@ function tagsOf(names: ClientModel['tagNames'], known: TagModel[]): TagModel[] {
 
 export interface ClientRequirements {
   zip: boolean;
-  /** Whether such a number can exist. */
+  /** Whether a phone number can exist. */
   isPhone(phone: string, format?: ContactEntry['phoneFormat']): boolean;
 }
 
-/** Whether all is there that the server needs. The contacts of a known client are edited in the profile. */
+/** Whether a client has all that the server needs. The contacts of a known client are edited in the profile. */
 export function isClientComplete(client: ClientFormRecord, needs: ClientRequirements): boolean {
   const { _id, name, addressInfo: home, contacts } = client;
   const texts = [name, home?.address, home?.city, home?.state, ...(needs.zip ? [home?.zip] : [])];

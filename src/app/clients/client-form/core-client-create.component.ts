@@ -22,7 +22,7 @@ import type { ClientFormRecord } from '../client-payload';
 import { clientForm } from './client-form-fields';
 import { isClientComplete, startClient } from './client-form-rules';
 
-/** Asks for a new client with the contacts, or changes one. Its screen gets the record, and sends it. */
+/** The form for a new client with the contacts, or for a known one. Its screen gets the record, and sends it. */
 @Component({
   selector: 'core-client-create',
   imports: [FormComponent, TranslatePipe],
@@ -49,16 +49,16 @@ import { isClientComplete, startClient } from './client-form-rules';
 export class CoreClientCreateComponent {
   readonly view = input<RecordFormView>('page');
   readonly submitButtonTitle = input('');
-  /** The form works on a copy. One with an `_id` is a known client. */
+  /** The client to edit, of which the form makes a copy. One without an `_id` is new. */
   readonly client = input<ClientFormRecord | null>();
-  /** For a dialog. It stays open, and can be sent again, when this gives false. */
+  /** Called with the client by a dialog, which stays open for a retry when this returns false. */
   readonly onSubmit = input<(client: ClientFormRecord) => unknown>();
   readonly close = input<() => void>();
 
-  /** A screen calls `finish` once it has sent the client, or `clearSubmition` when it couldn't. */
+  /** Emits the submitted client. The screen then calls `finish` once it is sent, or `clearSubmition` if that failed. */
   readonly wSubmit = output<ClientFormRecord>();
   readonly wCancel = output<void>();
-  /** The form is there, with what was typed into it before. */
+  /** Emits when the form is there, with what was typed into it before. */
   readonly ready = output<void>();
 
   private readonly clients = inject(ClientService);
@@ -74,12 +74,12 @@ export class CoreClientCreateComponent {
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
   });
 
-  /** The client couldn't be sent: the user may try again. */
+  /** Enables the form again after the client couldn't be sent. */
   clearSubmition(): void {
     this.form()?.config.clearSubmition();
   }
 
-  /** The client was sent, or waits: the device needn't keep what was typed. */
+  /** Deletes the typed input from the device, once the client was sent or queued. */
   finish(): void {
     this.form()?.config.kept?.end();
   }
@@ -89,7 +89,7 @@ export class CoreClientCreateComponent {
     return this.form()?.config.kept?.seen();
   }
 
-  /** What stands in the form, if it is all that the server needs. */
+  /** The client in the form; undefined as long as something is missing that the server needs. */
   complete(): ClientFormRecord | undefined {
     const form = this.form();
     return form && !readFlag(form.config.submitDisabled) ? withPlainPhones(form.client) : undefined;
@@ -138,7 +138,7 @@ export class CoreClientCreateComponent {
   }
 }
 
-/** Without the signs of the field's mask, as other records hold them. */
+/** Gives a client whose phone numbers lack the field's mask, as in other records. */
 function withPlainPhones({ contacts, ...client }: ClientFormRecord): ClientFormRecord {
   const plain = contacts?.map((one) => ({ ...one, phone: plainPhone(one.phone ?? '') }));
   return { ...client, ...(plain && { contacts: plain }) };

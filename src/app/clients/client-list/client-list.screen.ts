@@ -15,7 +15,7 @@ import { ClientDetailsService } from '../client-details.service';
 import { ClientMenuService } from '../client-menu.service';
 import { ClientService } from '../client.service';
 
-/** The company's clients; without network those on the device, or those that wait to be made. */
+/** The list of the company's clients; without network those on the device, or those that wait to be made. */
 @Component({
   selector: 'client-list',
   imports: [
@@ -38,7 +38,7 @@ export class ClientListComponent extends ListScreenBase {
   protected readonly details = inject(ClientDetailsService);
   protected readonly menu = inject(ClientMenuService);
 
-  /** The user's choice between the two lists of the device. Until there is one, what waits to be made comes first. */
+  /** The list that the user has chosen without network. By default clients that wait to be made come first. */
   protected readonly choice = linkedSignal<boolean, boolean | undefined>({
     source: this.config.online,
     computation: () => undefined,
@@ -68,7 +68,7 @@ export class ClientListComponent extends ListScreenBase {
     this.show(this.clients, 'c.clients');
   }
 
-  /** The places among the server's rows, which may stand below others. */
+  /** Tells the list which of the server's rows are visible; clients that wait to be made may stand above them. */
   protected setSeen([first, last]: readonly [first: number, last: number]): void {
     const others = this.rows().length - this.clients.clients().length;
     this.clients.list.seen = [Math.max(first - others, 0), Math.max(last - others, 0)];

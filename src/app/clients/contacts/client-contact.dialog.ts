@@ -24,12 +24,12 @@ import type { ContactModel } from '../../signin/models/contact.model';
 import { ClientContactsService } from './client-contacts.service';
 import { keepInput } from '../../formengine/kept-input.effect';
 
-/** In milliseconds: the server may name several faults at once. */
+/** Milliseconds that the server's messages stay: there may be several at once. */
 const FAULT_TIME = 15_000;
-/** At the foot they would cover the dialog's buttons, or lie under the keyboard. */
+/** Position of the messages: at the foot they would cover the dialog's buttons, or lie under the keyboard. */
 const position = 'topCenter';
 
-/** A new contact of a client, or one to change. The client's profile follows by itself. */
+/** The dialog for a new contact of a client, or for one to change. The client's profile is updated by itself. */
 @Component({
   selector: 'app-client-contact',
   imports: [
@@ -51,14 +51,14 @@ export class ClientContactModalComponent {
   private readonly translate = inject(TranslateService);
 
   readonly client = input.required<ClientModel>();
-  /** Without it a new one is added. */
+  /** The contact to change; undefined for a new one. */
   readonly contact = input<Partial<ContactModel>>();
   readonly close = input.required<() => void>();
 
   protected readonly isPrimary = computed(() =>
     areIdsEqual(this.contact()?._id, this.client().primaryContactId),
   );
-  /** What the form shows and sends. */
+  /** The contact as the form shows and sends it. */
   protected readonly entry = linkedSignal({
     source: this.contact,
     // nothing else may begin it anew: the user has typed into it
@@ -73,9 +73,9 @@ export class ClientContactModalComponent {
     seen: () => this.client().contacts?.find(({ _id }) => areIdsEqual(_id, this.contact()?._id)),
     isSending: this.isSubmitting,
   });
-  /** Those that are shown go with the next try. */
+  /** The messages about wrong input, which are closed at the next try. */
   private readonly faults: AlertOptions[] = [];
-  /** The address is still being typed: too early to say what is wrong with it. */
+  /** Whether the e-mail address is still being typed, so that it's too early to call it wrong. */
   protected readonly isTypingEmail = signal(false);
 
   protected readonly hasWrongEmail = computed(() => {
@@ -123,14 +123,14 @@ export class ClientContactModalComponent {
     if (contacts) this.close()();
   }
 
-  /** One that the server has given isn't judged. */
+  /** Whether the phone number is wrong. One that the server has given isn't checked. */
   private hasWrongPhone(): boolean {
     const { phone } = this.entry();
     if (!phone || phone === this.contact()?.phone) return false;
     return !this.phones.isValid(phone, phone.startsWith('+') ? 'international' : 'regional');
   }
 
-  /** The server names what is wrong with each field. False when it doesn't. */
+  /** Shows what the server calls wrong in each field. False when its reply names nothing. */
   private tellFaults(reply: unknown): boolean {
     const faults = isRecord(reply) && isRecord(reply.data) ? Object.values(reply.data).flat() : [];
     const texts = faults.filter((fault) => typeof fault === 'string');
@@ -145,7 +145,7 @@ export class ClientContactModalComponent {
     return fault;
   }
 
-  /** Counted from 1, as the list of contacts does it. */
+  /** The default title, with the contact's number as in the list of contacts: from 1. */
   private numbered(): string {
     const { contacts = [] } = this.client();
     const place = contacts.findIndex(({ _id }) => areIdsEqual(_id, this.contact()?._id));

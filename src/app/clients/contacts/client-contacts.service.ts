@@ -25,8 +25,8 @@ interface ContactReply {
 type Change = (client: ClientModel) => ClientContacts;
 
 /**
- * Saves and deletes the contacts of a client, on the device too. Those of a client who still waits to be made are written
- * into his creation; any other change waits for itself.
+ * Saves and deletes the contacts of a client, on the device too. If the client still waits to be made, the change goes
+ * into their queued creation; any other change is queued by itself.
  */
 @Service()
 export class ClientContactsService {
@@ -36,9 +36,10 @@ export class ClientContactsService {
   private readonly work = inject(WaitingWorkService);
 
   /**
-   * Gives the client's contacts as they are after that; nothing when it has failed, as the user has been told. A contact
-   * without `_id` is a new one; of a known one what the user has changed is saved. `client`: as the user saw them when they
-   * began. `onRefused` gets the body of a refusal, and tells the user itself when it returns true.
+   * Saves a contact, and gives the client's contacts as they are then; undefined after a failure, as the user has been
+   * told. A contact without `_id` is a new one; of a known one only what the user has changed is saved. `client`: as
+   * the user saw them when they began. `onRefused` gets the body of a refusal, and returns true if it tells the user
+   * itself.
    */
   async save(
     client: ClientModel,
@@ -75,13 +76,13 @@ export class ClientContactsService {
     if (!reply) return client;
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
-    // the server's lack what still waits
+    // the server's contacts lack changes that are still queued
     const waiting = await this.work.readToShow();
     const now = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);
     return this.show(client, id, () => withPrimary(now.contacts!, now.primaryContactId));
   }
 
-  /** As `save`. The caller asks the user first. */
+  /** Deletes a contact, with the same result as `save`. The caller asks the user first. */
   async delete(
     client: ClientModel,
     contact: Partial<ContactModel>,
@@ -108,7 +109,7 @@ export class ClientContactsService {
     return this.show(client, id, changed);
   }
 
-  /** The id by which the server knows the contact, and that in a record, which may be older. */
+  /** The id by which the server knows the contact, and a function for their id in a record, which may be older. */
   private async idsOf(contact: Partial<ContactModel>) {
     const _id = await this.clients.idNow(contact._id!, 'contact');
     const isIt = (other: Partial<ContactModel>) =>

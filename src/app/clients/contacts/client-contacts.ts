@@ -5,7 +5,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
 import { isFlagSet } from '../../signin/models/raw';
 
-/** What a change of one contact can change in its client. */
+/** The fields of a client that a change of one contact can change. */
 export type ClientContacts = Pick<ClientModel, 'contacts' | 'primaryContact' | 'primaryContactId'>;
 
 export function contactPayload(clientId: number, contact: Partial<ContactModel>): Payload {
@@ -19,7 +19,7 @@ export function contactPayload(clientId: number, contact: Partial<ContactModel>)
   };
 }
 
-/** The contact that such a payload speaks of, as far as it says. */
+/** Reads a contact from a payload, with only the fields that it names. */
 export function contactIn(payload: Payload): Partial<ContactModel> {
   const names = ['email', 'name', 'title', 'phone'].filter((name) => `cc_${name}` in payload);
   return {
@@ -28,7 +28,7 @@ export function contactIn(payload: Payload): Partial<ContactModel> {
   };
 }
 
-/** The columns of a client's creation. With no contact marked, the first is the primary one. */
+/** The fields of a client's creation that hold the contacts. If none is marked, the first is the primary one. */
 export function contactColumns(contacts: Partial<ContactModel>[]): Payload {
   const primary = contacts.find(({ isPrimary }) => isPrimary) ?? contacts.at(0);
   const column = (of: (contact: Partial<ContactModel>) => unknown) =>
@@ -46,7 +46,7 @@ export function contactColumns(contacts: Partial<ContactModel>[]): Payload {
   };
 }
 
-/** With a new contact at the end, or a changed one in its place. */
+/** Adds a new contact at the end of a client's contacts, or puts a changed one in its place. */
 export function withContact(client: ClientContacts, contact: Partial<ContactModel>) {
   const { contacts = [], primaryContactId } = client;
   const isIt = ({ _id }: Partial<ContactModel>) => areIdsEqual(_id, contact._id);
@@ -56,14 +56,14 @@ export function withContact(client: ClientContacts, contact: Partial<ContactMode
   return withPrimary(all, contact.isPrimary ? contact._id : primaryContactId);
 }
 
-/** When the primary contact goes, the first one that is left takes its place. */
+/** Removes a contact from a client. If it was the primary one, the first that is left takes its place. */
 export function withoutContact(client: ClientContacts, contact: Pick<ContactModel, '_id'>) {
   const { contacts = [], primaryContactId } = client;
   const left = contacts.filter(({ _id }) => !areIdsEqual(_id, contact._id));
   return withPrimary(left, primaryContactId);
 }
 
-/** What the server has said of the former phone and e-mail doesn't hold for new ones. */
+/** Applies changes to a contact, and drops the server's checks of a phone or e-mail that has changed. */
 function edited(before: Partial<ContactModel>, contact: Partial<ContactModel>) {
   const { phone = before.phone, email = before.email } = contact;
   return {

@@ -10,7 +10,7 @@ import type { Call } from '../../offline/temporary-ids';
 import { getListedContact } from '../../signin/models/contact.model';
 import { contactPayload } from './client-contacts';
 
-/** Who is primary can't be changed in two ways. */
+/** Translation keys of the fields that can conflict. `cc_primary` can't be changed in two ways. */
 const NAMES: Record<string, string> = {
   cc_name: 'cl.contactName',
   cc_title: 'cl.contactTitle',
@@ -18,7 +18,7 @@ const NAMES: Record<string, string> = {
   cc_phone: 'c.phone',
 };
 
-/** `null` when somebody has deleted the contact. */
+/** Reads the contact as the server has it now; `null` when somebody has deleted it. */
 async function contactNow({ path, body }: Call, read: Read): Promise<Payload | null | undefined> {
   const id = Number(body.cc_client_id);
   const { data } = await read<{ data?: Client }>(`/clients/details/${id}`);
@@ -26,7 +26,7 @@ async function contactNow({ path, body }: Call, read: Read): Promise<Payload | n
   return contact ? contactPayload(id, getListedContact(contact)) : data && null;
 }
 
-/** A client's contact, of whom only what the user has changed is sent. */
+/** Merges the change of a client's contact with colleagues' changes. Only what the user has changed is sent. */
 @Service()
 export class SharedContact implements SharedRecord {
   private readonly translate = inject(TranslateService);
@@ -49,7 +49,7 @@ export class SharedContact implements SharedRecord {
   }
 }
 
-/** A contact is deleted only as long as they are as the user has seen them. */
+/** Deletes a contact only while it is still as the user has seen it. */
 @Service()
 export class SharedContactDeletion implements SharedRecord {
   private readonly contact = inject(SharedContact);

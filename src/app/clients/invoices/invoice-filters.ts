@@ -2,7 +2,7 @@ import { isInDateRange, matchesIdFilter, omitEmptyFilters } from '../../offline/
 import type { EntityFilters } from '../../signin/filters/filters.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 
-/** `overpaidId`: the company's status of invoices that were paid too much for. */
+/** Converts filters to those of the server's list. `overpaidId`: the company's status for overpaid invoices. */
 export const invoiceListFilters = (
   filters: Partial<EntityFilters>,
   overpaidId?: number,

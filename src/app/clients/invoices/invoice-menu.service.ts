@@ -30,7 +30,7 @@ type Entry =
 
 export type InvoiceMenuOptions = MenuOptions<Entry>;
 
-/** What can be done with an invoice. */
+/** The menu of an invoice. */
 @Service()
 export class InvoiceMenuService {
   private readonly config = inject(ConfigService);

@@ -1,6 +1,6 @@
 import type { InvoiceStatus } from '../../signin/configuration.model';
 
-/** The classes that colour the state of an invoice. */
+/** The CSS classes that colour the status of an invoice. */
 export function invoiceTone({
   completed,
   overdue,

@@ -13,7 +13,7 @@ import { ProjectDecisions } from '../projects/decisions/project-decisions.servic
 import { InvoiceCopies } from './invoice-copies.service';
 import { invoiceListFilters, invoicePasses } from './invoice-filters';
 
-/** The company's invoices. */
+/** The company's invoices: their list, and the calls that read, make and delete them. */
 @Service()
 export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly clients = inject(ClientService);
@@ -28,14 +28,14 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   readonly filters = this.listFilters;
 
   private isCreating = false;
-  /** An invoice that the server may have made without the answer getting here. */
+  /** The last request for an invoice, if it got no answer: the server may have made the invoice all the same. */
   private unanswered?: { body: object; mark: string };
 
   constructor() {
     super('invoices', 'invoice');
   }
 
-  /** Without an answer, and for an invoice that the server doesn't have yet, the device's copy. */
+  /** Reads an invoice. Without an answer, or if the server doesn't have it yet, the device's copy. */
   async fetch(id: number | string): Promise<InvoiceModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
@@ -50,7 +50,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   }
 
   /**
-   * Makes an invoice over some lines of a work order. Nothing when it wasn't made, as the user has been told, or when
+   * Makes an invoice over some lines of a work order. Undefined when it wasn't made, as the user has been told, or when
    * another one is being made.
    */
   async create(
@@ -77,7 +77,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return invoice;
   }
 
-  /** Asks the user first. True once the server has deleted the invoice. */
+  /** Deletes an invoice after asking the user. True once the server has deleted it. */
   async delete(id: number, leadId: number): Promise<boolean> {
     const ask = () => this.decisions.mayDelete('invoice', id, leadId, 'a.confirmDeletionInvoice');
     const isDeleted = await this.deleteRecord('/invoices/delete', id, ask);
@@ -85,7 +85,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return isDeleted;
   }
 
-  /** The document that the client gets. */
+  /** Shows the invoice's PDF as the client gets it. */
   async showPdf(id: number): Promise<void> {
     const url = `${this.config.url()}app/invoices/showpdf/${id}`;
     await this.router.navigate(['/pdf'], { queryParams: { url } });

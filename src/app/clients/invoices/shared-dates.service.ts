@@ -12,14 +12,14 @@ export const SAVE_DATES = '/invoices/saveDate';
 
 const NAMES: Record<string, string> = { date_created: 'e.invoiced', due_date: 'e.due' };
 
-/** Days: the server tells the one with its time, and takes them without. */
+/** The body that changes an invoice's dates, as days: the server sends one of them with a time, but takes none. */
 export const datesBody = (
   id: number,
   created: string | null | undefined,
   due: string | null | undefined,
 ): Payload => ({ id, date_created: created?.slice(0, 10), due_date: due?.slice(0, 10) });
 
-/** When an invoice was made, and when it is due. */
+/** Merges changed dates of an invoice, when it was made and when it is due, with colleagues' changes. */
 @Service()
 export class SharedDates implements SharedRecord {
   private readonly config = inject(ConfigService);

@@ -10,8 +10,8 @@ import { PaymentDraft } from './payment-draft.service';
 import { PaymentService } from './payment.service';
 
 /**
- * Asks for the payment without which an invoice can't be completed. Its dialog provides the `PaymentDraft`, so that what
- * is entered outlasts this component.
+ * The form for the payment without which an invoice can't be completed. Its dialog provides the `PaymentDraft`, so that
+ * what is entered outlasts this component.
  */
 @Component({
   selector: 'app-invoice-payment',
@@ -34,12 +34,12 @@ export class InvoicePaymentComponent implements OnInit {
   readonly invoiceId = input.required<number>();
   readonly estimateId = input.required<number>();
   readonly clientId = input.required<number>();
-  /** Follows the server's. Below 0 once too much was paid. */
+  /** The amount that is due, updated from the server. It is below 0 once too much was paid. */
   readonly due = model.required<number>();
 
-  /** When `due` was asked for; 0 for the opener's, which may be old. */
+  /** Time at which `due` was asked for; 0 for the opener's value, which may be old. */
   private dueFrom = 0;
-  /** The last load of `due`. What was asked for before a payment is dropped: it would ask for that payment again. */
+  /** The last load of `due`. One from before a payment is dropped, as it would ask for that payment again. */
   private last?: object;
 
   readonly canPay = computed(() => this.draft.isComplete());
@@ -57,7 +57,7 @@ export class InvoicePaymentComponent implements OnInit {
     void this.loadDue();
   }
 
-  /** True once the server has taken a payment of at least what is due. */
+  /** Sends the payment. True once the server has taken at least what is due. */
   async pay(): Promise<boolean> {
     const [{ entry }, due] = [this.draft, this.due()];
     const amount = entry.amount ?? 0;
@@ -90,7 +90,7 @@ export class InvoicePaymentComponent implements OnInit {
     this.dueFrom = time;
   }
 
-  /** Nothing when the server doesn't tell: a copy may be older than the opener's. */
+  /** Asks the server what is due. Undefined if it doesn't answer: a copy may be older than the opener's value. */
   private async ask(): Promise<number | undefined> {
     const invoice = await this.invoices.fetch(this.invoiceId());
     return invoice && this.invoices.isFromServer(invoice) ? invoice.totalDue : undefined;

@@ -20,7 +20,7 @@ const statuses = { estimateStatus, invoiceStatus: () => ({ id: 3, name: 'Overdue
 const OPEN = { statusId: 0 };
 const BILLED = { statusId: 2, invoiceId: 1 };
 
-/** A project by the id of its estimate, which is the newer the higher it is, and by the dues of its invoices. */
+/** Makes a project from the id of its estimate, which is the newer the higher it is, and the dues of its invoices. */
 function lead(id: number, statusId: number, totalDue: number, items: object[], ...dues: number[]) {
   const dateCreated = `2026-03-${String(id).padStart(2, '0')}`;
   const invoices = dues.map((due, i) => ({

@@ -18,9 +18,9 @@ export interface Payable extends PayableProject {
   type: 'estimate' | 'invoice';
   selected: boolean;
   amount: number | null;
-  /** The user has ticked it, or left it ticked. An amount that is typed goes to such projects first. */
+  /** Whether the user wants to pay this one. A typed amount goes to such projects first. */
   isChosen: boolean;
-  /** The client has agreed to pay it. Any other project gets money only when the user ticks it. */
+  /** Whether the client has agreed to pay. Any other project gets money only when the user ticks it. */
   isAgreed: boolean;
   created: string;
 }
@@ -28,9 +28,9 @@ export interface Payable extends PayableProject {
 type Statuses = Pick<ConfigService, 'estimateStatus' | 'invoiceStatus'>;
 
 /**
- * What a client can pay for, in the order in which an amount fills it: what is paid for the record with `entityId`, then
- * invoices, confirmed estimates and the others, each the oldest first. What was chosen `before` stays so, with the dues of
- * now. Of declined estimates only the one with `entityId` is there.
+ * Lists what a client can pay for, in the order in which an amount fills it: the record with `entityId`, then invoices,
+ * confirmed estimates and the others, each the oldest first. What was chosen `before` stays so, with the present dues.
+ * Of declined estimates only the one with `entityId` is listed.
  */
 export function payablesOf(
   leads: LeadModel[] = [],
@@ -58,7 +58,7 @@ export function payablesOf(
 const isMeant = ({ _id, estimateId }: Payable, entityId?: number) =>
   [_id, estimateId].some((id) => areIdsEqual(id, entityId));
 
-/** The part of the estimate that isn't invoiced yet, if there is one, and its invoices. */
+/** Lists what can be paid of one estimate: its part that isn't invoiced yet, if there is one, and its invoices. */
 function payablesOfProject(
   { _id, no, statusId, dateCreated, calculation, items = [], invoices = [] }: EstimateModel,
   statuses: Statuses,
@@ -97,11 +97,11 @@ function payablesOfProject(
   return [...(isOffered ? [open] : []), ...invoices.map(payableInvoice)];
 }
 
-/** Some lines of a bundle may be invoiced, and others not. */
+/** Whether a line can still be invoiced. Of a bundle, some lines may be invoiced and others not. */
 const isOpen = (line: ServiceModel): boolean =>
   line.items?.length ? line.items.some(isOpenLine) : isOpenLine(line);
 
-/** Pays the whole of an invoice, or of an estimate: then of its invoices, if something is due on them. */
+/** Selects the whole invoice or estimate with this id; for an estimate, its invoices if something is due on them. */
 export function preselect(projects: Payable[], entityId?: number): void {
   const meant = projects.filter((project) => isMeant(project, entityId));
   const invoices = meant.filter(({ type }) => type === 'invoice');
@@ -114,14 +114,14 @@ function tick(project: Payable, selected: boolean): void {
   project.amount = selected ? project.calculation.totalDue : 0;
 }
 
-/** What is ticked when the user has touched the list is what they want to pay. */
+/** Marks the ticked projects as chosen, once the user has touched the list. */
 export function keepChoice(projects: Payable[]): void {
   for (const project of projects) project.isChosen = project.selected;
 }
 
 /**
- * The user has ticked or unticked a project. It takes what no other has of the `amount` that they have typed, or else
- * the whole that is due on it. Gives the amount of the payment.
+ * Updates the amounts after the user has ticked or unticked a project. This takes what no other has of the `amount`
+ * that they have typed, or else all that is due on it. Returns the amount of the payment.
  */
 export function choose(projects: Payable[], project: Payable, amount: number | null): number {
   project.amount = 0;
@@ -133,7 +133,7 @@ export function choose(projects: Payable[], project: Payable, amount: number | n
   return amount!;
 }
 
-/** Whoever was about to pay all that was due on a project still is, whatever is due now. */
+/** Adapts the amounts to changed dues: a project that was to be paid in full still is, whatever is due now. */
 export function followDues(projects: Payable[], before: Payable[]): void {
   for (const project of projects) {
     const former = before.find(({ _id }) => _id === project._id);
@@ -142,7 +142,7 @@ export function followDues(projects: Payable[], before: Payable[]): void {
   }
 }
 
-/** From the first on, as far as the amount goes. What is above all dues stays without a project. */
+/** Spreads an amount over the projects, the chosen ones first. What exceeds all dues stays without a project. */
 export function spread(projects: Payable[], amount: number): void {
   let rest = amount;
   const others = projects.filter(({ isChosen }) => !isChosen);

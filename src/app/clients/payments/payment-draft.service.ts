@@ -9,7 +9,7 @@ import { CreditCardService } from '../cards/credit-card.service';
 import { isComplete, newPayment, type PaymentEntry } from './payment';
 import { paymentForm, type PaymentHooks } from './payment-form';
 
-/** The payment that the user is entering. Each dialog has its own. */
+/** The payment that the user is entering. Each dialog has a draft of its own. */
 @Injectable()
 export class PaymentDraft {
   private readonly cardService = inject(CreditCardService);
@@ -17,10 +17,10 @@ export class PaymentDraft {
   private readonly images = inject(EditorImageService);
   private readonly translate = inject(TranslateService);
 
-  /** The form writes into it. */
+  /** The entered values, into which the form writes. */
   readonly entry = reactive(newPayment());
   readonly isComplete = computed(() => isComplete(this.entry, this.config));
-  /** The client's, the oldest first. */
+  /** The client's cards, the oldest first. */
   readonly cards = computed(() => this.cardService.cards()[this.entry.clientId ?? 0] ?? []);
 
   constructor() {
@@ -32,7 +32,7 @@ export class PaymentDraft {
     });
   }
 
-  /** Nothing that was entered for another client stays, such as their bank account: only how the company takes it. */
+  /** Begins another client's payment. The method and the company's account stay, but not the client's bank account. */
   begin(clientId?: number): void {
     this.dropDrawing();
     const { paymentMethod, paymentAccountId } = this.entry;
@@ -50,7 +50,7 @@ export class PaymentDraft {
     });
   }
 
-  /** Chooses the newest card, unless the user has chosen another meanwhile. */
+  /** Loads the client's cards, and chooses the newest, unless the user has chosen another meanwhile. */
   async loadCards(): Promise<void> {
     const { clientId, cardId } = this.entry;
     if (!clientId) return;
@@ -58,7 +58,7 @@ export class PaymentDraft {
     if (this.entry.clientId === clientId && this.entry.cardId === cardId) this.chooseCard();
   }
 
-  /** After what was entered before has come back. */
+  /** Loads the cards after the user's earlier input was restored, and keeps the chosen one if it still exists. */
   async resume(): Promise<void> {
     if (this.entry.clientId) await this.cardService.load(this.entry.clientId);
     if (!this.cards().some(({ _id }) => _id === this.entry.cardId)) this.chooseCard();
@@ -73,6 +73,6 @@ export class PaymentDraft {
   }
 }
 
-/** A form makes only the members reactive that it has fields for. */
+/** Makes all members of an entry reactive, as a form does this only for those that it has fields for. */
 const reactive = (entry: PaymentEntry): PaymentEntry & Submission =>
   makeReactive({ ...entry }, Object.keys(entry) as (keyof PaymentEntry)[]);

@@ -4,16 +4,16 @@ import type { ConfigService } from '../../signin/config.service';
 import type { CreditCard } from '../cards/credit-card';
 import { hasCardFee, hasReceipt, isByBank, isByCard, type PaymentEntry } from './payment';
 
-/** What a dialog adds to the fields of a payment. */
+/** What a dialog adds to the fields of a payment: callbacks, and the choice of projects. */
 export interface PaymentHooks {
   addCard?(): void;
   onMethod?(): void;
   onAmount?(amount: number | null): void;
-  /** What the payment is for, where the user chooses that. */
+  /** The field for what the payment is for, where the user chooses that. */
   projects?: FormComponentSpec;
 }
 
-/** The functions are asked again when a signal in them changes. */
+/** What the form is made of. Its functions are called again when a signal in them changes. */
 interface PaymentParts extends PaymentHooks {
   entry: PaymentEntry;
   config: ConfigService;
@@ -21,7 +21,7 @@ interface PaymentParts extends PaymentHooks {
   text(key: string): string;
 }
 
-/** The marks on the fields are for the eye: whether a payment can be sent is for `isComplete` alone. */
+/** The fields of a payment. Their `required` is only a mark: `isComplete` decides whether the payment can be sent. */
 export function paymentForm(parts: PaymentParts): FormComponentSpec[] {
   const { entry, config, text } = parts;
   const label = (key: string) => ({ Label: () => text(key) });
@@ -132,6 +132,6 @@ export function paymentForm(parts: PaymentParts): FormComponentSpec[] {
 
 const chosen = ({ entry, cards }: PaymentParts) => cards().find(({ _id }) => _id === entry.cardId);
 
-/** In the order of their numbers. */
+/** The payment methods as choices, in the order of their numbers. */
 const methodsOf = (methods: Record<string, string>) =>
   Object.entries(methods).map(([id, name]) => ({ id: Number(id), name }));

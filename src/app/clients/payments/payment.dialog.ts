@@ -25,13 +25,13 @@ import { isByCard } from './payment';
 import { PaymentDraft } from './payment-draft.service';
 import { PaymentService } from './payment.service';
 
-/** What a client can pay for, and how old that is: 0 for a copy that the device had kept. */
+/** What a client can pay for, and the time when that was asked for; 0 for a copy that the device had kept. */
 interface Dues {
   from: number;
   projects: Payable[];
 }
 
-/** Takes one payment of a client, for any of their estimates and invoices. */
+/** The dialog for one payment of a client, for any of their estimates and invoices. */
 @Component({
   selector: 'app-payment',
   imports: [FormComponent, IncompleteDirective, TranslatePipe],
@@ -76,7 +76,7 @@ export class PaymentModalComponent implements OnInit {
   readonly onPaymentAdded = input<PaymentOptions['onPaymentAdded']>();
   readonly close = input.required<() => void>();
 
-  /** What the user has chosen to pay for, before the dialog was opened again. */
+  /** The projects that the user had chosen to pay for, restored when the dialog is opened again. */
   private shares: Payable[] = [];
   private readonly dues = signal<Dues | undefined>(undefined);
   private readonly projects = computed(() => this.dues()?.projects ?? []);
@@ -94,7 +94,7 @@ export class PaymentModalComponent implements OnInit {
   });
 
   constructor() {
-    // the form is kept with them
+    // the chosen projects are kept with the form's input
     Object.defineProperty(this.draft.entry, 'shares', {
       enumerable: true,
       get: () => this.dues()?.projects.filter(({ selected }) => selected) ?? this.shares,
@@ -152,7 +152,7 @@ export class PaymentModalComponent implements OnInit {
     await this.loadDues();
   }
 
-  /** With what the user has entered for the projects of `before`. */
+  /** Loads what is due, and keeps what the user has entered for the projects of `before`. */
   private async loadDues(before?: Payable[]): Promise<void> {
     const [load, { entry }] = [(this.last = {}), this.draft];
     this.isLoading.set(!before && !!entry.clientId);

@@ -33,16 +33,16 @@ import {
 } from './sent-payments';
 
 /**
- * "unanswered": the server may have taken the payment all the same. "outdated": nothing was sent, as something else is due
- * by now. The user has been told of each.
+ * How a payment has ended. "unanswered": the server may have taken it all the same. "outdated": nothing was sent, as
+ * something else is due by now. The user has been told of each.
  */
 export type PaymentOutcome = 'taken' | 'unanswered' | 'outdated' | 'failed';
 
-/** The dues that a payment is for. */
+/** The dues that the user has seen, and a way to read them again. */
 export interface SeenDues {
-  /** When the user's were asked for, in milliseconds; 0 for unknown. */
+  /** Time at which the dues that the user sees were asked for, in milliseconds; 0 for unknown. */
   from: number;
-  /** Asks for those of now, in the order of the shares. Nothing when the server doesn't give them. */
+  /** Asks for the present dues, in the order of the shares. Undefined when the server doesn't give them. */
   now(): Promise<number[] | undefined>;
 }
 
@@ -50,13 +50,13 @@ type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean; isOutdated?: boolean
 
 const SENT = 'sent_payments';
 
-/** In milliseconds: long enough to read what has become of somebody's money. */
+/** Milliseconds that a message stays, long enough to read what has become of somebody's money. */
 const READING_TIME = 15_000;
 
-/** At the foot they would cover the button that sends the payment again. */
+/** Position of the messages: at the foot they would cover the button that sends the payment again. */
 const position = 'topCenter';
 
-/** Sends payments, and sees to it that nobody pays twice. */
+/** Sends payments, and prevents that anybody pays twice. */
 @Service()
 export class PaymentService {
   private readonly alert = inject(AlertService);
@@ -72,14 +72,14 @@ export class PaymentService {
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
 
-  /** One payment at a time in all tabs, so that each knows of those before it. */
+  /** Allows one payment at a time in all tabs, so that each knows of those before it. */
   private readonly inTurn = createMutex();
   private sent: SentPayment[] = [];
 
   /**
-   * Sends a payment once and never by itself again, and only while the dues are those that the user has seen: somebody else
-   * may have taken the money. The same payment as one that was taken after `dues.from` is that one, and isn't charged a
-   * second time.
+   * Sends a payment, without automatic retries, and only while the dues are those that the user has seen: somebody else
+   * may have taken the money. If the same payment was taken after `dues.from`, it is taken for a repeat, and isn't
+   * charged again.
    */
   async send(entry: PaymentEntry, shares: PaymentShare[], dues: SeenDues): Promise<PaymentOutcome> {
     const text = (key: string): string => this.translate.instant(key);
@@ -110,7 +110,7 @@ export class PaymentService {
 
     const { failure, message, isRepeat, isOutdated } = answer;
     if (failure === 'left') return 'failed';
-    // what was said of an earlier try is over
+    // the new message replaces the one about an earlier try
     const unique = 'payment';
     if (isOutdated) {
       this.alert.warning({ text: text('a.dueHasChanged'), timeout, position, unique });
@@ -129,7 +129,7 @@ export class PaymentService {
     return failure ? 'unanswered' : 'taken';
   }
 
-  /** The server carries out a payment once, however often it is sent under the same mark. */
+  /** Sends the payment under its idempotency key, by which the server carries it out only once. */
   private async sendMarked(
     entry: PaymentEntry,
     shares: PaymentShare[],
@@ -140,7 +140,7 @@ export class PaymentService {
     const { payment } = ids;
     const former = this.remembered().find((one) => one.payment === payment);
     const repeated = former && isRepeated(former, dues.from) ? former : undefined;
-    // one that the server is known to have changes nothing any more
+    // sending a payment again that the server is known to have taken changes nothing, whatever is due
     if (!repeated?.takenAt) {
       const now = await dues.now();
       if (!now) return this.unread(!!repeated);
@@ -159,7 +159,7 @@ export class PaymentService {
     return { ...answer, isRepeat: !!repeated };
   }
 
-  /** Without the dues of now nothing is sent. An earlier try may have been taken all the same. */
+  /** The answer when the present dues can't be read: nothing is sent, but an earlier try may have been taken. */
   private unread(isRepeat: boolean): MarkedAnswer {
     if (!this.http.header('authorization')) return { failure: 'left' };
     if (!this.network.isOnline()) return { failure: 'offline' };
@@ -169,7 +169,7 @@ export class PaymentService {
     return { failure: 'refused', message };
   }
 
-  /** Whatever shows dues gets those of now. */
+  /** Loads the dues anew wherever they are shown. */
   private loadDues(): void {
     this.clients.forgetDetails();
     if (this.projects.projectId()) void this.projects.load();
@@ -190,7 +190,7 @@ export class PaymentService {
     return stillKnown(this.storage.get<SentPayment[]>(SENT) ?? this.sent, Date.now());
   }
 
-  /** Nothing is remembered of a payment without `sent`. */
+  /** Remembers a sent payment; without `sent` it is forgotten. */
   private note(payment: string, sent?: SentPayment): void {
     const others = this.remembered().filter((one) => one.payment !== payment);
     this.sent = sent ? [...others, sent] : others;

@@ -4,7 +4,7 @@ import { cents } from '../../core/money';
 import { PaymentMethod } from '../../signin/configuration.model';
 import type { CreditCard } from '../cards/credit-card';
 
-/** What the user enters, by the names of the form's fields. */
+/** What the user enters for a payment, by the names of the form's fields. */
 export interface PaymentEntry {
   clientId?: number;
   paymentMethod?: number | null;
@@ -18,30 +18,30 @@ export interface PaymentEntry {
   paymentAccountId?: number | null;
   tips: number | null;
   note: string;
-  /** The receipt: at most one. */
+  /** The receipt's file, at most one. */
   file: MediaFile[];
 }
 
-/** What of a payment falls to an invoice, or to an estimate as its deposit. */
+/** The part of a payment that is for an invoice, or for an estimate as its deposit. */
 export interface PaymentShare {
   type: 'estimate' | 'invoice';
   estimateId: number;
   invoiceId?: number;
   amount: number;
-  /** What the user saw to be due on it. */
+  /** The amount that was due when the user saw it. */
   due: number;
 }
 
-/** What of a payment is above the dues that it is for. */
+/** The part of a payment that exceeds the dues it is for. */
 export const surplusOf = ({ amount }: PaymentEntry, shares: PaymentShare[]) =>
   cents((amount ?? 0) - shares.reduce((sum, { due, amount }) => sum + Math.min(due, amount), 0));
 
-/** What the company sets for payments; its configuration has it. */
+/** The company's settings for payments, as `ConfigService` has them. */
 export interface PaymentSettings {
   accounts(): readonly unknown[];
-  /** The one by card. */
+  /** Id of the method "by card". */
   defaultPaymentMethod(): number;
-  /** In percent; 0 without one. */
+  /** The fee for payments by card, in percent; 0 without one. */
   cc_extra_fee(): number;
   cc_fee_applies_on_above(): number;
   cc_fee_not_charge_debit_cards(): boolean;
@@ -76,7 +76,7 @@ export const isByCard = ({ paymentMethod }: PaymentEntry, settings: PaymentSetti
 
 export const isByBank = ({ paymentMethod }: PaymentEntry) => paymentMethod === PaymentMethod.ACH;
 
-/** What the company's server collects by itself has no receipt. */
+/** Whether a receipt can be added: what the company's server collects by itself, by card or bank, has none. */
 export const hasReceipt = (entry: PaymentEntry, settings: PaymentSettings) =>
   !!entry.paymentMethod && !isByCard(entry, settings) && !isByBank(entry);
 
@@ -91,7 +91,7 @@ export function isComplete(entry: PaymentEntry, settings: PaymentSettings): bool
   );
 }
 
-/** The server charges the card's fee on top of the amount. */
+/** Whether the server charges the card's fee on top of the amount. */
 export function hasCardFee(
   entry: PaymentEntry,
   settings: PaymentSettings,
@@ -106,7 +106,7 @@ export function hasCardFee(
   );
 }
 
-/** The fields of the request. Those that are empty stay out. */
+/** The fields of the request that sends a payment, without those that are empty. */
 export function paymentFields(
   entry: PaymentEntry,
   shares: PaymentShare[],

@@ -4,27 +4,27 @@ import type { PaymentEntry, PaymentShare } from './payment';
 
 /** What the device remembers of a payment that it has sent. */
 export interface SentPayment {
-  /** Digest of what was paid. */
+  /** Digest of the payment: who pays, how much, how and for what. */
   payment: string;
-  /** Digest of who paid. */
+  /** Digest of the client who paid. */
   client: string;
-  /** The server carries out a payment once for each mark. */
+  /** Idempotency key: the server carries out a payment once for each. */
   mark: string;
-  /** Times in milliseconds. That of the last try. */
+  /** When the payment was last sent, in milliseconds. */
   sentAt: number;
-  /** Nothing while no answer has said so. */
+  /** When the server was first known to have taken the payment, in milliseconds; undefined without such an answer. */
   takenAt?: number;
 }
 
-/** Whoever has lost an answer tries again on the same day, or never. */
+/** Milliseconds that a payment is remembered: a user who has lost an answer tries again on the same day, or never. */
 const REMEMBERED_FOR = 24 * 60 * 60_000;
 
 export const stillKnown = (sent: SentPayment[], now: number) =>
   sent.filter(({ sentAt }) => now - sentAt < REMEMBERED_FOR);
 
 /**
- * What makes two payments the same one. Note, receipt, date and the company's own account don't: with another note it
- * would still be the same money.
+ * The text by which two payments are the same one. It leaves out the note, receipt, date and the company's own account:
+ * with another note it would still be the same money.
  */
 export function identityOf(entry: PaymentEntry, shares: PaymentShare[]): string {
   const { clientId, amount, tips, paymentMethod, cardId, accountNumber } = entry;
@@ -38,19 +38,19 @@ export function identityOf(entry: PaymentEntry, shares: PaymentShare[]): string 
 }
 
 /**
- * Whether a user who sends this payment once more can't know that it was taken: its answer was lost, or the dues that they
- * see are older than it, such as those in another tab.
+ * Whether sending this payment again is a repeat, because the user can't know that it was taken: its answer was lost,
+ * or the dues that they see are older than it, such as those in another tab.
  */
 export const isRepeated = ({ takenAt }: SentPayment, duesFrom: number) =>
   !takenAt || takenAt >= duesFrom;
 
-/** Whether the client may have paid already in another way, such as by another card, as that answer was lost. */
+/** Whether the client may have paid already in another way, such as by another card, because that answer was lost. */
 export const mayHavePaid = (sent: SentPayment[], client: string, payment: string) =>
   sent.some((one) => one.client === client && one.payment !== payment && !one.takenAt);
 
 /**
- * Whether the dues of now, in the order of the shares, are those that the user has seen. `amount`: of the same payment,
- * when the server may have taken it since they were seen; what no share names goes to the last one.
+ * Whether the present dues, in the order of the shares, are those that the user has seen. `amount`: that of the same
+ * payment, when the server may have taken it since; what no share names goes to the last one.
  */
 export function isStillDue(shares: PaymentShare[], now: number[], amount?: number): boolean {
   const isDue = (paid: number[]) =>

@@ -1,7 +1,7 @@
 import { areIdsEqual } from '../../core/records';
 import type { ClientModel } from '../../signin/models/client.model';
 
-/** Whether the screen at that address was about this client: the profile, a project, or a form that was filled in for them. */
+/** Whether the screen at an address was about this client: the profile, a project, or a form filled in for them. */
 export function isAboutClient(address: string, { _id, leads = [] }: ClientModel): boolean {
   const { pathname, searchParams } = new URL(address, 'http://app');
   const [, , ...path] = pathname.split('/');

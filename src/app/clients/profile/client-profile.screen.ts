@@ -32,7 +32,7 @@ interface Tab {
   count?: number;
 }
 
-/** A client: who that is, what was done for them, what is to do, and what was said. The address says which tab is open. */
+/** The profile of a client: their data, projects, tasks and notes. The address says which tab is open. */
 @Component({
   selector: 'client-profile',
   imports: [
@@ -73,7 +73,7 @@ export class ClientProfileComponent {
 
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
 
-  /** Where the user was before, until it is clear what that means for the client. */
+  /** Address that the user came from; undefined once it has decided whether the projects' filters stay. */
   private before?: string;
 
   constructor() {
@@ -85,7 +85,7 @@ export class ClientProfileComponent {
     effect(() => {
       if (!this.tab()) this.setClientTab(1);
     });
-    // one that was made offline has got the server's id
+    // a client who was made offline has got the server's id
     effect(() => {
       const path = ['/estimator/client/profile', this.profile.clientId()];
       if (!isTemporaryId(this.id()) || isTemporaryId(path[1]) || !path[1]) return;
@@ -117,7 +117,7 @@ export class ClientProfileComponent {
     void this.profile.open(id);
   }
 
-  /** The filters of the projects stay as long as the user goes about this client. */
+  /** Drops the filters of the projects, unless the user comes from a screen about the same client. */
   private forgetFilters(): void {
     const client = this.profile.client();
     if (!client || this.before === undefined) return;

@@ -15,7 +15,7 @@ import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectReader } from '../projects/project-reader.service';
 
-/** A project of the client, with the name of the place where it stands. */
+/** A project of the client, with the name of its address. */
 export type ClientProject = LeadModel & { addressName?: string | null };
 
 /** The client whose profile is open. The record is replaced, never changed in place. */
@@ -28,13 +28,13 @@ export class ClientProfileService {
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
-  /** 0 when no profile is open. */
+  /** Id of the client whose profile is open, or 0. */
   readonly clientId = signal(0);
   private readonly _client = signal<ClientModel | undefined>(undefined);
-  /** Nothing while another one is loaded for the first time, or when the client can't be had: then `isMissing` says so. */
+  /** The open client. Undefined while another one is loaded for the first time, or if that fails: see `isMissing`. */
   readonly client = this._client.asReadonly();
   readonly isMissing = signal(false);
-  /** Where the client's projects stand. */
+  /** The addresses of the client's projects. */
   readonly addresses = signal<ClientAddress[]>([]);
 
   readonly projects = computed((): ClientProject[] => {
@@ -48,9 +48,9 @@ export class ClientProfileService {
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
   private isReading = false;
-  /** It would cover what the user has gone on to. */
+  /** Ends the spinner, which would cover what the user has gone on to. */
   private endSpinner?: () => void;
-  /** Made since the server was asked for what is shown: its answer may be older than they are, and the device's copy is. */
+  /** Changes made since the shown client was asked for, applied to later answers and copies, which may lack them. */
   private changes: ((client: ClientModel) => ClientModel)[] = [];
   private addressChanges: ((addresses: ClientAddress[]) => ClientAddress[])[] = [];
 
@@ -96,19 +96,19 @@ export class ClientProfileService {
     return !!isThere;
   }
 
-  /** Shows a change that has been sent, or waits. What a load brings meanwhile is changed too. */
+  /** Shows a change that has been sent or queued. It is also applied to what a load brings meanwhile. */
   update(changed: (client: ClientModel) => ClientModel): void {
     this.changes.push(changed);
     this._client.update((client) => client && changed(client));
   }
 
-  /** The same for the client's addresses. */
+  /** Shows a change of the client's addresses that has been sent or queued, like `update`. */
   updateAddresses(changed: (addresses: ClientAddress[]) => ClientAddress[]): void {
     this.addressChanges.push(changed);
     this.addresses.update(changed);
   }
 
-  /** Ends when its screen is left. */
+  /** Closes the profile. Call it when its screen is left. */
   close(): void {
     this.endSpinner?.();
     this.last = undefined;
@@ -119,7 +119,7 @@ export class ClientProfileService {
     this.addresses.set([]);
   }
 
-  /** Whether the client is there; nothing when the answer isn't wanted any more. */
+  /** Reads the open client. False when they aren't there, undefined when the answer isn't wanted any more. */
   private async read(isLastTry = false): Promise<boolean | undefined> {
     const load = (this.last = {});
     this.isReading = true;
@@ -138,7 +138,7 @@ export class ClientProfileService {
     if (!found) return false;
     if (isAnswer) this.changes.splice(0, known);
     this._client.set(this.changes.reduce((client, changed) => changed(client), found));
-    // one that was made offline has got the server's id
+    // a client who was made offline has got the server's id
     if (!areIdsEqual(found._id, clientId)) void this.loadAddresses(found._id, load);
     this.clientId.set(found._id);
     // the device's copy may lack what the user has just done, and a single answer is easily lost

@@ -1,7 +1,7 @@
 import { Component, input, model, ViewEncapsulation } from '@angular/core';
 import { IconComponent } from '../../core/ui/icon.component';
 
-/** The head of a card that unfolds. What stands inside it, such as a button that adds something, doesn't fold the card. */
+/** The head of a card that unfolds. Content inside it, such as a button that adds something, doesn't fold the card. */
 @Component({
   selector: 'fold-head',
   imports: [IconComponent],

@@ -7,7 +7,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import { ClientMenuService } from '../client-menu.service';
 import { ProjectDialogsService } from '../projects/project-dialogs.service';
 
-/** What can be done with a client whose profile is open. */
+/** The menu of a client whose profile is open. */
 @Service()
 export class ProfileMenuService {
   private readonly config = inject(ConfigService);

@@ -2,7 +2,7 @@ import { cents } from '../../core/money';
 import type { CalculationModel } from '../../signin/models/estimate.model';
 import type { Project } from './project.model';
 
-/** Less is due of the record that was paid for. The server knows what else a payment changes. */
+/** Lowers what is due on a record by a payment, until the server tells what else has changed. */
 export function withPayment(project: Project, paidFor: number, amount: number): Project {
   const paid = <T extends { _id: number; calculation?: CalculationModel }>(record: T): T => {
     const { calculation } = record;

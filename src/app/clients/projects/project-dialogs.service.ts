@@ -10,33 +10,33 @@ import type { ProjectStage } from './project.model';
 export interface StatusChangeOptions {
   type: ProjectStage;
   entityId: number;
-  /** The project's. */
+  /** Id of the project's lead. */
   leadId: number;
   statusId: number;
-  /** Of an estimate, with tax: whoever confirms it does so for this sum. */
+  /** The total of an estimate, with tax: the user confirms the estimate for this sum. */
   total?: number;
-  /** Why a lead or an estimate was declined. */
+  /** Id of the reason why a lead or an estimate was declined. */
   reasonId?: number | null;
-  /** The rest is told for an invoice, which has to be paid before it is completed. */
+  /** Id of the client; like `estimateId` and `totalDue` for an invoice, which has to be paid to be completed. */
   clientId?: number;
   estimateId?: number;
   totalDue?: number;
-  /** Called once the server has taken the change, or the change waits on the device. */
+  /** Called once the server has taken the change, or the change is queued. */
   onStatusChanged?: (statusId: number, reasonId?: number | null) => unknown;
-  /** It wasn't changed, or the answer was lost: somebody else may have changed or deleted the record. */
+  /** Called when the change failed or got no answer: somebody else may have changed or deleted the record. */
   onRefused?: () => unknown;
-  /** In the place of a change: a lead becomes estimated by its estimate. */
+  /** Called instead of a change to "estimated", which a lead becomes by its estimate. */
   onChangeToEstimatedStatus?: () => unknown;
 }
 
-/** What a record of a known project tells. */
+/** The options of a status change that a record gives, when its project is known. */
 export type StatusChange = Omit<StatusChangeOptions, 'leadId'>;
 
 /** Inputs of the dialog "payment". */
 export interface PaymentOptions {
-  /** Without one the user chooses. */
+  /** Id of the client who pays; without it the user chooses one. */
   clientId?: number;
-  /** The estimate or invoice that is paid for. */
+  /** Id of the estimate or invoice that is paid for. */
   entityId?: number;
   onPaymentAdded?: (amount: number) => unknown;
 }
@@ -44,7 +44,7 @@ export interface PaymentOptions {
 /** Inputs of the dialog "createInvoice". */
 export interface PartialInvoiceOptions {
   estimate: BilledEstimate;
-  /** By default all that the estimate has. */
+  /** The lines to choose from; by default all that the estimate has. */
   items?: ServiceModel[];
   leadId: number;
   workorderId: number;

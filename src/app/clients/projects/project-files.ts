@@ -10,7 +10,7 @@ import type { Project, ProjectFile, ProjectStage } from './project.model';
 
 type RawFile = Raw<FileRow>;
 
-/** Where a project's reply has its files. */
+/** The parts of a project's reply that hold its files. */
 export interface RawProjectFiles {
   lead?: { lead_id?: number | null; files?: (RawFile | Path)[] | null } | null;
   estimate?: {
@@ -22,7 +22,7 @@ export interface RawProjectFiles {
   } | null;
 }
 
-/** `companyUrl`: the address of the company's server. */
+/** Converts the files in a project's reply. `companyUrl`: the address of the company's server. */
 export function formatProjectFiles(
   { lead, estimate }: RawProjectFiles,
   companyUrl: string,
@@ -72,7 +72,7 @@ export function formatSingleProjectFile(
   };
 }
 
-/** A copy may come from a reply that tells the files of one record only: then they are the `owner`'s. */
+/** Reads the files in a project's copy. If they come from a reply about one record, they are the `owner`'s. */
 export function storedProjectFiles(
   files: readonly (FileModel | Path)[],
   owner: ProjectFile['projectFileData'],
@@ -87,7 +87,7 @@ export function storedProjectFiles(
   });
 }
 
-/** The files that the client's documents show, by the document. */
+/** For each of the client's documents, the field that lists the files in it. */
 const PDF_LISTS = {
   estimate: 'estimatePdfFiles',
   workorder: 'workorderPdfFiles',
@@ -96,7 +96,7 @@ const PDF_LISTS = {
 
 type Documents = keyof typeof PDF_LISTS;
 
-/** The documents that show the files of a stage. A work order's also has the estimate's. */
+/** The documents that show the files of each stage. A work order's also has the estimate's. */
 const DOCUMENTS: Record<ProjectStage, Documents[]> = {
   lead: [],
   estimate: ['estimate', 'workorder'],
@@ -104,7 +104,7 @@ const DOCUMENTS: Record<ProjectStage, Documents[]> = {
   invoice: ['invoice'],
 };
 
-/** The paths in the document of a record. `id` names the invoice, of which there may be several. */
+/** Paths of the files in a record's document. `id` names the invoice, of which there may be several. */
 export function shownPaths(project: Project, stage: ProjectStage, id?: number): Path[] {
   const { estimate, workorder, invoices } = project;
   const invoice = invoices.find(({ _id }) => areIdsEqual(_id, id));
@@ -156,7 +156,7 @@ function showInDocument(
   };
 }
 
-/** A file that the server has now. It goes behind the last one of its stage, and takes its own place when it is there. */
+/** Adds a file that the server has now, behind the last one of its stage, or replaces it if it is there already. */
 export function addFile(project: Project, file: ProjectFile): Project {
   const { entityType } = file.projectFileData;
   const isSame = ({ uuid, filepath }: ProjectFile) =>
@@ -167,7 +167,7 @@ export function addFile(project: Project, file: ProjectFile): Project {
   return { ...project, files };
 }
 
-/** With its places in all documents. A load gives a file that was just added another `uuid`. */
+/** Removes a file, also from all documents. Its path counts too, as a load gives a new file another `uuid`. */
 export function removeFile(project: Project, { uuid, filepath }: ProjectFile): Project {
   const isSame = (other: ProjectFile) =>
     other.uuid === uuid || (!!filepath && other.filepath === filepath);

@@ -15,7 +15,7 @@ import { PaymentOptions, ProjectDialogsService, StatusChange } from './project-d
 import type { ProjectStage } from './project.model';
 import { ProjectService } from './project.service';
 
-/** The project that a menu's record belongs to, and what the caller has asked of the menu. */
+/** The project of the record that a menu is for, and the caller's options for the menu. */
 export interface MenuProject {
   client?: ClientModel;
   lead?: LeadModel;
@@ -23,7 +23,7 @@ export interface MenuProject {
   options: MenuOptions<never>;
 }
 
-/** What the menus of estimates, work orders and invoices have in common. */
+/** The menu entries that estimates, work orders and invoices have in common. */
 @Service()
 export class ProjectMenuEntries {
   private readonly clientDetails = inject(ClientDetailsService);
@@ -35,19 +35,19 @@ export class ProjectMenuEntries {
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
 
-  /** Shows a change in the open project, if it is this one, and in the list that the menu was opened from. */
+  /** Shows a change in its project, if that is open, and in the list that the menu was opened from. */
   async showChange({ lead, options }: MenuProject): Promise<void> {
     this.clients.forgetDetails();
     await this.loadOpen(lead);
     options.refresh?.refresh();
   }
 
-  /** After a deletion that has failed too: its question, or a lost answer, may know more than the screen. */
+  /** Loads the lead's project anew if it is open, also after a failed deletion: the server may know more by then. */
   async loadOpen(lead?: LeadModel): Promise<void> {
     if (this.isOpen(lead)) await this.projects.load();
   }
 
-  /** Takes what was deleted out of the project, here and in the device's copies. */
+  /** Removes deleted records from the project, on the screen and in the device's copies. */
   async drop(
     { client, lead }: MenuProject,
     without: <P extends ProjectCopy>(project: P) => P,
@@ -70,7 +70,7 @@ export class ProjectMenuEntries {
     });
   }
 
-  /** The project is gone with its lead. */
+  /** Removes the device's copies of a project whose lead was deleted. */
   async forget(lead: LeadModel): Promise<void> {
     this.clients.forgetDetails();
     await this.copies.remove(lead._id);
@@ -92,7 +92,7 @@ export class ProjectMenuEntries {
     return areIdsEqual(this.projects.projectId(), lead?._id);
   }
 
-  /** Whether the server can be asked about a record, which it may not have yet. */
+  /** Whether the server can be asked about a record: there is network, and the server has it. */
   canAsk(id?: number): boolean {
     return this.config.online() && !!id && !isTemporaryId(id);
   }
@@ -224,7 +224,7 @@ export class ProjectMenuEntries {
   }
 }
 
-/** Who speaks for the client in this project. */
+/** Phone and e-mail of the project's contact, or else of the client's primary one. */
 function contactOf({ client, lead }: MenuProject) {
   const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
   const { phone, email } = client?.primaryContact ?? {};

@@ -23,7 +23,7 @@ interface ProjectReply {
   estimate?: RawEstimate;
 }
 
-/** What the user has saved last shows, and counts for a decision, also while that save waits to be sent. */
+/** Puts the user's queued save into the server's estimate, so that it shows, and counts for decisions. */
 const withSave = (
   estimate: EstimateModel,
   { calculation, discount, tax, items, crewNotes, officeNotes }: EstimateModel,
@@ -37,7 +37,7 @@ const withSave = (
   officeNotes,
 });
 
-/** Gets projects from the server, or puts them together from what the device has. */
+/** Reads projects from the server, or puts them together from what the device has. */
 @Service()
 export class ProjectReader {
   private readonly ask = inject(AskService);
@@ -52,7 +52,7 @@ export class ProjectReader {
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
-  /** `changed` brings in what the user has changed since the request, before the device gets its copy. */
+  /** Reads a project. `changed` applies what the user has changed since the request, before the device keeps a copy. */
   async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
     if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
     const { project, answer } = await this.askServer(id, changed);
@@ -61,7 +61,7 @@ export class ProjectReader {
     return project;
   }
 
-  /** The project as the server has it now. The user isn't told of a failure. */
+  /** Reads the project from the server. The user isn't told of a failure. */
   async askServer(
     id: number,
     changed: (project: Project) => Project,
@@ -98,7 +98,7 @@ export class ProjectReader {
     };
   }
 
-  /** Without a copy of the project, what the device knows of its lead and of an estimate that was listed. */
+  /** The device's copy of a project, or else what the device knows of its lead and of an estimate that was listed. */
   async copyOf(id: number): Promise<Project | undefined> {
     const copy = await this.copies.get(id);
     const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
@@ -115,7 +115,7 @@ export class ProjectReader {
     return { ...project, lead, ...(await this.waitingStages())(lead, project) };
   }
 
-  /** Adds the records that were made without network. A copy is what the server has answered, so it lacks them. */
+  /** Returns a function that adds the records made without network, which a copy of the server's answer lacks. */
   private async waitingStages() {
     const [workorders, invoices] = await Promise.all([
       this.workorders.waiting(),
@@ -130,7 +130,7 @@ export class ProjectReader {
     };
   }
 
-  /** The projects in the device's copy of a client, with the estimates and all else that the device knows of. */
+  /** Completes the projects in the device's copy of a client with the estimates and all else that the device knows. */
   async withStages(leads: LeadModel[]): Promise<LeadModel[]> {
     const [estimateOf, stagesOf] = await Promise.all([
       this.estimateCopies.byLead(),
@@ -157,7 +157,7 @@ export class ProjectReader {
     };
   }
 
-  /** Of the record's project, if that has it. */
+  /** Reads the project of one record. If it can't be read, or lacks the record, what is known with the record. */
   async readAlone(
     stage: ProjectStage,
     id: number,
@@ -170,7 +170,7 @@ export class ProjectReader {
     if (!alone || !this.config.online()) return alone;
     const recordOf = (project?: Project) =>
       stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
-    // it may have got the server's id
+    // the record may have got the server's id
     const recordId = recordOf(alone)!._id;
     if (isTemporaryId(recordId)) return alone;
     const project = await this.read(alone.lead._id, changed);
@@ -178,7 +178,7 @@ export class ProjectReader {
     return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
   }
 
-  /** Of the projects that were opened, the one with this record: the record itself may have no copy of its own. */
+  /** Finds the copy of the project that has this record, as the record itself may have no copy of its own. */
   private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
     const copy = (await this.copies.all()).find(({ invoices, ...project }) =>
       (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>
@@ -188,7 +188,7 @@ export class ProjectReader {
     return copy && this.withWaiting(this.fromCopy(copy));
   }
 
-  /** A project that holds one record, and those that came with it. */
+  /** Reads one record, and makes a project of it and of those that came with it. */
   async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
     if (stage === 'lead') {
       const lead = await this.leads.fetch(id);

@@ -20,16 +20,17 @@ import { ProjectService } from './project.service';
 
 const FINISH = '/workorders/update_status';
 
-/** How a step has ended, and the id of what the server has made by it. */
+/** The outcome of a step, and the id of the record that the server has made by it. */
 interface Made {
   outcome: ChangeOutcome;
   id?: number;
 }
 
 /**
- * Moves a project on: from its lead to the estimate, the work order and the invoice. Each `create…` asks the user first,
- * takes the open project when it is given no lead, and shows there what was made. A lead from elsewhere comes with its
- * estimate, and that with its work order. True once the project has changed: then a list that shows it is out of date.
+ * Moves a project on: from its lead to the estimate, the work order and the invoice. Each `create…` asks the user
+ * first, takes the open project when it is given no lead, and shows there what was made. A lead from elsewhere must
+ * contain its estimate, and that its work order. They return true once the project has changed: then a list that shows
+ * it is out of date.
  */
 @Service()
 export class ProjectStagesService {
@@ -47,10 +48,10 @@ export class ProjectStagesService {
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
-  /** The leads whose next stage is being made: a second tap makes no second one. */
+  /** Ids of the leads whose next stage is being made, so that a second tap doesn't make another one. */
   private readonly underWay = new Set<number>();
 
-  /** Opens the editor. */
+  /** Opens the estimate's editor for a lead, after asking the user. */
   async createEstimate(lead = this.openedLead()): Promise<void> {
     if (!lead || this.lacksEstimate(lead)) return;
     if (!(await this.asks('a.confirmCreatingEstimate'))) return;
@@ -59,7 +60,7 @@ export class ProjectStagesService {
     else await this.estimates.prepareEstimateToCreating(lead._id);
   }
 
-  /** Without an estimate it opens the editor, which saves both. */
+  /** Makes a work order from the lead's estimate. Without an estimate it opens the editor, which saves both. */
   async createWorkorder(lead = this.openedLead()): Promise<boolean> {
     if (!lead || this.lacksEstimate(lead)) return false;
     if (!(await this.asks('a.confirmCreatingWo'))) return false;
@@ -71,7 +72,7 @@ export class ProjectStagesService {
     });
   }
 
-  /** Completes the work order, which invoices all that is open. Without an estimate it opens the editor, which saves all. */
+  /** Completes the work order, which invoices all open lines. Without an estimate the editor opens, and saves all. */
   async createInvoice(lead = this.openedLead()): Promise<boolean> {
     const { estimate } = lead ?? {};
     const hasNoOrder = !!estimate?._id && !estimate.workorder;
@@ -94,7 +95,7 @@ export class ProjectStagesService {
     return this.once(lead, () => this.finish(lead));
   }
 
-  /** Gives the id of the new work order. Without an answer from the server one of the device's stands in for it. */
+  /** Confirms the estimate, and gives the id of the new work order; without an answer, that of the device's copy. */
   async estimateToConfirmed(lead: LeadModel): Promise<Made> {
     let confirmed: EstimateModel | undefined;
     const made = await this.workorders.confirmEstimate(lead, (reply) => {
@@ -106,7 +107,7 @@ export class ProjectStagesService {
     return { outcome: 'taken', id: confirmed.workorder._id };
   }
 
-  /** Gives the id of the invoice, when the server has made one. */
+  /** Completes the work order, and gives the id of the invoice if the server has made one. */
   async workorderToFinished(workorderId: number, force = false): Promise<Made> {
     const status = this.config.workorderStatuses().find(({ finished }) => finished);
     if (!status) return this.cannot();
@@ -144,7 +145,7 @@ export class ProjectStagesService {
     return outcome !== 'failed' || !!made?.id;
   }
 
-  /** Whether the user has asked for it already, and the server hasn't heard of that yet. */
+  /** Whether the user's request for an invoice of this work order is still queued. */
   private async isInvoiceWaiting(workorderId?: number): Promise<boolean> {
     const waiting = workorderId ? await this.work.read('post_requests').catch(() => []) : [];
     return waiting.some(({ item, note }) => {
@@ -154,7 +155,7 @@ export class ProjectStagesService {
     });
   }
 
-  /** Before the project is loaded anew: the network may be gone by then. */
+  /** Shows the confirmed estimate before the project is loaded anew, as the network may be gone by then. */
   private showConfirmed(
     lead: LeadModel,
     { statusId, statusName, statuses, workorder }: EstimateModel,
@@ -168,7 +169,7 @@ export class ProjectStagesService {
     }));
   }
 
-  /** The screen that follows a save says what came of it. */
+  /** Adds the invoice to the information for the screen that follows a save. */
   private async noteInvoice(workorderId: number, invoice_id: number): Promise<void> {
     const info = await this.store.getJson<NavigationInfo>(NAVIGATION_INFO);
     if (areIdsEqual(info?.workorder_id, workorderId))
@@ -202,14 +203,14 @@ export class ProjectStagesService {
     return lead && { ...lead, estimate: estimate && { ...estimate, workorder } };
   }
 
-  /** Without network the device may know that a lead has an estimate, and not have it. The lead gets no second one. */
+  /** Whether the lead has an estimate that the device lacks without network, so that no second one may be made. */
   private lacksEstimate(lead: LeadModel): boolean {
     const isLacking = !this.config.online() && !lead.estimate?._id && this.leads.isEstimated(lead);
     if (isLacking) this.alert.error(this.text('a.youOffline'));
     return isLacking;
   }
 
-  /** An answer counts only while the project is on screen for which it was asked. */
+  /** Asks the user. A yes counts only while the project is still open for which it was asked. */
   private async asks(question: string): Promise<boolean> {
     const projectId = this.projects.projectId();
     this.alert.destroy();

@@ -4,7 +4,7 @@ import { withPayment } from './payment-change';
 import { ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import { ProjectService } from './project.service';
 
-/** What the tabs of a project share. They show the open project; where a record is shown alone, that is its own. */
+/** Base of a project's tabs. They show the open project; where a record is shown alone, that is its own. */
 @Directive()
 export abstract class ProjectTabBase {
   protected readonly config = inject(ConfigService);
@@ -21,7 +21,7 @@ export abstract class ProjectTabBase {
     () => this.lead()?.projectContactId || this.client()?.primaryContact?._id,
   );
 
-  /** Nothing in a company that has only one. */
+  /** Name of the estimate's brand; empty in a company that has only one. */
   protected readonly brand = computed(() => {
     const brandId = this.estimate()?.brandId;
     return brandId && this.config.brands().length > 1 ? this.config.brand(brandId).name : '';
@@ -30,7 +30,7 @@ export abstract class ProjectTabBase {
   /** Loads the open project anew. */
   readonly refresh = (): Promise<boolean> => this.projects.load();
 
-  /** For the client card, which has saved the contact. */
+  /** Shows the contact that the client card has saved for the project. */
   protected readonly onProjectContactChanged = (projectContactId: number): void => {
     const lead = this.lead();
     if (!lead) return;
@@ -51,7 +51,7 @@ export abstract class ProjectTabBase {
     });
   }
 
-  /** `entityId`: the estimate or the invoice that is paid for. What is due changes at once, before the load. */
+  /** Opens the dialog for a payment. `entityId`: the estimate or invoice that is paid for. Its dues change at once. */
   protected addPayment(entityId: number): void {
     this.dialogs.openPaymentModal({
       clientId: this.client()?._id,

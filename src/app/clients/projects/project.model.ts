@@ -9,10 +9,10 @@ import type { WorkorderModel } from '../../signin/models/workorder.model';
 export type ProjectTab =
   'lead' | 'estimate' | 'workorder' | 'invoice' | 'invoices' | 'payments' | 'notes';
 
-/** The records that a project grows by, each from the one before it. */
+/** The records that a project consists of, each made from the one before it. */
 export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
 
-/** Everything that grew out of one lead, whose id is the project's. */
+/** A project: everything that was made from one lead, whose id is the project's. */
 export interface Project {
   client?: ClientModel;
   lead: LeadModel;
@@ -20,7 +20,7 @@ export interface Project {
   workorder?: WorkorderModel;
   invoices: InvoiceModel[];
   payments: PaymentModel[];
-  /** In the order of the stages. */
+  /** The files of all records, in the order of the stages. */
   files: ProjectFile[];
 }
 
@@ -28,7 +28,7 @@ export interface ProjectFile extends MediaFile {
   projectFileData: ProjectFileData & { entityType: ProjectStage };
 }
 
-/** The record of each stage. */
+/** The type of the record of each stage. */
 export interface StageRecords {
   lead: LeadModel;
   estimate: EstimateModel;

@@ -19,10 +19,10 @@ import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.
 
 const PROJECT = '/estimator/client/project';
 
-/** The tabs with records of their own, each before the one that it came from. */
+/** The tabs that show records, each before the one from whose record it was made. */
 const WAY = ['invoice', 'invoices', 'workorder', 'estimate', 'lead'] as const;
 
-/** The project that is open: its records, its tab, and the ways to it. Its records are replaced, never changed in place. */
+/** The open project: its records, its tab, and the ways to it. Its records are replaced, never changed in place. */
 @Service()
 export class ProjectService {
   private readonly alert = inject(AlertService);
@@ -35,14 +35,14 @@ export class ProjectService {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** The id of its lead; 0 when no project is open. */
+  /** Id of the open project, which is that of its lead; 0 when none is open. */
   readonly projectId = signal(0);
   readonly tab = signal<ProjectTab | ''>('');
-  /** The invoice that the tab "invoice" shows. */
+  /** Id of the invoice that the tab "invoice" shows. */
   readonly invoiceId = signal<number | undefined>(undefined);
 
   private readonly _project = signal<Project | undefined>(undefined);
-  /** Nothing while another one is loaded for the first time, or when it can't be had: then `isMissing` says so. */
+  /** The open project. Undefined while it is loaded for the first time, or if that fails: then `isMissing` is true. */
   readonly project = this._project.asReadonly();
   private readonly _isMissing = signal(false);
   readonly isMissing = this._isMissing.asReadonly();
@@ -59,12 +59,12 @@ export class ProjectService {
 
   /** The load that is under way; the answer to an earlier one is dropped. */
   private last?: object;
-  /** Made since then, or still on their way then: the answer may be older than they are. */
+  /** Changes made since the last load began, or still being sent then: its answer may lack them. */
   private changes: ((project: Project) => Project)[] = [];
   private readonly saves = signal<
     { stage: ProjectStage; id: number; changed: (project: Project) => Project }[]
   >([]);
-  /** The record that is shown alone. */
+  /** The record that is shown alone, without its project's screen. */
   private alone?: [stage: ProjectStage, id: number];
 
   constructor() {
@@ -85,13 +85,13 @@ export class ProjectService {
   }
 
   /**
-   * Loads a project, or the open one anew. Without an answer the device's copy stands in. False when the project isn't
+   * Loads a project, or the open one anew. Without an answer the device's copy is used. False when the project isn't
    * there, as the user has been told, or when another one was asked for meanwhile.
    */
   async load(projectId?: number, withSpinner = false): Promise<boolean> {
     const { alone } = this;
     const id = projectId ?? this.projectId();
-    // its project isn't known before it is there
+    // the project of a single record isn't known before it is loaded
     if (alone && id === this.projectId())
       return this.open(id, withSpinner, () => this.reader.readAlone(...alone, this.withChanges));
     // nothing is open; an address without an id names a project that isn't there
@@ -104,8 +104,8 @@ export class ProjectService {
   }
 
   /**
-   * Opens the project of one record, for a screen that shows this record alone. Where the project can't be had, it holds
-   * what the device knows of the record.
+   * Opens the project of one record, for a screen that shows this record alone. If the project can't be loaded, it
+   * holds what the device knows of the record.
    */
   async loadRecord(stage: ProjectStage, id: number): Promise<boolean> {
     this.tab.set(stage);
@@ -115,8 +115,8 @@ export class ProjectService {
   }
 
   /**
-   * For a user who hasn't asked for it: the project stays as it is until there is an answer. When a colleague has deleted
-   * what is on the screen, the user is told.
+   * Loads the project in the background: it stays as it is until there is an answer. When a colleague has deleted what
+   * is on the screen, the user is told.
    */
   private async refreshQuietly(): Promise<void> {
     const id = this.lead()?._id;
@@ -139,7 +139,7 @@ export class ProjectService {
     this.alert.warning(`${this.translate.instant('a.deletedByColleague')} ${no}`);
   }
 
-  /** Ends when its screen is left. */
+  /** Closes the project. Call it when its screen is left. */
   close(): void {
     this.last = undefined;
     this.alone = undefined;
@@ -161,9 +161,9 @@ export class ProjectService {
   }
 
   /**
-   * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone where the project can't be had
-   * without network, or lacks it because it is newer than the device's copy or waits to be made. `replaceUrl`: the screen
-   * that is left is no step to go back to.
+   * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone if the project can't be
+   * loaded without network, or lacks the record because it is newer than the device's copy or waits to be made.
+   * `replaceUrl`: "back" doesn't lead to the screen that is left.
    */
   async openProfile(
     tab: ProjectTab,
@@ -192,7 +192,7 @@ export class ProjectService {
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
 
-  /** Shows what has changed in a record, here and in the device's copy. A change of another project's record is dropped. */
+  /** Shows changes of a record, here and in the device's copy. Changes of another project's record are dropped. */
   change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
     this.put(
       this.projectId(),
@@ -201,7 +201,7 @@ export class ProjectService {
   }
 
   /**
-   * Shows a change at once, and takes it back when it is refused; `send` tells the user of that. A load that comes
+   * Shows a change at once, and takes it back when it is refused, of which `send` tells the user. A load that comes
    * meanwhile doesn't bring the old value back.
    */
   async save<S extends ProjectStage>(
@@ -228,20 +228,20 @@ export class ProjectService {
     return outcome;
   }
 
-  /** Whether a change of the record that is shown is on its way: its controls are disabled then. */
+  /** Whether a change of the stage's shown record is being sent: its controls are disabled then. */
   isSaving(stage: ProjectStage): boolean {
     return this.saves().some(
       (save) => save.stage === stage && areIdsEqual(save.id, this[stage]()?._id),
     );
   }
 
-  /** As `change`, for what the rules of `project-files.ts` work out. What a load brings meanwhile is changed too. */
+  /** Applies a change to the open project, and to what a load brings meanwhile. */
   update(changed: (project: Project) => Project): void {
     const project = this.project();
     if (project) this.put(project.lead._id, changed);
   }
 
-  /** The project may have been left since, or be under way. */
+  /** Applies a change to the project's copy, and on the screen. The project may be loading, or have been left since. */
   private put(projectId: number, changed: (project: Project) => Project): void {
     this.changes.push(changed);
     const project = this.project();
@@ -250,7 +250,7 @@ export class ProjectService {
     void this.copies.change(projectId, (copy) => changed(this.reader.fromCopy(copy)));
   }
 
-  /** When the record of the tab has been deleted, here or by somebody else, the tab gives way to the one before it. */
+  /** Shows the project. If the tab's record has been deleted, by anybody, the tab changes to the one before it. */
   private show(project: Project): void {
     const tab = WAY.find((one) => one === this.tab());
     const record = tab && this.recordOf(tab);
@@ -260,7 +260,7 @@ export class ProjectService {
     if (left && left !== tab) this.setTab(left);
   }
 
-  /** One that waits is gone only until it has the server's id, unless its making was refused. */
+  /** Whether a record waits to be made, and so disappears only until it has the server's id. A refused one doesn't. */
   private isUnderWay(id: number): boolean {
     const refused = this.replay.refused().map(({ note }) => note.hold?.workorderId);
     return isTemporaryId(id) && !refused.some((other) => areIdsEqual(other, id));
@@ -270,7 +270,7 @@ export class ProjectService {
     return tab === 'invoices' ? this.invoices().at(0) : this[tab]();
   }
 
-  /** Whether it shows a record that the server doesn't have yet. */
+  /** Whether the project has a record that the server lacks. */
   private isWaiting(): boolean {
     const records = [this.estimate(), this.workorder(), ...this.invoices()];
     return records.some((record) => isTemporaryId(record?._id));
@@ -315,7 +315,7 @@ export class ProjectService {
     this.changes.reduce((before, changed) => changed(before), project);
 }
 
-/** A change of one record, wherever the project has it. */
+/** Returns a function that changes one record, wherever the project has it. */
 const edited =
   <S extends ProjectStage>(
     stage: S,

@@ -20,7 +20,7 @@ import { InvoiceMenuService } from '../invoice-menu.service';
 import { invoiceTone } from '../invoice-tone';
 import { InvoiceService } from '../invoice.service';
 
-/** The company's invoices; without network those on the device, or those that wait to be made. */
+/** The list of the company's invoices; without network those on the device, or those that wait to be made. */
 @Component({
   selector: 'invoice-list',
   imports: [
@@ -47,7 +47,7 @@ export class InvoiceListComponent extends StoredListScreenBase<InvoiceModel> {
   private readonly users = inject(UserService);
   protected readonly invoices = inject(InvoiceService);
 
-  /** Only without network. */
+  /** Whether the list shows the invoices that wait to be made. The user can choose that only without network. */
   protected readonly showsPending = linkedSignal({
     source: this.config.online,
     computation: () => false,

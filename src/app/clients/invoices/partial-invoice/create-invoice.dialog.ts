@@ -31,7 +31,7 @@ import {
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
-/** Makes an invoice over some of the lines of a work order. */
+/** The dialog that makes an invoice over some of the lines of a work order. */
 @Component({
   selector: 'app-create-invoice',
   imports: [
@@ -59,7 +59,7 @@ export class CreateInvoiceModalComponent {
   readonly items = input<ServiceModel[]>();
   readonly leadId = input.required<number>();
   readonly workorderId = input.required<number>();
-  /** By default the new invoice is shown in its project. */
+  /** Called with the new invoice; by default it is shown in its project. */
   readonly onInvoiceCreated = input<PartialInvoiceOptions['onInvoiceCreated']>();
   readonly close = input.required<() => void>();
 
@@ -69,9 +69,9 @@ export class CreateInvoiceModalComponent {
   protected readonly chosen = computed(() =>
     this.lines().filter(({ _id }) => this.checked().has(_id!)),
   );
-  /** What the user has typed, if they have. */
+  /** The part of the discount that the user has typed; undefined until they do. */
   protected readonly typed = signal<number | null | undefined>(undefined);
-  /** What this invoice takes of a discount in money. */
+  /** How much this invoice takes of a discount in money. */
   protected readonly amount = computed(() => {
     const typed = this.typed();
     return typed === undefined ? leastDiscount(this.estimate(), this.chosen()) || null : typed;
@@ -106,7 +106,7 @@ export class CreateInvoiceModalComponent {
     this.checked.set(new Set(isChecked ? [...others, _id!] : others));
   }
 
-  /** Of the others, those that are completed already may be chosen one by one. */
+  /** Checks all lines that are neither completed nor invoiced. Completed ones can be checked one by one. */
   protected checkNew(): void {
     const free = this.lines().filter(isFreeLine);
     this.checked.update((ids) => new Set([...ids, ...free.map(({ _id }) => _id!)]));
@@ -137,7 +137,7 @@ export class CreateInvoiceModalComponent {
     else await this.projects.openProfile('invoice', this.leadId(), invoice._id);
   }
 
-  /** Whether the project that is open is this one. */
+  /** Whether the invoice's project is the open one. */
   private isOpen(): boolean {
     return areIdsEqual(this.projects.projectId(), this.leadId());
   }

@@ -5,19 +5,19 @@ import { addPart } from '../../../estimates/pricing/totals';
 import type { DiscountModel, EstimateModel } from '../../../signin/models/estimate.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 
-/** Of a bundle's lines, those that are declined, or on another invoice, don't come along. */
+/** The lines that can be invoiced, a bundle's in its place, without those that are declined or on an invoice. */
 const openLines = (lines: ServiceModel[]) =>
   lines.flatMap((line) => (line.items?.length ? line.items : [line])).filter(isOpenLine);
 
-/** Lines before tax. */
+/** The sum of the lines that can be invoiced, before tax. */
 export const sumOfLines = (lines: ServiceModel[]) =>
   cents(sum(openLines(lines), ({ price }) => price));
 
-/** A percentage goes along with each invoice; of an amount of money the user says how much this one takes. */
+/** A total less its discount. A percentage applies to each invoice; of an amount, this one takes what is `typed`. */
 export const afterDiscount = (total: number, { isPercent, amount }: DiscountModel, typed: number) =>
   cents(total - (isPercent ? cents((total * amount) / 100) : typed));
 
-/** Key of the text that says why an invoice over `total` can't take this much of the discount. */
+/** Translation key of the reason why an invoice over `total` can't take this much of the discount. */
 export function discountFault(
   typed: number,
   total: number,
@@ -27,12 +27,12 @@ export function discountFault(
   return typed > total ? 'a.discountMustBeLessEqualTotal' : undefined;
 }
 
-/** As much of an estimate as an invoice over some of its lines depends on. */
+/** The parts of an estimate that an invoice over some of its lines depends on. */
 export type BilledEstimate = Pick<EstimateModel, 'items' | 'discount' | 'tax'>;
 
 /**
- * What the client pays above the agreed total in the end, if an invoice over the `chosen` lines takes this much of a discount
- * in money: the lines that are left may come to less than the rest of it, or save less tax by it.
+ * How much the client pays above the agreed total in the end, if an invoice over the `chosen` lines takes this much of
+ * a discount in money: the lines that are left may come to less than the rest of it, or save less tax by it.
  */
 export function aboveAgreed(
   { items = [], discount: { isPercent, free }, tax }: BilledEstimate,

@@ -4,7 +4,7 @@ import { ChangesService } from '../../../offline/changes.service';
 import type { ClientAddress } from '../../../signin/models/client.model';
 import { ClientProfileService } from '../client-profile.service';
 
-/** In milliseconds, after the last key. */
+/** Debounce time in milliseconds, after the last key. */
 const PAUSE = 500;
 
 interface TypedName {
@@ -13,15 +13,15 @@ interface TypedName {
 }
 
 /**
- * Sends the names of a client's addresses while they are typed. The profile's addresses get a name only when the server
- * has it, or when it waits on the device.
+ * Sends the names of a client's addresses while they are typed. The profile's addresses get a name only once the server
+ * has it, or once it is queued.
  */
 @Service()
 export class AddressNamesService {
   private readonly changes = inject(ChangesService);
   private readonly profile = inject(ClientProfileService);
 
-  /** The last name typed for each address, by its id, until the server's answer to it. */
+  /** The last name typed for each address, by the address's id, until the server has answered. */
   private readonly typed = signal<ReadonlyMap<number, TypedName>>(new Map());
 
   constructor() {
@@ -33,7 +33,7 @@ export class AddressNamesService {
       });
   }
 
-  /** What the user has typed, or else the known name. */
+  /** The address's name as the user has typed it, or else the known one. */
   nameOf({ _id, name }: ClientAddress): string {
     return this.typed().get(_id!)?.name ?? name ?? '';
   }
@@ -45,7 +45,7 @@ export class AddressNamesService {
     this.typed.update((all) => new Map(all).set(id, typed));
   }
 
-  /** Ends the pause: the user is leaving. */
+  /** Sends typed names without waiting for the pause, because the user is leaving. */
   sendNow(): void {
     for (const [id, typed] of this.typed()) if (typed.timer) void this.send(id, typed);
   }

@@ -31,10 +31,10 @@ import { ClientProfileService } from '../client-profile.service';
 import { FoldHeadComponent } from '../fold-head.component';
 import { AddressNamesService } from './address-names.service';
 
-/** So many projects of an address are listed until the user asks for all. */
+/** Number of an address's projects that are listed until the user asks for all. */
 const SHOWN_LEADS = 8;
 
-/** Who the client is, whom to call there, where the projects stand, and the payment cards. */
+/** The profile's tab with the client's data, contacts, project addresses and payment cards. */
 @Component({
   selector: 'client-profile-info',
   imports: [
@@ -67,9 +67,9 @@ export class ClientProfileInfoComponent {
   protected readonly isShowContacts = signal(true);
   protected readonly isShowProjectAddress = signal(false);
   protected readonly isShowCreditCards = signal(false);
-  /** The addresses that list all their projects, by their ids. */
+  /** Ids of the addresses that list all their projects. */
   protected readonly unfolded = signal<readonly unknown[]>([]);
-  /** Contacts and addresses whose deletion is under way, as "contact 15001": they come back if it fails. */
+  /** Contacts and addresses that are being deleted, such as "contact 15001": they come back if that fails. */
   private readonly leaving = signal<readonly string[]>([]);
 
   protected readonly client = this.profile.client;
@@ -79,9 +79,9 @@ export class ClientProfileInfoComponent {
   protected readonly addresses = computed(() =>
     this.profile.addresses().filter(({ _id }) => !this.leaving().includes(`address ${_id}`)),
   );
-  /** Nothing until they were loaded once. */
+  /** The client's payment cards; undefined until they were loaded once. */
   protected readonly cards = computed(() => this.creditCards.cards()[this.client()?._id ?? 0]);
-  /** The client's id while the server can be asked for the cards. */
+  /** The client's id while the server can be asked for their cards; otherwise 0. */
   private readonly cardOwner = computed(() => {
     const id = this.client()?._id;
     const mayAsk = this.config.creditCardProcessing() && this.config.online();
@@ -91,12 +91,12 @@ export class ClientProfileInfoComponent {
     () => this.config.creditCardProcessing() && (this.config.online() || !!this.cards()),
   );
 
-  /** Nothing in a company that has only one. */
+  /** Name of the client's brand; empty in a company that has only one. */
   protected readonly brand = computed(() => {
     const id = this.client()?.brandId;
     return id && this.config.brands().length > 1 ? this.config.brand(id).name : '';
   });
-  /** Without the client's name, which would stand as that of the place. */
+  /** The client's address, without the client's name, which would be shown as that of the place. */
   protected readonly place = computed(() => ({ ...this.client(), name: '' }));
   protected readonly tax = computed(
     () => this.client()?.tax?.title || this.config.defaultTax()?.title,
@@ -121,7 +121,7 @@ export class ClientProfileInfoComponent {
     return areIdsEqual(_id, this.client()?.primaryContactId);
   }
 
-  /** A new one without `contact`. */
+  /** Opens the dialog for a contact; without `contact`, for a new one. */
   protected updateContact(contact?: Partial<ContactModel>): void {
     this.modal.show({ component: 'clientContact', client: this.client(), contact });
   }

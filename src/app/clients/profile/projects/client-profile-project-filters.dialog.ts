@@ -12,7 +12,7 @@ import type { ClientProject } from '../client-profile.service';
 import { addressText, ProjectFilters } from './project-filters';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
-/** The filters of a client's projects. Nothing leaves the dialog until they are applied. */
+/** The filters of a client's projects. They take effect only when the user applies them. */
 @Component({
   selector: 'client-profile-project-filters',
   imports: [TranslatePipe, WFormComponent],

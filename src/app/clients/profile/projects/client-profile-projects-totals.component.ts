@@ -11,7 +11,7 @@ const ESTIMATES = [
   { label: 'c.declined', field: 'declined', state: '_danger' },
 ] as const;
 
-/** What a client was offered, and what was paid of it. */
+/** The totals of what a client was offered, and of what was paid. */
 @Component({
   selector: 'client-profile-projects-totals',
   imports: [FoldHeadComponent, MoneyPipe, TranslatePipe],

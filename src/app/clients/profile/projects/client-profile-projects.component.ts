@@ -50,7 +50,7 @@ import { filteredProjects, type ProjectFilters } from './project-filters';
 import { ProjectFiltersService } from './project-filters.service';
 import { amountsOf, type ProjectStep, stepsOf } from './project-stages';
 
-/** So many cards fill a phone. The others are drawn as the user gets to them. */
+/** Number of cards that fill a phone. The others are drawn as the user gets to them. */
 const FIRST = 2;
 const PORTION = 4;
 
@@ -68,7 +68,7 @@ const NAMES: Record<ProjectStage, [made: string, add: string]> = {
   invoice: ['c.invoice', 'cl.addInvoice'],
 };
 
-/** All that the company does for the client whose profile is open, a card for each project. */
+/** The profile's tab with the client's projects, a card for each. */
 @Component({
   selector: 'client-profile-projects',
   imports: [
@@ -112,7 +112,7 @@ export class ClientProfileProjectsComponent {
   private readonly filters = this.filtering.filters;
   protected readonly filtersCount = computed(() => Object.keys(this.filters() ?? {}).length);
 
-  /** Changes that are on their way. They show at once, and are gone again after a refusal. */
+  /** Changes that are being sent. They show at once, and disappear after a refusal. */
   private readonly saves = signal<{ id: number; changes: Partial<ClientProject> }[]>([]);
   protected readonly leads = computed(() => {
     const filters = this.filters();
@@ -147,7 +147,7 @@ export class ClientProfileProjectsComponent {
   );
   protected readonly isRead = computed(() => !!this.filters());
 
-  /** The projects whose invoices are listed. */
+  /** Ids of the projects whose invoices are listed. */
   private readonly unfolded = signal<ReadonlySet<number>>(new Set());
 
   protected readonly canChooseContact = computed(
@@ -205,7 +205,7 @@ export class ClientProfileProjectsComponent {
   private async changeAddress(project: ClientProject, picked: AddressInfo): Promise<void> {
     // a place outside of any street has only its name
     const address = picked.address || picked.fullAddress;
-    // how to get in isn't asked for by the map
+    // the map doesn't ask for additional information, such as how to get in
     const additionalInfo = picked.additionalInfo || project.additionalInfo;
     const { city, state, zip, country } = picked;
     const [latitude, longitude] = [String(picked.latitude), String(picked.longitude)];
@@ -238,7 +238,7 @@ export class ClientProfileProjectsComponent {
     void this.save(project, changes, { projectContact: contact });
   }
 
-  /** The user has been told of a failure. */
+  /** Saves a change of a project, which shows at once. The user is told of a failure. */
   private async save(
     { _id }: ClientProject,
     changes: Partial<ClientProject>,
@@ -276,7 +276,7 @@ export class ClientProfileProjectsComponent {
 
   // ── its stages ──
 
-  /** Opens what there is, or else makes it. */
+  /** Opens the record of a project's step, or makes it if there is none. */
   protected open(project: ClientProject, { stage, state }: ProjectStep): void {
     const { _id, estimate } = project;
     const id = {
@@ -300,7 +300,7 @@ export class ClientProfileProjectsComponent {
     else this.invoiceMenu(project, project.estimate!.invoices![0]);
   }
 
-  /** Key of what the step is called, or of what a tap on it will do. */
+  /** Translation key for a step's name, or for what a tap on it will make. */
   protected stageName({ stage, state }: ProjectStep): string {
     if (stage === 'invoices') return 'c.invoices';
     return NAMES[stage][state === 'none' ? 1 : 0];
@@ -346,7 +346,7 @@ export class ClientProfileProjectsComponent {
     });
   }
 
-  /** An invoice needs a work order, and a declined project gets no other one. */
+  /** Whether a part of the project can be invoiced: that needs a work order, and the project mustn't be declined. */
   private canInvoicePart({ statusId, estimate }: ClientProject): boolean {
     const isDeclined =
       this.config.leadStatus(statusId).declined ||
@@ -398,7 +398,7 @@ export class ClientProfileProjectsComponent {
     return this.profile.client();
   }
 
-  /** As the menus and the stages take it: a client's own leads don't name him. */
+  /** Adds the client to a project for the menus and stages, as the projects in a client's record don't name them. */
   private withClient(project: ClientProject): ClientProject {
     const client = this.client();
     return { ...project, client, clientId: project.clientId ?? client?._id };

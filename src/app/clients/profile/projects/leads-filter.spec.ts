@@ -19,7 +19,7 @@ const open = { statusId: 0 };
 const refused = { statusId: 1 };
 const invoiced = { statusId: 2, invoiceId: 7 };
 
-/** An estimate by its lines, the statuses of its invoices, and its own. */
+/** Makes a project whose estimate has these lines, statuses of invoices, and status. */
 const project = (lines?: object[], invoices: number[] = [], statusId = 1, leadStatusId = 1) =>
   ({
     statusId: leadStatusId,

@@ -3,7 +3,7 @@ import type { LeadModel } from '../../../signin/models/lead.model';
 
 export type ProjectsTab = 'inProgress' | 'completed' | 'declined' | 'all';
 
-/** The company's statuses: `ConfigService` has them. */
+/** The company's statuses, as `ConfigService` has them. */
 export interface ProjectStatuses {
   leadStatus(id?: number): { declined?: boolean };
   estimateStatus(id?: number): { declined?: boolean };
@@ -11,7 +11,7 @@ export interface ProjectStatuses {
   invoiceStatuses(): { id: number; completed: boolean }[];
 }
 
-/** The projects of one tab. Some are in two of them, and a few only in "all". */
+/** The projects of one tab. Some projects are in two tabs, and a few only in "all". */
 export function leadsFilter<P extends Pick<LeadModel, 'statusId' | 'estimate'>>(
   projects: readonly P[] | null | undefined,
   tab: ProjectsTab,

@@ -7,14 +7,14 @@ import type { ProjectFilters } from './project-filters';
 
 const FILTERS = 'clientProjectsFilters';
 
-/** What the user wants to see of a client's projects. It stays as long as he goes about this client. */
+/** The filters of a client's projects. They stay as long as the user is on screens about this client. */
 @Service()
 export class ProjectFiltersService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
   private readonly _filters = signal<ProjectFilters | undefined>(undefined);
-  /** Nothing until those of the last start have been read. */
+  /** The present filters; undefined until those of the last start have been read. */
   readonly filters = this._filters.asReadonly();
 
   constructor() {

@@ -1,8 +1,8 @@
 import type { ClientProject } from '../client-profile.service';
 
-/** What the user wants to see of a client's projects. A filter that isn't set is absent. */
+/** The filters of a client's projects. One that isn't set is absent. */
 export interface ProjectFilters {
-  /** The text of one of the projects' addresses, see `addressText`. */
+  /** The address to filter by, as `addressText` gives it. */
   address?: string;
   leadStatusId?: number;
   estimateStatusId?: number;
@@ -10,14 +10,14 @@ export interface ProjectFilters {
   invoiceStatusId?: number;
 }
 
-/** A project's place as the filter offers it: "Summer house: 40 Elm Street". */
+/** A project's address as the filter offers it, such as "Summer house: 40 Elm Street". */
 export const addressText = ({
   address,
   addressName,
 }: Pick<ClientProject, 'address' | 'addressName'>) =>
   [addressName, address].filter(Boolean).join(': ');
 
-/** The projects that pass all filters. By its address a project counts under whatever name the place has. */
+/** The projects that pass all filters. The address is compared without its name, which may differ. */
 export function filteredProjects<P extends ClientProject>(
   projects: readonly P[],
   filters: ProjectFilters,

@@ -12,22 +12,22 @@ type Company = Pick<
 
 /** How far a project is with one of its stages. */
 export interface ProjectStep {
-  /** "invoices" stands for several of them. */
+  /** The stage that the step is about; "invoices" if the project has several. */
   stage: ProjectStage | 'invoices';
   icon: string;
-  /** "none": the record is still to be made. */
+  /** How far the stage is; "none" if its record is still to be made. */
   state: 'none' | 'begun' | 'done' | 'declined';
-  /** The status of the record, in the company's words. */
+  /** The record's status, in the company's words. */
   status?: string | null;
 }
 
-/** Whether each of a project's invoices is closed; true without any. */
+/** Whether all of a project's invoices are completed; true without any. */
 export const checkInvoiceStatuses = (
   invoices: Pick<InvoiceModel, 'statusId'>[],
   company: Pick<Company, 'invoiceStatus'>,
 ): boolean => invoices.every(({ statusId }) => company.invoiceStatus(statusId).completed);
 
-/** The way of a project from its lead to its invoices. A declined one ends there, but keeps what was invoiced. */
+/** The steps of a project from its lead to its invoices. A declined one ends there, but keeps what was invoiced. */
 export function stepsOf(project: ClientProject, company: Company): ProjectStep[] {
   const { estimate } = project;
   const { workorder, invoices = [], items = [] } = estimate ?? {};
@@ -70,12 +70,12 @@ export function stepsOf(project: ClientProject, company: Company): ProjectStep[]
 }
 
 export interface SignedAmount {
-  /** Key of its short name. */
+  /** Translation key of the amount's short name. */
   label: string;
   amount: number;
 }
 
-/** From what was estimated to what is due: the first amounts add up to the last. */
+/** The amounts from what was estimated to what is due: the last one is the sum of the others. */
 export function amountsOf({ calculation, discount, tax }: EstimateModel): SignedAmount[] {
   const changes = [
     { label: 'cl.dis', amount: -(discount.total || 0) },

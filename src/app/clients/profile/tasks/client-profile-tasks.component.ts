@@ -29,7 +29,7 @@ const STATES = {
   cancelled: { icon: 'x-circle', tone: 'cl-red', label: 'c.canceled' },
 };
 
-/** What is to do for the client, and what was done. */
+/** The profile's tab with the client's tasks. */
 @Component({
   selector: 'client-profile-tasks',
   imports: [

@@ -13,7 +13,7 @@ import type { ClientModel } from '../../../signin/models/client.model';
 import type { TaskModel } from '../../../signin/models/task.model';
 import { ClientProfileService } from '../client-profile.service';
 
-/** What can be done with a task of the client whose profile is open, and with the project that it belongs to. */
+/** The menu of a task in a client's profile, with entries for the project that it belongs to. */
 @Service()
 export class TaskMenuService {
   private readonly alert = inject(AlertService);
@@ -25,7 +25,7 @@ export class TaskMenuService {
   private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
 
-  /** The tasks whose deletion is on its way. */
+  /** Ids of the tasks that are being deleted. */
   readonly deleting = signal<readonly number[]>([]);
 
   showMenu(client: ClientModel, task: TaskModel): void {
@@ -72,7 +72,7 @@ export class TaskMenuService {
     return [name, `#${_id}`];
   }
 
-  /** A task that isn't deleted stays, and the user has been told why. */
+  /** Deletes a task after asking the user. If that fails the task stays, and the user has been told why. */
   private async delete(clientId: number, task: TaskModel): Promise<void> {
     const { _id } = task;
     this.alert.destroy();

@@ -10,7 +10,7 @@ import type { NoteModel } from '../../../signin/models/note.model';
 import { UserService } from '../../../signin/user.service';
 import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 
-/** What was said with the client about a project, and a new note on it. */
+/** The dialog with the notes on what was said with the client about a project, and a field for a new one. */
 @Component({
   selector: 'app-communication-notes',
   imports: [AvatarComponent, CleanHtmlPipe, DateFormatPipe, TranslatePipe, WTextareaComponent],
@@ -24,9 +24,9 @@ export class CommunicationNotesModalComponent {
 
   readonly clientId = input.required<number>();
   readonly leadId = input.required<number>();
-  /** The newest first. */
+  /** The notes, the newest first. */
   readonly notes = input<NoteModel[]>([]);
-  /** Called once the server has the note, or the note waits on the device. */
+  /** Called once the server has the new note, or the note is queued. */
   readonly onNoteCreated = input<() => unknown>();
   readonly close = input.required<() => void>();
 

@@ -9,7 +9,7 @@ import { isFlagSet } from '../../../signin/models/raw';
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
-/** Chooses which of the client's contacts to call about a project. */
+/** The dialog that chooses which of the client's contacts to call about a project. */
 @Component({
   selector: 'app-change-project-contact',
   imports: [IconComponent, IncompleteDirective, PhoneComponent, TranslatePipe],
@@ -23,7 +23,7 @@ export class ChangeProjectContactModalComponent {
   readonly contacts = input.required<ContactModel[]>();
   readonly selectedContactId = input<number | null>();
   readonly leadId = input.required<number>();
-  /** Called once the server has taken the change, or the change waits on the device. */
+  /** Called once the server has taken the change, or the change is queued. */
   readonly onProjectContactChanged = input<(id: number) => unknown>();
   readonly close = input.required<() => void>();
 

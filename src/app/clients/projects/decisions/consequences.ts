@@ -4,12 +4,12 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
 import type { ProjectStage } from '../project.model';
 import type { Status } from '../status/status-change';
 
-/** A record that came of a lead. */
+/** A record that was made from a lead, directly or not. */
 export interface ProjectRecord {
   stage: Exclude<ProjectStage, 'lead'>;
   id: number;
   no: string;
-  /** With tax; a work order has none of its own. */
+  /** The record's total with tax; a work order has none of its own. */
   total?: number;
   isPaid: boolean;
 }
@@ -41,7 +41,7 @@ function recordsOf(estimate?: EstimateModel): ProjectRecord[] {
 
 type Sums = Partial<Pick<EstimateModel, 'calculation'>>;
 
-/** What is gone once a record of the project is deleted: the record, unless it is the lead, and what came of it. */
+/** The records that are gone once one is deleted: itself, unless it is the lead, and those made from it. */
 export function goneWith(
   stage: ProjectStage,
   id: number,
@@ -54,7 +54,7 @@ export function goneWith(
   return stage === 'invoice' ? [all[place]] : all.slice(place);
 }
 
-/** What is deleted when a record gets another status. */
+/** The records that are deleted when another one gets a new status. */
 export function goneByStatus(
   stage: ProjectStage,
   id: number,
@@ -72,11 +72,11 @@ export function goneByStatus(
   return goneWith(stage, id, estimate).filter((record) => record.stage !== stage);
 }
 
-/** What money was paid on can't be deleted. An estimate counts as paid on with its invoices, so these come first. */
+/** Finds a record that can't be deleted, as it was paid on. Invoices come first: the estimate counts their payments. */
 export const paidAmong = (records: ProjectRecord[]): ProjectRecord | undefined =>
   records.find(({ stage, isPaid }) => isPaid && stage === 'invoice') ??
   records.find(({ isPaid }) => isPaid);
 
-/** Whether a total isn't what the user saw. A list may not know it, and the device may round otherwise than the server. */
+/** Whether a total isn't what the user saw. A list may not show any, and a cent may come from rounding. */
 export const isOtherSum = (seen: number | undefined, now: number | undefined): boolean =>
   seen !== undefined && cents(Math.abs(seen - Number(now))) > 0.01;

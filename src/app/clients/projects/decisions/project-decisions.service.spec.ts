@@ -18,7 +18,7 @@ const LOSS =
 
 beforeEach(() => localStorage.clear());
 
-/** `isSure`: how the user answers all questions. */
+/** Prepares a project and its decisions. `isSure`: how the user answers all questions. */
 function start(isSure = false) {
   const app = startLists();
   const asked: string[] = [];
@@ -27,7 +27,7 @@ function start(isSure = false) {
   config.dateFormat.set('MM/DD/YYYY');
   config.leadStatuses.set([NEW, FOLLOW_UP, ESTIMATED]);
 
-  /** The app looks at the project, which is new, or has an invoice on which so much was paid. */
+  /** Has the app read the project, which is new, or has an invoice on which `paid` was paid. */
   const look = async (paid?: number) => {
     const calculate = { total_with_tax: 113, payments_total: paid };
     const estimate = {

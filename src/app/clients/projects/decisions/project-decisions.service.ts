@@ -16,19 +16,19 @@ import type { ProjectStage } from '../project.model';
 import type { Status } from '../status/status-change';
 import { goneByStatus, goneWith, isOtherSum, paidAmong, ProjectRecord } from './consequences';
 
-/** "outdated": the project isn't what the user has seen, and they don't go on. Their screen has to load it anew. */
+/** Whether the user may go on. "outdated": the project has changed, so their screen has to load it anew. */
 export type Verdict = 'yes' | 'no' | 'outdated';
 
 interface Question {
   sentences: string[];
-  /** What a no means. */
+  /** The verdict if the user says no. */
   no: Verdict;
 }
 
-/** What a screen showed of a record. */
+/** What the user's screen showed of a record. */
 export interface Seen {
   statusId: number;
-  /** Of an estimate, with tax; a list may not know it. */
+  /** The total of an estimate, with tax; a list may not know it. */
   total?: number;
 }
 
@@ -40,7 +40,7 @@ interface ProjectReply {
 
 interface ProjectNow {
   client?: string | null;
-  /** The lead's. */
+  /** The lead's number. */
   no?: string | null;
   leadStatusId: number;
   estimate?: EstimateModel;
@@ -48,13 +48,13 @@ interface ProjectNow {
 
 const NO_BREAK = '\u00a0';
 
-/** Milliseconds for a question that names records. */
+/** Milliseconds that a question with names of records stays open. */
 const READING_TIME = 20_000;
 
 /**
- * Reads a project right before the user deletes records of it, by a status too: colleagues may have gone on with it since
- * the screen was loaded. The question names what goes along. Without the server's word nothing is decided. Of whatever
- * speaks against it the user has been told.
+ * Reads a project again right before the user deletes records of it, also by a status: colleagues may have gone on with
+ * it since the screen was loaded. The question names what is deleted too. Without the server's answer nothing is
+ * decided, and the user is told of whatever prevents it.
  */
 @Service()
 export class ProjectDecisions {
@@ -65,7 +65,7 @@ export class ProjectDecisions {
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
-  /** Always asks the `question`. */
+  /** Decides whether a record may be deleted. The `question` is always asked. */
   mayDelete(stage: ProjectStage, id: number, leadId: number, question: string): Promise<Verdict> {
     return this.settle(async () => {
       const project = await this.read(leadId).finally(this.config.addSpinner());
@@ -80,8 +80,8 @@ export class ProjectDecisions {
   }
 
   /**
-   * Asks only if the record has another status by now, if an estimate would be confirmed over another sum, or if records
-   * would be deleted.
+   * Decides whether a record may get another status. The user is asked only if its status has changed meanwhile, if an
+   * estimate would be confirmed over another total, or if records would be deleted.
    */
   mayChangeStatus(
     stage: ProjectStage,
@@ -105,7 +105,7 @@ export class ProjectDecisions {
         ),
       }[stage];
       const gone = goneByStatus(stage, id, estimate, now, to);
-      // one that the company doesn't list has a negative id
+      // a status that the company doesn't list has a negative id
       const news: string[] = [];
       if (![Math.abs(seen.statusId), to.id].includes(Math.abs(now.id)))
         news.push(`${this.text('a.statusIsNow')} ${now.name}.`);
@@ -120,7 +120,7 @@ export class ProjectDecisions {
     });
   }
 
-  /** Looks again after each yes: colleagues may go on while the user reads. */
+  /** Asks the user, and looks again after each yes: colleagues may go on while the user reads. */
   private async settle(look: () => Promise<Verdict | Question>): Promise<Verdict> {
     for (let agreed = ''; ;) {
       const found = await look();
@@ -160,7 +160,7 @@ export class ProjectDecisions {
     return !!paid;
   }
 
-  /** A sentence, if anything is deleted besides the record of the `stage` itself. */
+  /** A sentence about what is deleted besides the record of the `stage` itself; no sentence if that is nothing. */
   private async lossOf(gone: ProjectRecord[], stage: ProjectStage): Promise<string[]> {
     const others = gone.filter((record) => record.stage !== stage);
     const names = others.map((record) => this.nameOf(record));
@@ -170,7 +170,7 @@ export class ProjectDecisions {
     return names.length ? [`${this.text('a.alsoDeletes')} ${names.join(', ')}.`] : [];
   }
 
-  /** On which a crew is to come. */
+  /** The days from today on for which a crew is planned. */
   private async plannedDays(workorderId: number): Promise<string[]> {
     const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
     const today = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 10);
@@ -180,7 +180,7 @@ export class ProjectDecisions {
       .map((day) => this.leftToRight(formatDate(this.config, day, 'date')));
   }
 
-  /** "Invoice 20041-I ($ 1,090.45)" */
+  /** The name of a record for a question, such as "Invoice 20041-I ($ 1,090.45)". */
   private nameOf({ stage, no, total }: ProjectRecord): string {
     const name = `${this.text(`c.${stage}`)} ${this.leftToRight(no)}`;
     if (total === undefined) return name;

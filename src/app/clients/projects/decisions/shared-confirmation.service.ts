@@ -14,7 +14,7 @@ interface SeenEstimate extends Payload {
   total?: number;
 }
 
-/** An estimate is confirmed for what the user has seen: its status, and its total with tax. */
+/** Confirms an estimate only while its status and its total with tax are those that the user has seen. */
 @Service()
 export class SharedConfirmation implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -33,7 +33,7 @@ export class SharedConfirmation implements SharedRecord {
     return { status, total: calculation?.total };
   }
 
-  /** Nothing of one that is confirmed already: there is nothing left to decide. */
+  /** Reads the estimate. Undefined if it is confirmed already, as there is nothing left to decide. */
   async read({ body }: Call, read: Read, seen: SeenEstimate[]): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(data);

@@ -38,7 +38,7 @@ import { ClientProjectCalculationComponent } from '../totals/client-project-calc
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
-/** What the client is offered, and how far he is with it. */
+/** The project's tab with the estimate, and how far the client is with it. */
 @Component({
   selector: 'app-client-project-estimate',
   imports: [
@@ -110,7 +110,7 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
     fullAddress(this.estimate()?.scheme, this.config.url()),
   );
 
-  /** What was said with the client about this project, the newest first. Those that are shown stay when a load fails. */
+  /** Notes on talks with the client about this project, the newest first. After a failed load the known ones stay. */
   protected readonly communicationNotes = linkedSignal<unknown, NoteModel[]>({
     source: this.projects.projectId,
     computation: () => [],

@@ -16,8 +16,9 @@ import { ProjectService } from '../project.service';
 import { filesTarget, FilesTarget } from './stage-files';
 
 /**
- * All files of the open project, as the tab of one of its records shows them: new ones join that record, and the client
- * sees in its document those that are marked. What is on its way, or held on the device, the strip shows by itself.
+ * All files of the open project, as the tab of one of its records shows them: new ones join that record, and those that
+ * are marked appear in its document for the client. Files that are being uploaded, or held on the device, are added by
+ * the strip itself.
  */
 @Component({
   selector: 'project-files',
@@ -65,8 +66,8 @@ export class ProjectFilesComponent {
     { equal: deepEqual },
   );
   /**
-   * Each record gets a strip of its own. Its callbacks know the record, as an answer may come when the user has gone on to
-   * another one.
+   * The record that gets new files, with the strip's callbacks. Each record has a strip of its own, as an answer may
+   * come when the user has gone on to another record.
    */
   protected readonly targets = computed(() => {
     const target = this.target();
@@ -81,7 +82,7 @@ export class ProjectFilesComponent {
     const project = this.projects.project();
     return project && shownPaths(project, this.stage(), this.projects.invoiceId());
   });
-  /** Copies, as the strip completes its records in place. */
+  /** The project's files as copies, because the strip completes its records in place. */
   protected readonly photos = computed(() => {
     const shown = new Set(this.shownPaths());
     const isLead = this.stage() === 'lead';
@@ -112,7 +113,7 @@ export class ProjectFilesComponent {
     this.change(target, (project) => showToClient(project, target.stage, path, isShown, target.id));
   }
 
-  /** `key` is a file's `uuid`, but without network its name, which others may have too. */
+  /** Removes a deleted file. `key` is its `uuid`, but without network its name, which others may have too. */
   protected remove(key: string): void {
     const left = new Set(
       this.strip()
@@ -125,7 +126,7 @@ export class ProjectFilesComponent {
     if (gone.length) this.projects.update((project) => gone.reduce(removeFile, project));
   }
 
-  /** Only while that project is open: the next load brings what has happened since. */
+  /** Changes the project if it is still open; otherwise its next load brings the change. */
   private change({ projectId }: FilesTarget, change: (project: Project) => Project): void {
     this.projects.update((project) =>
       areIdsEqual(project.lead._id, projectId) ? change(project) : project,
@@ -133,6 +134,6 @@ export class ProjectFilesComponent {
   }
 }
 
-/** "" while only the device has the file. A copy from the library is shown under the library's address. */
+/** Path of a file; "" while only the device has it. A copy from the library is shown under the library's address. */
 const pathOf = (file: MediaFile) =>
   file.libraryFileData ? (file.filepath ?? '') : pathOnServer(file);

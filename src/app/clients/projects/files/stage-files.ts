@@ -3,18 +3,18 @@ import type { AllowedFileTypes } from '../../../media/photos/photo-list';
 import type { UploadRequest } from '../../../offline/sync-endpoints';
 import type { Project, ProjectStage } from '../project.model';
 
-/** The record of a stage that gets the files, and how they reach it. */
+/** The record of a stage that gets new files, and how they are uploaded. */
 export interface FilesTarget {
   stage: ProjectStage;
   id: number;
   projectId: number;
   request: UploadRequest;
   allowed: AllowedFileTypes;
-  /** The record is known well enough to get files now. */
+  /** Whether the record is known well enough to get files now. */
   canAdd: boolean;
 }
 
-/** None where the block is hidden: files couldn't follow such a record to the server. */
+/** The record of a stage that gets new files; undefined if they couldn't reach the server, which hides the files. */
 export function filesTarget(
   { client, lead, estimate, workorder, invoices }: Project,
   stage: ProjectStage,

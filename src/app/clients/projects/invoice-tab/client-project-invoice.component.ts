@@ -18,7 +18,7 @@ import { ClientProjectCalculationComponent } from '../totals/client-project-calc
 import { InvoiceStatusComponent } from './invoice-status.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 
-/** What the client is billed, and what is still due of it. */
+/** The project's tab with one invoice: what the client is billed, and what is still due. */
 @Component({
   selector: 'app-client-project-invoice',
   imports: [
@@ -46,7 +46,7 @@ export class ClientProjectInvoiceComponent extends ProjectTabBase {
     return !!dateCreated && this.config.financialLocked(dateCreated);
   });
 
-  /** Days: the server tells the one with its time, and takes them without. */
+  /** The invoice's dates as days: the server sends one of them with a time, but takes none. */
   protected readonly dates = computed(() => {
     const { dateCreated, overdueDate } = this.invoice()!;
     return { dateCreated: dateCreated?.slice(0, 10), overdueDate: overdueDate?.slice(0, 10) };

@@ -7,7 +7,7 @@ import type { StatusChange } from '../project-dialogs.service';
 import { ProjectService } from '../project.service';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
-/** The status of an invoice; a button for whoever may change it now. */
+/** The status of an invoice; as a button if the user may change it now. */
 @Component({
   selector: 'invoice-status',
   imports: [StatusButtonComponent],

@@ -13,7 +13,7 @@ import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
 import { InvoiceStatusComponent } from '../invoice-tab/invoice-status.component';
 import { ProjectTabBase } from '../project-tab.base';
 
-/** All invoices of a project. */
+/** The project's tab with all its invoices. */
 @Component({
   selector: 'app-client-project-invoices',
   imports: [

@@ -20,7 +20,7 @@ import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
-/** What the client has asked for, which is where the project began. */
+/** The project's tab with the lead: what the client has asked for. */
 @Component({
   selector: 'app-client-project-lead',
   imports: [

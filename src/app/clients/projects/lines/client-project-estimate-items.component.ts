@@ -12,7 +12,7 @@ import { ProjectLineDetailsComponent } from './project-line-details.component';
 import { LineRowComponent } from './line-row.component';
 import { withStatus } from './line-changes';
 
-/** Most screens have no room for more below the estimate's facts. */
+/** Number of lines in the first frame: most screens have no room for more below the estimate's facts. */
 const FIRST = 10;
 
 /** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
@@ -61,12 +61,12 @@ export class ClientProjectEstimateItemsComponent {
   private readonly projects = inject(ProjectService);
 
   readonly items = input<ServiceModel[]>([]);
-  /** These are the lines of a bundle, which have no status of their own. */
+  /** Whether these are the lines of a bundle, which have no status of their own. */
   readonly bundle = input(false);
-  /** The record whose lines these are. */
+  /** The kind of record that the lines belong to. */
   readonly entityType = input.required<ProjectStage>();
   readonly entityId = input<number>();
-  /** The record lies in books that are closed. */
+  /** Whether the record was made in a period that the company has closed. */
   readonly isFinancialLocked = input(false);
 
   private readonly isOpen = firstFrameShown();

@@ -1,7 +1,7 @@
 import type { ServiceModel } from '../../../signin/models/service.model';
 import type { Project } from '../project.model';
 
-/** A line's new status, wherever the project has that line. A bundle's lines go with it. */
+/** Sets the status of a line, wherever the project has it. A bundle's lines get the status too. */
 export function withStatus(project: Project, id: number | undefined, statusId: number): Project {
   const changed = (lines?: ServiceModel[]) =>
     lines?.map((line) =>

@@ -18,12 +18,13 @@ import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { iconOf, remarksOn, writeQuantity } from './line-texts';
 
-/** The unfolded lines: going to another tab and back leaves them so. */
+/** The lines that are unfolded. They stay so when the user goes to another tab and back. */
 const opened = new WeakSet<ServiceModel>();
 
 /**
- * A line of a project: its name and its price, in a row that unfolds. What it unfolds to is the caller's `ng-template`,
- * which is made only then. A `line-remark` stands below the name, and other content before the line's icon, such as a check box.
+ * A line of a project: its name and its price, in a row that unfolds. The caller's `ng-template` is what it unfolds to,
+ * and is made only then. A `line-remark` stands below the name, and other content before the line's icon, such as a
+ * check box.
  */
 @Component({
   selector: 'line-row',
@@ -74,7 +75,7 @@ export class LineRowComponent {
   private readonly config = inject(ConfigService);
 
   readonly line = input.required<ServiceModel>();
-  /** The id of the element that folds the line. */
+  /** Id of the button that folds the line. */
   readonly rowId = input('');
 
   protected readonly details = contentChild.required(TemplateRef);

@@ -6,17 +6,17 @@ const ICONS = { service: 'briefcase', product: 'cart', bundle: 'layout' };
 
 export const iconOf = ({ type }: ServiceModel) => ICONS[type];
 
-/** The keys of the words that stand below a line's name. */
+/** Translation keys of the remarks below a line's name. */
 export const remarksOn = ({ isOptional, optionalType, is_additional_work }: ServiceModel) => [
   ...(isOptional ? [optionalType === 'unselected' ? 'e.optional' : 'e.optionalSelected'] : []),
   ...(is_additional_work ? ['c.additional'] : []),
 ];
 
-/** With up to eight decimals, and only those that it has. */
+/** Formats a quantity with up to eight decimals, and only those that it has. */
 export const writeQuantity = (quantity: unknown, thousands: string) =>
   writeAmount(Number(quantity) || 0, { prefix: '', suffix: '', thousands, isQuantity: true });
 
-/** Such as "Bucket truck (55 ft): Chipper + 20 in". */
+/** Describes a set of equipment, such as "Bucket truck (55 ft): Chipper + 20 in". */
 export function equipmentText({ vehicle, trailer, tools }: EquipmentSet): string {
   const machine = ({ name, options }: Partial<Machine> = {}) =>
     name && options?.length ? `${name} (${options.join(', ')})` : name;

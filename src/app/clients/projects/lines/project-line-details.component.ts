@@ -15,7 +15,7 @@ import type { ProjectStage } from '../project.model';
 import { ProjectService } from '../project.service';
 import { addonsText, equipmentText } from './line-texts';
 
-/** What a line of the open project consists of, with its photos. */
+/** The details of a line of the open project, with its photos. */
 @Component({
   selector: 'line-details',
   imports: [
@@ -100,7 +100,7 @@ export class ProjectLineDetailsComponent {
   private readonly projects = inject(ProjectService);
 
   readonly line = input.required<ServiceModel>();
-  /** The record whose document shows the photos. */
+  /** The stage of the record whose document shows the photos. */
   readonly stage = input.required<ProjectStage>();
   readonly recordId = input<number>();
 
@@ -120,13 +120,13 @@ export class ProjectLineDetailsComponent {
     const project = this.projects.project();
     return project && shownPaths(project, this.stage(), this.recordId());
   });
-  /** Copies, as the strip completes its records in place. */
+  /** The line's photos as copies, because the strip completes its records in place. */
   protected readonly photos = computed(() => {
     const shown = new Set(this.paths());
     const files = this.line().files ?? [];
     return files.map((file) => ({ ...file, show_client: shown.has(file.filepath ?? '') }));
   });
-  /** It knows its record: the answer may come when another project is open, which doesn't have this file. */
+  /** Shows or hides a photo in the record's document, unless another project is open when the answer comes. */
   protected readonly shown = computed(() => {
     const [stage, id, projectId] = [this.stage(), this.recordId(), this.projects.projectId()];
     return (file: MediaFile, isShown: boolean) => {

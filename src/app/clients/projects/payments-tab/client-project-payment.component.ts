@@ -14,7 +14,7 @@ import type { PaymentModel } from '../../../signin/models/payment.model';
 import { ProjectTabBase } from '../project-tab.base';
 import { wholePayments } from './whole-payments';
 
-/** What the client has paid for the project, with the receipts. */
+/** The project's tab with what the client has paid, and the receipts. */
 @Component({
   selector: 'app-client-project-payment',
   imports: [

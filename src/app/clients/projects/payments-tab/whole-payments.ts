@@ -1,7 +1,7 @@
 import { cents } from '../../../core/money';
 import type { PaymentModel } from '../../../signin/models/payment.model';
 
-/** The server tells a payment in parts, one for each record that it paid. Each part bears the whole tip. */
+/** Joins the parts of each payment: the server lists one for each record that was paid, and each has the whole tip. */
 export function wholePayments(parts: PaymentModel[]): PaymentModel[] {
   const whole = new Map<number, PaymentModel>();
   for (const part of parts) {

@@ -26,15 +26,15 @@ interface Step {
   icon: string;
   label: string;
   count?: number;
-  /** Nothing for a step that the project has yet to take: a tap takes it. */
+  /** The tab that the step opens; undefined if the record is still to be made, which a tap then does. */
   tab?: ProjectTab;
   create?: () => unknown;
   isActive?: boolean;
-  /** It stands beside the way from lead to invoice. */
+  /** Whether the step stands beside the way from lead to invoice, such as the notes. */
   isAside?: boolean;
 }
 
-/** A project, from its lead to its payments. It stays while its tab, or the project in the address, changes. */
+/** The screen of a project, from its lead to its payments. It stays when the address names another tab or project. */
 @Component({
   selector: 'client-project',
   imports: [IconComponent, ProjectTabsComponent, TranslatePipe],

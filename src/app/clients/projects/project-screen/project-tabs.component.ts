@@ -10,7 +10,7 @@ import { ClientProjectPaymentComponent } from '../payments-tab/client-project-pa
 import { ProjectService } from '../project.service';
 import { ClientProjectWorkorderComponent } from '../workorder-tab/client-project-workorder.component';
 
-/** The chosen tab of the open project, or a word that what it would show isn't there. */
+/** The chosen tab of the open project, or a message that its content isn't there. */
 @Component({
   selector: 'project-tabs',
   imports: [

@@ -14,7 +14,7 @@ const TITLES: Record<ProjectStage, string> = {
   invoice: 'c.invoiceProfile',
 };
 
-/** One record of a project, alone: for when the project itself can't be had. The route's data name the stage. */
+/** The screen of one record alone, for when its project can't be loaded. The route's data name the stage. */
 @Component({
   selector: 'record-profile',
   imports: [ProjectTabsComponent],

@@ -31,7 +31,7 @@ import {
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 
-/** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
+/** The dialog that gives a lead, an estimate, a work order or an invoice another of the company's statuses. */
 @Component({
   selector: 'app-change-status',
   imports: [IncompleteDirective, InvoicePaymentComponent, TranslatePipe, WSelectComponent],
@@ -70,7 +70,7 @@ export class ChangeStatusModalComponent {
   );
   protected readonly statuses = computed(() => statusesFor(this.all(), this.statusId()));
   protected readonly chosenId = linkedSignal(() => Number(this.statusId()));
-  /** Nothing for a status that the company doesn't list: a record can keep it, but not get it. */
+  /** The chosen status; undefined for one that the company doesn't list: a record can keep it, but not get it. */
   private readonly chosen = computed(() => this.statusOf(this.chosenId()));
   protected readonly isListed = computed(() => !!this.chosen());
 
@@ -83,7 +83,7 @@ export class ChangeStatusModalComponent {
   protected readonly pickedReason = linkedSignal(() => this.reasonId());
   protected readonly reason = computed(() => reasonIn(this.reasons(), this.pickedReason()));
 
-  /** An invoice is completed by its payment. */
+  /** The amount that is due, which has to be paid before an invoice is completed. */
   protected readonly due = linkedSignal(() => this.totalDue());
   protected readonly needsPayment = computed(
     () => this.type() === 'invoice' && !!this.chosen()?.completed && this.due() > 0,

@@ -7,7 +7,7 @@ import type {
 } from '../../../signin/configuration.model';
 import type { ProjectStage } from '../project.model';
 
-/** A status of any kind of record, with the flags that count for a change. */
+/** The status of any kind of record, with the flags that matter for a change. */
 export type Status = Named &
   Partial<
     Pick<LeadStatus, 'estimated' | 'declined'> &
@@ -16,7 +16,7 @@ export type Status = Named &
       Pick<InvoiceStatus, 'completed'>
   >;
 
-/** A status that a record has but the company no longer lists stands under its negated id, for such records alone. */
+/** Statuses to choose from. One that isn't listed any more has a negative id, and is only for records that have it. */
 export const statusesFor = (statuses: Status[], current: number): Status[] =>
   statuses.filter(({ id }) => id >= 0 || -id === current);
 
@@ -28,13 +28,13 @@ export const reasonIn = (reasons: Named[], chosen?: number | null): Named | unde
   reasons.find(({ id }) => id === chosen) ?? reasons.find(({ id }) => id === 1);
 
 /**
- * Whether the change may delete records, or undo what a colleague has decided: that depends on what the project is when it
- * arrives, so it never waits on the device. A finished work order only gets its invoice.
+ * Whether a change of status may delete records, or undo what a colleague has decided: that depends on the project at
+ * the time, so such a change is never queued. A finished work order only gets its invoice.
  */
 export const mayUndo = (type: ProjectStage, to: Status): boolean =>
   type === 'workorder' ? !to.finished : type !== 'invoice' || !to.completed;
 
-/** The path and the body of a change. */
+/** The path and the body of the request that changes a status. */
 export function statusRequest(
   type: ProjectStage,
   id: number,

@@ -5,7 +5,7 @@ import { ChangesService } from '../../../offline/changes.service';
 import { ConfigService } from '../../../signin/config.service';
 import { ProjectService } from '../project.service';
 
-/** What kind of work the payroll takes it for, where the company asks that: a row of a tab's facts. */
+/** A row of a tab's facts: the work's classification for the payroll, where the company uses that. */
 @Component({
   selector: 'div[classification-fact]',
   imports: [TranslatePipe, WSelectComponent],
@@ -31,7 +31,7 @@ export class ClassificationFactComponent {
   protected readonly config = inject(ConfigService);
   protected readonly projects = inject(ProjectService);
 
-  /** The record that the change is sent for. Both have the same classification. */
+  /** The record for which the change is sent. An estimate and its work order have the same classification. */
   readonly stage = input.required<'estimate' | 'workorder'>();
 
   protected readonly chosen = computed(

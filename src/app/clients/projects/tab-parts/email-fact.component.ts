@@ -5,7 +5,7 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { EstimateModel } from '../../../signin/models/estimate.model';
 import { UxService } from '../../../signin/ux.service';
 
-/** What became of the last e-mail about a record: a row of a tab's facts. */
+/** A row of a tab's facts: the last e-mail about a record, and its state. */
 @Component({
   selector: 'div[email-fact]',
   imports: [DateFormatPipe, TranslatePipe],
@@ -24,7 +24,7 @@ import { UxService } from '../../../signin/ux.service';
 export class EmailFactComponent {
   protected readonly ux = inject(UxService);
 
-  /** All that were sent, the newest first. */
+  /** All e-mails about the record, the newest first. */
   readonly emails = input<EstimateModel['lastEmail']>();
   readonly rowId = input.required<string>();
 

@@ -4,7 +4,7 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import type { PersonModel } from '../../../signin/models/person.model';
 import { UserService } from '../../../signin/user.service';
 
-/** Who made an estimate, with initials on the user's colour. */
+/** The name of an estimate's estimator, with initials on the user's colour. */
 @Component({
   selector: 'estimator-name',
   imports: [AvatarComponent, TranslatePipe],

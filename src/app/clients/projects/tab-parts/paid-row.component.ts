@@ -4,7 +4,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { CalculationModel } from '../../../signin/models/estimate.model';
 
-/** What is paid of a record, with the way to the next payment while something is due. */
+/** The amount that is paid of a record, with a button for the next payment while something is due. */
 @Component({
   selector: 'paid-row',
   imports: [MoneyPipe, TranslatePipe],
@@ -24,7 +24,7 @@ export class PaidRowComponent {
   private readonly config = inject(ConfigService);
 
   readonly calculation = input<CalculationModel>();
-  /** Without it the way to the next payment stands elsewhere. */
+  /** Id of the button for the next payment; without it there is no button here. */
   readonly buttonId = input<string>();
   readonly addPayment = output();
 

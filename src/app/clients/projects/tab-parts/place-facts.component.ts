@@ -4,7 +4,7 @@ import { ViewAddressComponent } from '../../../formengine/controls/address/view-
 import { ConfigService } from '../../../signin/config.service';
 import type { LeadModel } from '../../../signin/models/lead.model';
 
-/** Where the work is, and the project's tags: rows of a tab's facts. */
+/** Rows of a tab's facts: the address of the work, and the project's tags. */
 @Component({
   selector: 'div[place-facts]',
   imports: [TranslatePipe, ViewAddressComponent],

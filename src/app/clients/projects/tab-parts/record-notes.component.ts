@@ -37,6 +37,6 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
 })
 export class RecordNotesComponent {
   readonly estimate = input.required<EstimateModel>();
-  /** Also what the client has written on the portal. */
+  /** Whether the client's notes from the portal are shown too. */
   readonly withClient = input(false);
 }

@@ -6,8 +6,8 @@ import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectTabBase } from '../project-tab.base';
 
 /**
- * The page of one record: below the client stands what the tab puts into it, beside that its own `.col`. The round button
- * opens the record's menu.
+ * The page of one record: below the client stands the tab's content, and beside that its `.col`. The round button opens
+ * the record's menu.
  */
 @Component({
   selector: 'record-page',
@@ -47,6 +47,6 @@ import { ProjectTabBase } from '../project-tab.base';
 export class RecordPageComponent extends ProjectTabBase {
   readonly menuId = input.required<string>();
   readonly menu = output();
-  /** The user wants to see it as it is now. */
+  /** Emits when the user pulls down the page to load it anew. */
   readonly pulled = output();
 }

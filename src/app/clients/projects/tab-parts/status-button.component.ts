@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
-/** The status of a record; a button for whoever may change it now. */
+/** The status of a record; as a button if the user may change it now. */
 @Component({
   selector: 'status-button',
   imports: [IconComponent],

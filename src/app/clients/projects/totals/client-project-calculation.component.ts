@@ -19,10 +19,10 @@ import type { ServiceModel } from '../../../signin/models/service.model';
 import { ProjectService } from '../project.service';
 import { countedLines } from './counted-lines';
 
-/** Milliseconds for the question before a change. */
+/** Milliseconds that the question before a change stays open. */
 const READING_TIME = 20_000;
 
-/** What an estimate or an invoice comes to, and what is paid. An estimate's discount and tax are changed here. */
+/** The sums of an estimate or an invoice, and what is paid. An estimate's discount and tax are changed here. */
 @Component({
   selector: 'client-project-calculation',
   imports: [MoneyPipe, TranslatePipe],
@@ -91,11 +91,11 @@ export class ClientProjectCalculationComponent {
   readonly discount = input<DiscountModel>();
   readonly tax = input<Partial<EstimateModel['tax']>>();
   readonly items = input<ServiceModel[]>();
-  /** The estimate whose discount and tax are changed. */
+  /** Id of the estimate whose discount and tax are changed. */
   readonly estimateId = input<number>();
   readonly estimateNo = input<string | null>();
   readonly dateCreated = input<string>();
-  /** Its address tells the local tax. */
+  /** The project's lead, whose address determines the local tax. */
   readonly lead = input<LeadModel>();
 
   readonly addPayment = output();
@@ -105,7 +105,7 @@ export class ClientProjectCalculationComponent {
     const date = this.dateCreated();
     return !!date && this.config.financialLocked(date);
   });
-  /** What is invoiced stays as it was billed. */
+  /** Whether discount and tax stay as they are, such as on an invoice, or once a line is invoiced. */
   readonly isChangesDisabled = computed(
     () =>
       !this.config.online() ||
@@ -114,7 +114,7 @@ export class ClientProjectCalculationComponent {
       !!this.items()?.some(({ invoiceId }) => invoiceId),
   );
 
-  /** A change is on its way, or the sums that follow from it. */
+  /** Whether a change is being sent, or the sums that follow from it are being loaded. */
   protected readonly isChanging = signal(false);
 
   protected readonly recordName = computed(() =>
@@ -150,7 +150,7 @@ export class ClientProjectCalculationComponent {
     });
   }
 
-  /** The sums come anew from the server, also after a refusal, and when the user has gone on to another tab. */
+  /** Sends a change, and loads the sums anew, also after a refusal, and when the user has gone to another tab. */
   private async send(
     terms: Partial<Terms>,
     change: (estimateId: number) => Promise<boolean>,

@@ -1,7 +1,7 @@
 import { DECLINED } from '../../../fieldwork/job-items/job-line';
 import type { ServiceModel } from '../../../signin/models/service.model';
 
-/** The lines that an estimate's sums are made of: the client doesn't pay for what was declined. */
+/** The lines that count for an estimate's sums: the client doesn't pay for declined ones. */
 export const countedLines = (lines: ServiceModel[] = []): ServiceModel[] =>
   lines
     .filter(({ statusId }) => statusId !== DECLINED)

@@ -5,7 +5,7 @@ import { ConfigService } from '../../../signin/config.service';
 import type { TaxModel } from '../../../signin/configuration.model';
 import { offeredTaxes, shownTax } from './taxes';
 
-/** One of the company's taxes. It reports the user's choice, and shows that once the screen gives it back. */
+/** The choice of one of the company's taxes. It reports the user's choice, and shows it once the screen sets it. */
 @Component({
   selector: 'select-tax',
   imports: [TranslatePipe, WSelectComponent],

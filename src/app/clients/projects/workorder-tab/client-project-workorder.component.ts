@@ -19,7 +19,7 @@ import { WorkorderJobsComponent } from './workorder-jobs.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
-/** The sold work: what it needs, and when it is done. */
+/** The project's tab with the work order: what the sold work needs, and when it is done. */
 @Component({
   selector: 'app-client-project-workorder',
   imports: [
@@ -68,7 +68,7 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
 
   protected readonly needs = { teamRequirements, equipments, tools, addons };
 
-  /** A project comes without them. A reload that fails leaves those that are shown. */
+  /** The work order's jobs, which a project comes without. After a failed reload the known ones stay. */
   private readonly fetched: ResourceRef<WorkorderScheduleModel[] | undefined> = resource({
     params: () => this.workorder()?._id,
     loader: async ({ params }) =>
@@ -78,7 +78,7 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
     () => this.fetched.value() ?? this.workorder()?.schedules ?? [],
   );
 
-  /** The next step of work that has no job yet. */
+  /** Whether the work can be scheduled, as it has no job yet. */
   protected readonly canSchedule = computed(
     () =>
       this.config.online() &&

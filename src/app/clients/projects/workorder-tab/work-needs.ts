@@ -14,7 +14,7 @@ export function teamRequirements(lines: Lines): string {
   return [...new Set(crews.map(({ name }) => name))].filter(Boolean).join(', ');
 }
 
-/** `or` is the word between the options of a machine. */
+/** Lists the vehicles and trailers that the lines need. `or` is the word between the options of a machine. */
 export function equipments(lines: Lines, or: string): string {
   const machine = ({ name, options }: Partial<Machine> = {}): string => {
     const chosen = Array.isArray(options) ? options.join(or) : '';
@@ -47,7 +47,7 @@ export function addons(lines: Lines): string {
     .join(', ');
 }
 
-/** Older records name their tools as an item of the catalogue does. */
+/** The sets of equipment of all lines. Older records name their tools as an item of the catalogue does, in `tool`. */
 const setsOf = (lines: Lines): (EquipmentSet & Pick<Attachment, 'tool'>)[] =>
   workLines(lines).flatMap((line) => line.equipments ?? []);
 

@@ -6,7 +6,7 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
 
-/** When which crew works on a work order, in a card that unfolds. */
+/** The jobs of a work order, with their times and crews, in a card that unfolds. */
 @Component({
   selector: 'workorder-jobs',
   imports: [ColonPipe, DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
