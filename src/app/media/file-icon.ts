@@ -10,5 +10,5 @@ const icons: Partial<Record<FileKind, string>> = {
   spreadsheet: 'bar-chart',
 };
 
-/** The drawing that stands for a file of this kind. */
+/** Name of the icon for a kind of file. */
 export const fileIcon = (kind: FileKind) => icons[kind] ?? 'file';

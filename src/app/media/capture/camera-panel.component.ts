@@ -16,7 +16,7 @@ import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { fitWithin } from '../../offline/files/pictures';
 import { CameraZoomDirective } from './camera-zoom.directive';
 
-/** Pixels of a photo's longer side. */
+/** Largest length of a photo's longer side, in pixels. */
 const LARGEST_SIDE = 1920;
 
 export interface CameraControls {
@@ -27,7 +27,7 @@ export interface CameraControls {
   closeCamera(): void;
 }
 
-/** The live view and its three buttons. `CameraPreviewService` puts it on the page. */
+/** The camera's live view and its three buttons. `CameraPreviewService` puts it on the page. */
 @Component({
   selector: 'app-camera-panel',
   imports: [AsyncPipe, CameraZoomDirective, IconComponent, OverlayDirective, TranslatePipe],
@@ -39,7 +39,7 @@ export class CameraPanelComponent {
   readonly controls = input.required<CameraControls>();
 
   private readonly video = viewChild.required<ElementRef<HTMLVideoElement>>('video');
-  /** The present camera has delivered its first frame. */
+  /** Whether the present camera has delivered its first frame. */
   protected readonly isLive = linkedSignal({
     source: () => this.controls().camera(),
     computation: () => false,
@@ -49,7 +49,7 @@ export class CameraPanelComponent {
     return Math.min(level, this.controls().camera()?.maxZoom ?? 1);
   }
 
-  /** The frame on the screen as a PNG, not mirrored. */
+  /** Returns the frame on the screen as a PNG, not mirrored. */
   async capture(): Promise<Blob | null> {
     const video = this.video().nativeElement;
     if (!video.videoWidth) return null;

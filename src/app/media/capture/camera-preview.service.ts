@@ -12,16 +12,16 @@ import { screenLeft } from './screen-left';
 
 const loadPanel = async () => (await import('./camera-panel.component')).CameraPanelComponent;
 
-/** One showing of the panel. */
+/** The state of the camera panel while it is open. */
 interface Preview {
   panel?: CameraPanelComponent;
   callback: (photo: File) => void;
   cleanup: Subscription;
-  /** The camera is starting or taking the photo. */
+  /** Whether the camera is starting or taking the photo. */
   isBusy: boolean;
 }
 
-/** Runs the camera over the whole screen and takes one photo. Its calls never fail: the user is told. */
+/** Opens the camera over the whole screen and takes one photo. Its calls never fail: the user is told. */
 @Service()
 export class CameraPreviewService implements CameraControls {
   private readonly device = inject(CAMERA);
@@ -35,9 +35,9 @@ export class CameraPreviewService implements CameraControls {
   private readonly running = signal(false);
 
   readonly cameraRunning = this.running.asReadonly();
-  /** Missing while the camera starts. */
+  /** The open camera; undefined while it is starting. */
   readonly camera = signal<LiveCamera | undefined>(undefined);
-  /** From 1 to 10. It stays from one preview to the next. */
+  /** Zoom level from 1 to 10, which is kept for the next photo. */
   readonly zoomLevel$ = new BehaviorSubject(1);
 
   constructor() {
@@ -49,8 +49,8 @@ export class CameraPreviewService implements CameraControls {
   }
 
   /**
-   * Opens the panel. `callback` gets a PNG file, once, unless the panel is closed without a photo. Only photos are
-   * taken, also where the caller allows video.
+   * Opens the camera. `callback` gets a PNG file, once, unless the user closes the camera without a photo. Only photos
+   * are taken, also where the caller allows video.
    */
   async getPhoto(callback: (photo: File) => void, _video = false): Promise<void> {
     if (this.preview) {

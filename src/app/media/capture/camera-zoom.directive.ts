@@ -4,7 +4,7 @@ import { clamp, wheelFactor, ZOOM_KEYS } from '../zoom/zoom';
 
 const LARGEST_LEVEL = 10;
 
-/** Turns a pinch, the wheel and the keys + - 0 into a zoom level. */
+/** Converts a pinch, the mouse wheel and the keys + - 0 into a zoom level. */
 @Directive({
   selector: '[cameraZoom]',
   host: {
@@ -19,7 +19,7 @@ const LARGEST_LEVEL = 10;
 })
 export class CameraZoomDirective {
   readonly cameraZoom = model.required<number>();
-  /** What the camera can do. */
+  /** Largest zoom level of the present camera. */
   readonly maxZoom = input(LARGEST_LEVEL);
 
   protected readonly gesture = new PointerGesture();

@@ -3,7 +3,7 @@ import { filter, Observable } from 'rxjs';
 
 const pathOf = (url: string) => url.split(/[?#]/)[0];
 
-/** Emits when the user has gone from the present screen to another. A new query is the same screen. */
+/** Emits when the user has gone to another screen. A new query is the same screen. */
 export function screenLeft(router: Router): Observable<unknown> {
   const path = pathOf(router.url);
   return router.events.pipe(

@@ -18,7 +18,7 @@ export class VoiceRecorderService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
-  /** Has no `recording` while the user is being asked for the microphone. */
+  /** The present recording. It has no `recording` while the user is being asked for the microphone. */
   private session?: { leaving: Subscription; recording?: Recording };
 
   constructor() {
@@ -26,8 +26,8 @@ export class VoiceRecorderService {
   }
 
   /**
-   * True when the recording has started. The recording is dropped and the microphone released when `owner` is
-   * destroyed, or without one when the screen is left.
+   * Starts a recording, and returns true when it runs. It is dropped and the microphone released when `owner` is
+   * destroyed, or without one when the user leaves the screen.
    */
   async start(owner?: DestroyRef): Promise<true | null> {
     if (this.session) return this.fail('a.errorRecordAudio');
@@ -56,7 +56,10 @@ export class VoiceRecorderService {
     }
   }
 
-  /** Gives no file when nothing was recorded. A start that still waits for the microphone is cancelled. */
+  /**
+   * Ends the recording and returns its file; undefined when nothing was recorded. A start that still waits for the
+   * microphone is cancelled.
+   */
   async stop(): Promise<File | undefined> {
     const recording = this.endSession();
     if (!recording) return undefined;
@@ -79,7 +82,7 @@ export class VoiceRecorderService {
   }
 }
 
-/** The table's first extensions for these types are ones that `fileType` doesn't know as audio. */
+/** File extensions of recordings by type, where the first one in `MimeTypes` isn't known as audio by `fileType`. */
 const USUAL_EXTENSIONS: Partial<Record<string, string>> = {
   'audio/mp4': '.m4a',
   'audio/ogg': '.ogg',

@@ -3,14 +3,14 @@ import { Canvas, CanvasOptions, FabricObject, Group, PencilBrush } from 'fabric'
 
 /** A canvas that stays sharp while CSS enlarges it. */
 export class DrawingCanvas extends Canvas {
-  /** Multiplies the resolution, from the next `setDimensions` on. */
+  /** Factor that multiplies the resolution, from the next `setDimensions` on. */
   declare sharpness?: number;
 
   override getRetinaScaling(): number {
     return super.getRetinaScaling() * (this.sharpness ?? 1);
   }
 
-  /** Forgets the stroke that is being drawn, and draws nothing until the next press. */
+  /** Discards the stroke that is being drawn, and draws nothing until the next press. */
   dropStroke(): void {
     const { color, width } = this.freeDrawingBrush!;
     // the old brush would go on from its last point
@@ -20,10 +20,10 @@ export class DrawingCanvas extends Canvas {
   }
 }
 
-/** Makes drawing canvases with the app's defaults. Objects are positioned by their centre. */
+/** Creates drawing canvases with the app's defaults. Objects are positioned by their centre. */
 @Service()
 export class CanvasService {
-  /** Null when the library fails. */
+  /** Creates a canvas on an element; null when the library fails. */
   createDrawingCanvas(
     element: string | HTMLCanvasElement,
     width?: number,
@@ -49,7 +49,7 @@ export class CanvasService {
     }
   }
 
-  /** Gives whether drawing is on now; null without a canvas. */
+  /** Turns drawing on or off. Returns whether it is on now; null without a canvas. */
   toggleDrawingMode(canvas: Canvas | null | undefined, color = '', width = 10): boolean | null {
     if (!canvas) return null;
     if (!canvas.isDrawingMode) {
@@ -94,7 +94,7 @@ export class CanvasService {
     return group;
   }
 
-  /** After a member of the group has changed. */
+  /** Redraws a group after one of its members has changed. */
   updateGroup(group?: Group): void {
     if (!group || group.group) return;
     group.setCoords();

@@ -19,15 +19,15 @@ const HANDLES: Handle[] = [
   { y: 'bottom' },
 ];
 
-/** The least that a crop leaves of a side. */
+/** Smallest part of a side that a crop leaves. */
 const SMALLEST = 0.08;
 const KEY_STEP = 0.02;
-/** Pixels that a finger slips in a tap. */
+/** Pixels by which a finger may move in a tap. */
 const SLIP = 6;
 
 /**
- * The crop rectangle, over the whole of its parent. Letting go of a handle crops at once, and the rectangle starts
- * anew. By keyboard, the arrow keys move two opposite corners and Enter crops.
+ * The crop rectangle, over the whole of its parent. Releasing a handle crops at once, and the rectangle starts anew. By
+ * keyboard, the arrow keys move two opposite corners and Enter crops.
  */
 @Component({
   selector: 'crop-frame',
@@ -62,7 +62,7 @@ const SLIP = 6;
   `,
 })
 export class CropFrameComponent {
-  /** In fractions of the parent; never all of it. */
+  /** Emits the chosen part, in fractions of the parent; it is never the whole. */
   readonly cropped = output<PictureRegion>();
 
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;

@@ -32,7 +32,7 @@ const text_color = '#dfff30';
 const text_size = 30;
 /** Pixels of the canvas's longer side up to which zooming in raises its resolution. */
 const SHARPEST = 2560;
-/** Milliseconds within which the two fingers of a pinch come down. */
+/** Milliseconds within which both fingers of a pinch touch the screen. */
 const PINCH_DELAY = 250;
 const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u;
 
@@ -41,10 +41,10 @@ const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u;
 export class DrawingBoardService {
   private readonly canvasService = inject(CanvasService);
 
-  /** The user has changed what is on the canvas. */
+  /** Emits when the user has changed what is on the canvas. */
   readonly changed$ = new Subject<void>();
   readonly selectedObject = signal<FabricObject | undefined>(undefined);
-  /** The box in which a badge's number is being typed. */
+  /** The textbox in which a badge's number is being typed. */
   readonly textForEditing = signal<Textbox | null>(null);
   readonly isITextSelected = computed(
     () => this.selectedObject() instanceof IText && !this.textForEditing(),
@@ -55,9 +55,9 @@ export class DrawingBoardService {
   private canvas!: DrawingCanvas;
   private host!: BoardHost;
   private zoom = 1;
-  /** The badge that has had the first of its two taps. */
+  /** The badge that was tapped once: a second tap opens its number. */
   private tapped?: FabricObject;
-  /** Counts what `show` was given, so that a sticker that arrives late isn't put on another picture. */
+  /** Number of calls of `show`, so that a sticker that loads late isn't put on another picture. */
   private shown = 0;
 
   constructor() {
@@ -68,7 +68,7 @@ export class DrawingBoardService {
     });
   }
 
-  /** False when there can be no canvas. */
+  /** Creates the canvas. Returns false when the browser can't. */
   createCanvas(element: HTMLCanvasElement, host: BoardHost): boolean {
     const options = { selection: false, targetFindTolerance: 12, uniScaleKey: null };
     const canvas = this.canvasService.createDrawingCanvas(element, 1, 1, options);
@@ -83,7 +83,10 @@ export class DrawingBoardService {
     return active instanceof IText && active.isEditing;
   }
 
-  /** Puts objects that were placed on a canvas of `width` in place of those that are there. */
+  /**
+   * Replaces the objects on the canvas. The new ones were placed on a canvas of `width` pixels, and are scaled to
+   * `size`.
+   */
   show(objects: FabricObject[], width: number, size: Size): void {
     this.shown++;
     this.deselect();
@@ -103,7 +106,10 @@ export class DrawingBoardService {
     this.canvas.renderAll();
   }
 
-  /** CSS enlarges the canvas by `zoom`: its resolution follows, and the handles keep their size on the screen. */
+  /**
+   * Adapts the canvas to CSS that enlarges it by `zoom`: its resolution follows, and the handles keep their size on the
+   * screen.
+   */
   setZoom(zoom: number): void {
     const isNewStep = Math.ceil(zoom) !== Math.ceil(this.zoom);
     this.zoom = zoom;
@@ -112,7 +118,7 @@ export class DrawingBoardService {
     this.followSelection();
   }
 
-  /** Carries the objects along with a quarter turn of the picture, which then has `size`. */
+  /** Rotates the objects together with the picture by a quarter turn, after which the picture has `size`. */
   turn(delta: number, size: Size): void {
     const { width, height } = this.canvas;
     for (const object of this.canvas.getObjects()) {
@@ -144,7 +150,7 @@ export class DrawingBoardService {
     this.startTyping(text);
   }
 
-  /** Fails when the sticker can't be loaded. */
+  /** Adds a sticker. Fails when it can't be loaded. */
   async addSticker(path: string): Promise<void> {
     const shown = this.shown;
     const svg = await loadSVGFromString(await (await loadSticker(path)).text());
@@ -158,7 +164,7 @@ export class DrawingBoardService {
     this.addCentred(createBadge(text_size));
   }
 
-  /** Without a brush, painting is off. */
+  /** Sets the brush; without one, painting is off. */
   setBrush(brush?: { color: string; width: number }): void {
     if (!this.canvas) return;
     this.canvas.isDrawingMode = false;
@@ -170,7 +176,7 @@ export class DrawingBoardService {
     this.commit();
   }
 
-  /** Removes the object that was added or touched last. False when there is none. */
+  /** Removes the object that was added or touched last. Returns false when there is none. */
   undo(): boolean {
     this.deselect();
     const top = this.canvas.getObjects().at(-1);
@@ -188,7 +194,7 @@ export class DrawingBoardService {
     this.canvas.requestRenderAll();
   }
 
-  /** Does by keyboard what a pointer does. False for a key that means nothing here. */
+  /** Handles the keys that select, move and edit objects. Returns false for any other key. */
   onKey({ key, shiftKey }: KeyboardEvent): boolean {
     const [object, objects] = [this.selectedObject(), this.canvas.getObjects()];
     const [x, y] = ARROWS[key] ?? [0, 0];
@@ -330,7 +336,7 @@ export class DrawingBoardService {
     box.hiddenTextarea?.setAttribute('enterkeyhint', 'done');
   }
 
-  /** Must run within the user's tap, or iOS shows no keyboard. */
+  /** Starts editing a text. Must be called in the user's tap, or iOS shows no keyboard. */
   private startTyping(text: IText | Textbox): void {
     this.select(text);
     text.enterEditing();
@@ -348,7 +354,10 @@ export class DrawingBoardService {
     this.present(object);
   }
 
-  /** While the picture is zoomed in, a new object appears in sight and at its usual size on the screen. */
+  /**
+   * Selects a new object. While the picture is zoomed in, it is placed in the visible part, at its usual size on the
+   * screen.
+   */
   private present(object: FabricObject): void {
     if (this.zoom > 1) {
       const stage = this.host.stage.getBoundingClientRect();
@@ -376,12 +385,12 @@ export class DrawingBoardService {
   }
 }
 
-/** What the board needs of the screen around it. */
+/** What the drawing board needs from the screen around it. */
 export interface BoardHost {
-  /** Has the focus while objects are moved by keyboard. */
+  /** Element that has the focus while objects are moved by keyboard. */
   stage: HTMLElement;
   isOverTrash(pointer: { clientX: number; clientY: number }): boolean;
-  /** True from the press on an object until its release. */
+  /** Called with true when an object is pressed, and with false when it is released. */
   holdObject(isHeld: boolean): void;
 }
 

@@ -3,17 +3,17 @@ import type { Size } from '../../offline/files/pictures';
 import { safeObjects } from './stored-objects';
 
 /**
- * All that the user has done to a picture. The picture itself is never changed: it is cut to `region`, turned by
- * `deg` and then drawn on, each time that it is shown or exported.
+ * Everything that the user has done to a picture. The picture itself is never changed: it is cropped to `region`,
+ * rotated by `deg` and then drawn on, each time that it is shown or exported.
  */
 export interface Drawing extends Size {
-  /** As the canvas library serialises them, in pixels of a canvas of this size. */
+  /** The drawn objects as the canvas library serialises them, in pixels of a canvas of this size. */
   objects: object[];
   deg: number;
   region: PictureRegion;
 }
 
-/** The centre, scale and angle of an object on the canvas. */
+/** Centre, scale and angle of an object on the canvas. */
 export interface Placement {
   left: number;
   top: number;
@@ -24,7 +24,7 @@ export interface Placement {
 
 export const WHOLE: PictureRegion = { left: 0, top: 0, right: 1, bottom: 1 };
 
-/** The direction of each arrow key on the picture. */
+/** Direction in which each arrow key moves an object. */
 export const ARROWS: Partial<Record<string, [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -32,7 +32,7 @@ export const ARROWS: Partial<Record<string, [x: number, y: number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** iOS refuses a canvas of more pixels. */
+/** Largest number of pixels of a canvas; iOS refuses more. */
 const LARGEST_AREA = 16_000_000;
 
 export const isWhole = ({ left, top, right, bottom }: PictureRegion) =>
@@ -41,7 +41,7 @@ export const isWhole = ({ left, top, right, bottom }: PictureRegion) =>
 export const isBlank = ({ objects, deg, region }: Drawing) =>
   !objects.length && !deg && isWhole(region);
 
-/** Reads a stored canvas of any form. What makes no sense in it is left out. */
+/** Reads a stored canvas of any form. Invalid parts are left out. */
 export function drawingOf(canvas: SerializedCanvas | undefined): Drawing {
   const { objects, deg, region, width, height } = canvas ?? {};
   const list = objects && !Array.isArray(objects) && objects.objects;
@@ -73,13 +73,13 @@ export function serialize(drawing: Drawing, version: string, madeOn?: string): S
   };
 }
 
-/** Brings an angle into one turn; with `allowNegative` into the range from -180 to 180. */
+/** Normalises an angle to one turn; with `allowNegative` to the range from -180 to 180. */
 export function normalizeAngle(angle: number, { allowNegative = false } = {}): number {
   const turn = Math.abs(angle) >= 360 ? angle - Math.floor(angle / 360) * 360 : angle;
   return allowNegative && Math.abs(turn) > 180 ? turn - Math.sign(turn) * 360 : turn;
 }
 
-/** Where an object lands when its canvas is turned by a quarter, clockwise for a positive `delta`. */
+/** Calculates an object's place after its canvas was rotated by a quarter turn, clockwise for a positive `delta`. */
 export function calculateCoordsPostQuadRotation(
   { left, top, angle }: Pick<Placement, 'left' | 'top' | 'angle'>,
   delta: number,
@@ -94,7 +94,7 @@ export function scalePlacement({ left, top, scaleX, scaleY }: Placement, ratio: 
   return { left: left * ratio, top: top * ratio, scaleX: scaleX * ratio, scaleY: scaleY * ratio };
 }
 
-/** The centre of an object of this size that has been dragged: it can't be lost beyond an edge. */
+/** Calculates the centre of a dragged object, so that it can't be lost beyond the canvas's edge. */
 export function restrictObjMoveToCanvasEdge(
   { left, top, angle }: Pick<Placement, 'left' | 'top' | 'angle'>,
   { width, height }: Size,
@@ -107,7 +107,10 @@ export function restrictObjMoveToCanvasEdge(
   return { left, top };
 }
 
-/** The region that is left when `frame`, in fractions of the picture as it is shown, is cut out. */
+/**
+ * Calculates the region that is left of a picture after cropping it to `frame`, in fractions of the picture as it is
+ * shown.
+ */
 export function cropRegion({ region, deg }: Drawing, frame: PictureRegion): PictureRegion {
   let cut = frame;
   for (let turn = (deg + 360) % 360; turn > 0; turn -= 90) {
@@ -118,7 +121,7 @@ export function cropRegion({ region, deg }: Drawing, frame: PictureRegion): Pict
   return { left: x(cut.left), top: y(cut.top), right: x(cut.right), bottom: y(cut.bottom) };
 }
 
-/** In the picture's own pixels, after cropping and turning. */
+/** Size of a picture after cropping and rotating, in its own pixels. */
 export function viewSize(picture: Size, { region, deg }: Pick<Drawing, 'region' | 'deg'>): Size {
   const width = picture.width * (region.right - region.left);
   const height = picture.height * (region.bottom - region.top);
@@ -130,12 +133,15 @@ function scaled({ width, height }: Size, ratio: number): Size {
   return { width: side(width), height: side(height) };
 }
 
-/** As large as fits, in whole pixels. */
+/** Enlarges or reduces a size until it just fits into `room`, in whole pixels. */
 export function fitInto(size: Size, room: Size): Size {
   return scaled(size, Math.min(room.width / size.width, room.height / size.height));
 }
 
-/** The picture keeps its resolution, a crop is enlarged to it, and neither is smaller than it was shown. */
+/**
+ * Size at which an edited picture is exported. The picture keeps its resolution, a crop is enlarged to it, and neither
+ * is smaller than it was shown.
+ */
 export function exportSize(picture: Size, drawing: Drawing): Size {
   const view = viewSize(picture, drawing);
   const whole = viewSize(picture, { ...drawing, region: WHOLE });

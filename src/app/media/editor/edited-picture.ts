@@ -19,12 +19,12 @@ import { withTimeLimit } from './time-limit';
 
 const THUMBNAIL = { width: 192, height: 192 };
 
-/** A picture while the editor is open. Its record isn't touched until the user saves. */
+/** A picture in the open editor. Its record isn't changed until the user saves. */
 export class EditedPicture {
   drawing: Drawing;
-  /** The regions that undo goes back to, the latest last. */
+  /** The regions before each crop, which undo goes back to; the latest last. */
   readonly crops: PictureRegion[];
-  /** Small, because twenty photos at their full size don't fit into a phone's memory. */
+  /** Data URL of a small version, because twenty photos at their full size don't fit into a phone's memory. */
   readonly thumbnail = signal('');
 
   constructor(readonly file: MediaFile) {
@@ -36,12 +36,12 @@ export class EditedPicture {
     return serialize(this.drawing, version, this.file.objects?.madeOn);
   }
 
-  /** The caller keeps it only as long as it needs it. */
+  /** Loads the picture. To save memory, the caller keeps it only as long as necessary. */
   load(): Promise<HTMLImageElement> {
     return withTimeLimit(loadPicture(this.file.url ?? ''));
   }
 
-  /** As a data URL. A picture that nothing was done to isn't compressed a second time. */
+  /** Renders the edited picture as a data URL. An unchanged picture isn't compressed a second time. */
   async render(): Promise<string> {
     const { drawing, file } = this;
     const format = exportFormat(file);
@@ -50,7 +50,9 @@ export class EditedPicture {
     return renderPicture(image, drawing, exportSize(sizeOf(image), drawing), format);
   }
 
-  /** A picture that can't be loaded keeps its placeholder; that is reported when it is chosen. */
+  /**
+   * Renders the thumbnail. A picture that can't be loaded keeps its placeholder; the user is told when they choose it.
+   */
   async renderThumbnail(): Promise<void> {
     try {
       const image = await this.load();

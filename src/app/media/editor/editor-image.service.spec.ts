@@ -18,7 +18,7 @@ const contentOf = (image: MediaFile | null) => atob(image!.url!.split(',')[1]);
 const drawn = (image: MediaFile | null) => ({ ...image!.objects, ...ARROW });
 
 describe('the picture that the editor gets', () => {
-  /** Of the server, by file name. */
+  /** Contents of the server's files by their names. */
   let files: Record<string, string>;
   let paint: Partial<PaintRecord> | undefined;
   const error = vi.fn();

@@ -18,7 +18,7 @@ import { fullAddress } from '../../signin/models/server-image';
 import { SeenPicturesService } from '../gallery/seen-pictures.service';
 import { EditorObjectHolds, holdKey } from './editor-object-holds';
 
-/** What the server keeps of an edited picture. */
+/** The server's record of an edited picture. */
 export interface PaintRecord {
   paint_id?: number | string | null;
   paint_path: string;
@@ -28,20 +28,20 @@ export interface PaintRecord {
   updated_at?: string | null;
 }
 
-/** A picture as a gallery shows it. */
+/** A picture in the form that a gallery shows. */
 export interface EditableItem extends Partial<
   Pick<MediaFile, 'uuid' | 'ext' | 'fileName' | 'filepath' | 'show_client' | 'objects'>
 > {
   name: string;
   url: string;
-  /** Of a picture that only the device has: the one that `objects` was drawn on. */
+  /** Address of the picture that `objects` was drawn on, for one that only the device has. */
   originUrl?: string;
 }
 
-/** Older records hold the text "undefined" in place of nothing. */
+/** Returns a text, or "" if it is missing. Older records contain the text "undefined" instead. */
 const given = (text: string | null | undefined) => (text && text !== 'undefined' ? text : '');
 
-/** Builds the records that the image editor opens. A drawing is only ever laid over the picture it was made on. */
+/** Prepares pictures for the image editor. A drawing is only ever laid over the picture it was made on. */
 @Service()
 export class EditorImageService {
   private readonly alert = inject(AlertService);
@@ -62,8 +62,8 @@ export class EditorImageService {
     this.urlHasParams(url) ? url : `${url}?${Date.now()}`;
 
   /**
-   * The best version to go on with: an edit that still waits on the device, else the server's original with its
-   * drawing, else the picture as it is shown. Null when there is none; the user has been told then.
+   * Finds the best version of a picture to edit: an edit that still waits on the device, else the server's original
+   * with its drawing, else the picture as it is shown. Returns null when there is none; the user has been told then.
    */
   async createEditableImage(item: EditableItem, invokedBy?: string): Promise<MediaFile | null> {
     const path = pathOf(item);
@@ -76,7 +76,7 @@ export class EditorImageService {
     return null;
   }
 
-  /** When the download fails, the record has no content. */
+  /** Downloads a picture. If that fails, the record has no content. */
   async getPhotoFromStringUrl(url: string): Promise<MediaFile> {
     const full = this.getFullPath(url);
     const dataUrl = await download(full)
@@ -89,7 +89,10 @@ export class EditorImageService {
     return newImage(getActualFileName(serverUrl), getFileExt(serverUrl), { url, serverUrl });
   }
 
-  /** Fails when a picture can't be downloaded or the drawing can't be read. */
+  /**
+   * Downloads an edited picture with its original and its drawing. Fails when a picture can't be downloaded or the
+   * drawing can't be read.
+   */
   async createImageFromBackendResponse(
     { data }: { data: PaintRecord },
     uuid?: string,
@@ -123,7 +126,10 @@ export class EditorImageService {
     });
   }
 
-  /** When the download fails, the record has the item's address in place of its content. */
+  /**
+   * Prepares a picture that has no drawing on the server. If the download fails, the record has the picture's address
+   * in place of its content.
+   */
   async createImageFromGalleryItem(item: EditableItem, invokedBy?: string): Promise<MediaFile> {
     const { name, uuid = newFileKey(), show_client = true } = item;
     const path = pathOf(item);
@@ -155,19 +161,22 @@ export class EditorImageService {
     }
   }
 
-  /** Keeps the drawing of an edited picture, for the screens that have a hold. */
+  /** Stores the drawing of an edited picture, for the screens in `EditorObjectHolds`. */
   async holdDrawing({ uuid, objects }: MediaFile, invokedBy?: string): Promise<void> {
     const key = holdKey(invokedBy, uuid);
     if (key) await this.store.setJson(key, objects);
   }
 
-  /** For a picture that has been deleted. */
+  /** Removes the stored drawing of a picture that has been deleted. */
   async dropDrawing(uuid: string): Promise<void> {
     const keys = Object.values(EditorObjectHolds).map(({ invokedBy }) => holdKey(invokedBy, uuid)!);
     await Promise.all(keys.map((key) => this.store.remove(key)));
   }
 
-  /** The server's pictures must be revalidated, so without network only the browser's cache has them. */
+  /**
+   * Downloads a picture as it is shown. Without network only the browser's cache has it, as the server's pictures must
+   * be revalidated.
+   */
   private downloadShown(address: string): Promise<Blob> {
     if (!address.startsWith('http')) return download(address);
     const cached = () => this.seen.read(address);
@@ -211,14 +220,14 @@ async function emptyCanvasOn(picture: Blob): Promise<SerializedCanvas> {
   return { ...emptyCanvas(), madeOn: await digestOfBytes(picture) };
 }
 
-/** Some records are encoded twice. */
+/** Parses a stored canvas. Some are encoded as JSON twice. */
 function parseCanvas(text: string | null | undefined): SerializedCanvas {
   let canvas: unknown = given(text) && JSON.parse(text!);
   if (canvas && typeof canvas === 'string') canvas = JSON.parse(canvas);
   return isRecord(canvas) ? canvas : emptyCanvas();
 }
 
-/** Tells a stored drawing from others. */
+/** Digest of a stored drawing, by which it is compared with others. */
 export const drawingOf = (text: string | null | undefined) =>
   digest(JSON.stringify(parseCanvas(text)));
 

@@ -1,4 +1,4 @@
-/** The tool in hand. Texts and turns need no mode of their own. */
+/** The editor's active tool. Texts and rotations need no mode of their own. */
 export const EditorMode = Object.freeze({
   pending: 'PENDING',
   paint: 'PAINT',

@@ -9,10 +9,10 @@ import { DrawingBoardService } from './drawing-board.service';
 import { EditedPicture } from './edited-picture';
 import { drawBackground, rebuildObjects, sizeOf } from './render';
 
-/** Pixels of the shown picture's longer side: enough to zoom into. */
+/** Largest length of the shown picture's longer side in pixels: enough to zoom into. */
 const LARGEST_BACKGROUND = 2560;
 
-/** The pictures of one open editor: which is shown and how large, and its crops and turns. */
+/** The pictures of an open editor: which one is shown and how large, and its crops and rotations. */
 @Injectable()
 export class EditorSessionService {
   private readonly alert = inject(AlertService);
@@ -23,13 +23,13 @@ export class EditorSessionService {
 
   readonly pictures = signal<EditedPicture[]>([]);
   readonly selectedImage = signal<EditedPicture | undefined>(undefined);
-  /** The selected picture, once it is on the screen. Only this one is kept decoded. */
+  /** The selected picture, once it is on the screen. Only this one is kept decoded, to save memory. */
   private readonly backImage = signal<HTMLImageElement | undefined>(undefined);
   readonly imageIsReady = computed(() => !!this.backImage());
-  /** On the screen, before zooming. */
+  /** Size of the selected picture on the screen, before zooming. */
   readonly size = signal<Size>({ width: 0, height: 0 });
   readonly hasObjects = signal(false);
-  /** Whether leaving without saving would lose a change. */
+  /** Whether the user would lose changes by leaving without saving. */
   isChanged = false;
 
   private background!: HTMLCanvasElement;
@@ -50,7 +50,7 @@ export class EditorSessionService {
     this.background = background;
   }
 
-  /** Each `uuid` is kept once, at its first place. */
+  /** Adds pictures to the editor, but none whose `uuid` is there already. */
   addImages(files: MediaFile[]): void {
     for (const file of files) {
       if (this.pictures().some((picture) => picture.file.uuid === file.uuid)) continue;
@@ -58,7 +58,7 @@ export class EditorSessionService {
     }
   }
 
-  /** One after the other, for a phone's memory. */
+  /** Renders the missing thumbnails one after the other, because a phone has little memory. */
   renderThumbnails(pictures = this.pictures().filter(({ thumbnail }) => !thumbnail())): void {
     for (const picture of pictures) {
       this.thumbnails = this.thumbnails.then(() =>
@@ -67,7 +67,7 @@ export class EditorSessionService {
     }
   }
 
-  /** The latest choice wins. A picture that can't be loaded is reported and taken out. */
+  /** Shows a picture; the latest call wins. A picture that can't be loaded is reported and removed. */
   async chooseImg(picture: EditedPicture): Promise<void> {
     const [choice, before] = [++this.choices, this.selectedImage()];
     this.board.deselect();
@@ -96,7 +96,7 @@ export class EditorSessionService {
     if (next && picture === this.selectedImage()) await this.chooseImg(next);
   }
 
-  /** The stage has this much room for the picture now. */
+  /** Adapts the shown picture to the room that the stage has now. */
   resize(room: Size): void {
     if (room.width < 1 || room.height < 1) return;
     this.room = room;
@@ -107,21 +107,21 @@ export class EditorSessionService {
     this.stringifyImage();
   }
 
-  /** By a quarter, clockwise for a positive `delta`. What is drawn turns along. */
+  /** Rotates the picture and its drawing by a quarter turn, clockwise for a positive `delta`. */
   rotateCanvas(delta: number): void {
     const deg = normalizeAngle(this.selectedImage()!.drawing.deg + delta);
     this.board.turn(delta, this.change({ deg }));
     this.saveImg();
   }
 
-  /** `frame` is in fractions of what is shown. What was drawn is lost. */
+  /** Crops the picture to `frame`, in fractions of what is shown. The drawing is lost. */
   crop(frame: PictureRegion): void {
     const { drawing, crops } = this.selectedImage()!;
     crops.push(drawing.region);
     this.showRegion(cropRegion(drawing, frame));
   }
 
-  /** Removes the top object, else takes back the last crop. */
+  /** Removes the top object, or undoes the last crop if there is none. */
   undo(): void {
     const region = !this.board.undo() && this.selectedImage()!.crops.pop();
     if (region) this.showRegion(region);
@@ -140,7 +140,7 @@ export class EditorSessionService {
     return size;
   }
 
-  /** Draws the picture under the canvas, and gives its size on the screen. */
+  /** Draws the picture under the canvas, and returns its size on the screen. */
   private layOut(image: HTMLImageElement, drawing: Drawing): Size {
     const pixels = fitWithin(exportSize(sizeOf(image), drawing), LARGEST_BACKGROUND);
     drawBackground(this.background, image, drawing, pixels);
@@ -153,7 +153,7 @@ export class EditorSessionService {
     this.stringifyImage();
   }
 
-  /** Takes the canvas's objects into the picture's drawing at once, so that Save never misses one. */
+  /** Copies the canvas's objects into the picture's drawing at once, so that Save never misses one. */
   private stringifyImage(): void {
     const picture = this.selectedImage();
     if (!picture || !this.imageIsReady()) return;

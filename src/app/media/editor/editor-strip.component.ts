@@ -7,7 +7,7 @@ import { CameraPreviewService } from '../capture/camera-preview.service';
 import { FileInputComponent } from '../file-input/file-input.component';
 import type { EditedPicture } from './edited-picture';
 
-/** The editor's pictures, and the ways to add more. */
+/** The strip with the editor's pictures, and the ways to add more. */
 @Component({
   selector: 'editor-strip',
   imports: [FileInputComponent, IconComponent, TranslatePipe],

@@ -9,7 +9,7 @@ import { FileService } from '../../offline/files/file.service';
 import { backupNameOf, ImageBackupService } from '../../offline/files/image-backup.service';
 import type { EditedPicture } from './edited-picture';
 
-/** Turns what the user did in the editor into the records that its opener gets. */
+/** Converts the pictures in the editor into the records that its caller gets. */
 @Service()
 export class HandBackService {
   private readonly alert = inject(AlertService);
@@ -19,8 +19,8 @@ export class HandBackService {
   private readonly backups = inject(ImageBackupService);
 
   /**
-   * A picture that can't be rendered is reported, and comes back as it was. The list is empty when none could be
-   * rendered, or when the editor is no longer open.
+   * Renders the edited pictures. One that can't be rendered is reported, and returned unchanged. The list is empty when
+   * none could be rendered, or when the editor is no longer open.
    */
   async processImagesBeforeUploading(
     pictures: EditedPicture[],
@@ -79,7 +79,7 @@ export class HandBackService {
   }
 }
 
-/** A picked file has some fields from its class, and a `toJSON` that spreading would drop. */
+/** Copies a picked file. Some of its fields come from its class, and spreading would drop those and `toJSON`. */
 function plainCopy(image: MediaFile): MediaFile {
   const { name, type, size, lastModified, toJSON } = image as MediaFile &
     File & { toJSON?: unknown };

@@ -40,7 +40,7 @@ const PAINT_COLOR = 'paint_color';
 /** Pixels around the bin's centre within which a dragged object is dropped into it. */
 const TRASH_REACH = 35;
 
-/** Draws on, crops and turns pictures before they are attached. Opened by `FileService.openCropper`. */
+/** Dialog that draws on, crops and rotates pictures before they are attached. `FileService.openCropper` opens it. */
 @Component({
   selector: 'image-editor',
   imports: [
@@ -85,7 +85,7 @@ export class ImageEditorModalComponent {
 
   protected readonly showPhotos = toSignal(inject(FileService).showPhotoOnCropper$);
   protected readonly toggleCropFull = signal(false);
-  /** While the pictures are handed back. */
+  /** Whether the editor is hidden, while the pictures are returned to the caller. */
   protected readonly hideEditor = signal(false);
   private readonly editorMode = signal<EditorMode>(EditorMode.pending);
   protected readonly painting = computed(() => this.editorMode() === EditorMode.paint);
@@ -96,7 +96,7 @@ export class ImageEditorModalComponent {
   protected readonly scale = computed(() => this.zoom().styles().scale);
 
   private readonly reading$ = toObservable(computed(() => this.strip()?.fileInput().reading()));
-  /** Ends when all stickers that the user has picked are on the picture. */
+  /** Resolves when all stickers that the user has picked are on the picture. */
   private addingStickers: Promise<unknown> = Promise.resolve();
   private isAsking = false;
 
@@ -169,7 +169,7 @@ export class ImageEditorModalComponent {
     this.session.rotateCanvas(delta);
   }
 
-  /** The brush stays in hand. */
+  /** Undoes the last step. An active brush stays active. */
   protected undo(): void {
     if (this.setEditorMode(this.painting() ? EditorMode.paint : EditorMode.pending)) {
       this.session.undo();
@@ -202,7 +202,7 @@ export class ImageEditorModalComponent {
 
   // ── the end ──
 
-  /** There is no cancel: Save and the close mark both hand the pictures back. */
+  /** Saves the pictures and returns them to the caller. The close icon does the same as Save. */
   protected async uploadAll(): Promise<void> {
     if (this.hideEditor() || this.board.textForEditing()) return;
     this.setEditorMode(EditorMode.pending);
@@ -255,13 +255,13 @@ export class ImageEditorModalComponent {
     if (this.showPhotos()) void shown.then(() => this.session.renderThumbnails());
   }
 
-  /** Gives the picture that is coming its zoom. When none could be loaded, the editor closes. */
+  /** Restores the zoom of the picture that is being loaded. When none could be loaded, the editor closes. */
   private follow(change: Promise<void>): void {
     this.zoom().setCurrentImageZoom(this.session.selectedImage()!.file);
     void change.then(() => this.session.pictures().length || this.close()());
   }
 
-  /** Puts the last tool down. False while there is no picture to use one on. */
+  /** Changes the tool and deselects the object. Returns false while there is no picture to use a tool on. */
   private setEditorMode(mode: EditorMode): boolean {
     if (!this.session.imageIsReady()) return false;
     this.board.deselect();
@@ -312,7 +312,7 @@ export class ImageEditorModalComponent {
     event.stopPropagation();
   }
 
-  /** The same as Escape. Some browsers have left the screen by then, and the editor with it. */
+  /** Does the same as the escape key, unless the browser has left the screen, and so closed the editor. */
   private async stepBack(): Promise<void> {
     await Promise.resolve();
     if (!this.destroyRef.destroyed) await this.escape();

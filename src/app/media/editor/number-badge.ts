@@ -3,7 +3,7 @@ import { Circle, FabricObject, Group, Textbox } from 'fabric';
 const RADIUS = 30;
 export const LONGEST_NUMBER = 3;
 
-/** The number of a badge, which is a group of exactly a circle and a textbox. Nothing for any other object. */
+/** Finds the number of a badge, which is a group of exactly a circle and a textbox; undefined for any other object. */
 export function labelOf(object: FabricObject | undefined): Textbox | undefined {
   const members = object instanceof Group ? object.getObjects() : [];
   if (members.length !== 2 || !members.some((it) => it instanceof Circle)) return undefined;
@@ -28,12 +28,12 @@ export function createBadge(fontSize: number): Group {
   return new Group([circle, numberBox('0', fontSize)]);
 }
 
-/** A badge's number stays upright, however the badge is turned. */
+/** Keeps a badge's number upright, whatever the badge's angle. */
 export function keepUpright(object: FabricObject): void {
   labelOf(object)?.set({ angle: -object.angle, visible: true });
 }
 
-/** A text can't be typed into inside a group, so this one lies over the badge meanwhile. */
+/** Creates the textbox that lies over a badge while its number is typed, as a text inside a group can't be edited. */
 export function createEditableNumberCanvasInput(badge: FabricObject, label: Textbox): Textbox {
   const { left, top, scaleX, scaleY } = badge;
   return numberBox(label.text, label.fontSize).set({

@@ -7,7 +7,7 @@ export const sizeOf = (picture: HTMLImageElement): Size => ({
   height: picture.naturalHeight,
 });
 
-/** Gives the canvas this size, and fills it with the cropped and turned picture. */
+/** Resizes the canvas, and fills it with the cropped and rotated picture. */
 export function drawBackground(
   canvas: HTMLCanvasElement,
   picture: HTMLImageElement,
@@ -28,7 +28,7 @@ export function drawBackground(
   return pen;
 }
 
-/** A stored drawing that can't be rebuilt is left out, and the picture opens plain. */
+/** Rebuilds the objects of a stored drawing. If that fails, the picture opens without them. */
 export async function rebuildObjects(objects: object[]): Promise<FabricObject[]> {
   try {
     const rebuilt = await util.enlivenObjects(structuredClone(objects));
@@ -39,7 +39,7 @@ export async function rebuildObjects(objects: object[]): Promise<FabricObject[]>
   }
 }
 
-/** The picture with its drawing, as a data URL. */
+/** Renders a picture with its drawing, as a data URL. */
 export async function renderPicture(
   picture: HTMLImageElement,
   drawing: Drawing,
@@ -68,8 +68,8 @@ export async function renderPicture(
 }
 
 /**
- * An object's cache is a canvas of its own, of up to 8 MB for one long stroke. It also has the resolution of the
- * screen, not that of the photo, and clips joined letters, whose width the library underestimates.
+ * Turns off an object's cache. That is a canvas of its own, of up to 8 MB for one long stroke. It also has the
+ * resolution of the screen, not that of the photo, and clips joined letters, whose width the library underestimates.
  */
 export function withoutCache(object: FabricObject): FabricObject {
   object.objectCaching = false;

@@ -1,7 +1,7 @@
 import { signal } from '@angular/core';
 import { fetchBytes, readFileAsDataURL } from '../../core/bytes';
 
-/** The file of each sticker, and the key of its name. */
+/** Keys of the stickers' names by their file names. */
 const STICKERS = {
   arrow: 'x.stickerArrow',
   forklift: 'x.stickerForklift',
@@ -33,7 +33,7 @@ export const NUMBER_STICKER = pathOf('xx_number_99');
 
 const cache = new Map<string, Promise<Blob>>();
 
-/** A sticker is fetched once and then kept in memory, so that it is there without network. */
+/** Loads a sticker and keeps it in memory, so that it is there without network. */
 export function loadSticker(path: string): Promise<Blob> {
   let bytes = cache.get(path);
   if (!bytes) {
@@ -43,10 +43,10 @@ export function loadSticker(path: string): Promise<Blob> {
   return bytes;
 }
 
-/** The data URLs of the stickers that have been fetched, by their paths. */
+/** Data URLs of the loaded stickers, by their paths. */
 export const stickerUrls = signal<Partial<Record<string, string>>>({});
 
-/** One that fails is tried again the next time. */
+/** Loads all stickers. One that fails is loaded again by the next call. */
 export async function loadStickers(): Promise<void> {
   const paths = [NUMBER_STICKER, ...stickers.map(({ path }) => path)];
   const load = async (path: string) => {

@@ -19,10 +19,10 @@ const FIELDS: [isSound: (value: unknown) => boolean, names: string][] = [
   [(value) => typeof value === 'boolean', 'flipX flipY underline'],
 ];
 
-/** The work of drawing, counted in segments of a path. What goes beyond the budget is left out. */
+/** Cost of drawing, counted in segments of a path. Objects beyond the budget are left out. */
 const COST = { object: 50, letter: 20, budget: 300_000 };
 
-/** How many numbers follow each command of a serialised path. */
+/** Count of numbers after each command of a serialised path. */
 const COMMANDS: Partial<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, Z: 0 };
 
 const isSegment = (segment: unknown) =>
@@ -31,7 +31,7 @@ const isSegment = (segment: unknown) =>
   COMMANDS[segment[0]] === segment.length - 1 &&
   segment.slice(1).every(isNumber);
 
-/** The objects of a stored drawing that are safe to rebuild. */
+/** Reads the objects of a stored drawing that are safe to rebuild. */
 export function safeObjects(stored: unknown): object[] {
   let budget = COST.budget;
   const affords = (cost: number) => (budget -= cost) >= 0;

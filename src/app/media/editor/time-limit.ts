@@ -1,9 +1,9 @@
 import { firstValueFrom, from, timeout } from 'rxjs';
 
-/** Milliseconds. */
+/** Milliseconds after which a download times out. */
 const LONGEST_DOWNLOAD = 30_000;
 
-/** A download that hangs counts as failed. */
+/** Makes a download fail when it takes too long. */
 export function withTimeLimit<T>(download: Promise<T>, limit = LONGEST_DOWNLOAD): Promise<T> {
   return firstValueFrom(from(download).pipe(timeout(limit)));
 }

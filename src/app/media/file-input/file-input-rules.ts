@@ -4,7 +4,7 @@ import type { UploadedFile } from '../../offline/files/upload.model';
 import { fullAddress } from '../../signin/models/server-image';
 import type { MediaFile } from '../../core/media-file';
 
-/** For the system's chooser the list is only a proposal. An empty one takes everything. */
+/** Whether a file's type is allowed. The system's file chooser may ignore the list. An empty one allows everything. */
 export function isAccepted({ name, type }: Pick<File, 'name' | 'type'>, accept: string): boolean {
   const marks = [type, `.${extensionOfName(name)}`];
   return !accept || accept.split(',').some((allowed) => marks.includes(allowed));
@@ -21,7 +21,7 @@ const EXTENSIONS: Record<string, string | undefined> = {
 };
 
 /**
- * A file is told by its extension from now on, and a "?" would hide that. A picture goes on as a JPEG or a PNG:
+ * Corrects a file's name, because its extension is what tells its kind from now on. A picture becomes a JPEG or a PNG:
  * "scan.jfif" is "scan.jpeg". A document from a phone's cloud folder may come without an extension.
  */
 export function withTrueName(file: File): File {
@@ -37,8 +37,8 @@ export function withTrueName(file: File): File {
 }
 
 /**
- * Screens copy and store their records. A copy of a picked file would lack what it has from its class; and its content,
- * which would fill the store, is left out once the server or the device's folder has that.
+ * Makes a picked file fit for the copies that screens make of their records. A copy would lack the fields of its class;
+ * and its content, which would fill the store, is left out once the server or the device's folder has that.
  */
 export function fitForCopies(file: File): File {
   const own = (value: unknown) => ({ value, enumerable: true, writable: true });
@@ -57,7 +57,10 @@ function withoutKeptContent(this: MediaFile): MediaFile {
   return copy;
 }
 
-/** Writes what the server says of a file onto it. Whether the client sees it stays the user's choice. */
+/**
+ * Copies the server's answer to an upload into the file's record. Whether the client sees the file stays the user's
+ * choice.
+ */
 export function applyReply(file: MediaFile, entry: UploadedFile, companyUrl: string): void {
   const news: Partial<MediaFile> = {
     serverType: entry.type,

@@ -29,7 +29,7 @@ import {
   withTrueName,
 } from './file-input-rules';
 
-/** How many uploaded pictures stay in memory, so that they can be shown and edited when the network goes. */
+/** Number of uploaded pictures that stay in memory, so that they can be shown and edited without network. */
 const KEPT_PICTURES = 20;
 /** Milliseconds that picked pictures wait for the editor's code. */
 const EDITOR_WAIT = 10_000;
@@ -39,7 +39,10 @@ export interface FilesChange {
   action: 'add' | 'delete';
 }
 
-/** Takes files from the device, passes the pictures through the image editor, and uploads each file by itself. */
+/**
+ * A button that picks files from the device, passes pictures through the image editor, and uploads each file
+ * separately.
+ */
 @Component({
   selector: 'app-file',
   imports: [IconComponent, TranslatePipe],
@@ -68,37 +71,43 @@ export interface FilesChange {
 })
 export class FileInputComponent {
   readonly multiple = input(false);
-  /** MIME types and extensions, joined by commas. */
+  /** Allowed MIME types and extensions, joined by commas. */
   readonly accept = input('');
-  /** Where the device holds the files while there is no network. */
+  /** Folder in which the device stores the files while there is no network. */
   readonly directory = input('');
   readonly buttonClass = input('ibtn');
   readonly icon = input('paperclip');
   readonly uploadRequest = input<UploadRequest>();
-  /** False: the files are only reported. */
+  /** Whether files are uploaded. Otherwise they are only reported. */
   readonly upload = input(true);
-  /** True inside the image editor, whose pictures must not open another one. */
+  /** Whether this input is inside the image editor, whose pictures must not open another one. */
   readonly cropperOpened = input(false);
   readonly disabled = input(false);
   readonly disableWhenUploading = input(false);
-  /** The branch in which the image editor keeps the state of the pictures. */
+  /** Key under which the image editor stores the state of the pictures. */
   readonly backupImagesMapKey = input<string>();
   // Each of these is called right after its output: `filesUploaded`, `uploadError`, `fileDeleted`.
   readonly fileUploadedCallback = input<(file: MediaFile) => unknown>();
   readonly uploadErrorCallback = input<() => void>();
-  /** It is also called for a file whose upload has failed. */
+  /** Called when a file was removed, and also when its upload has failed. */
   readonly fileDeletedCallback = input<(uuid: string) => void>();
-  /** How an upload ends, also after the screen was left: whether the server has taken the file. Not for a removed one. */
+  /**
+   * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
+   * file. Not called for a removed file.
+   */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
-  /** Ends when the device has the record that names the files. Until then a file counts as on its way. */
+  /** Resolves when the device has stored the record that names the files. Until then they count as uploading. */
   readonly recordKept = input<() => Promise<unknown>>();
 
   readonly filesChange = output<FilesChange>();
-  /** The server has it, or the device holds it; a held file comes again when the server has it. */
+  /**
+   * Emits a file when the server has it, or when the device holds it for later; in that case again when the server has
+   * it.
+   */
   readonly filesUploaded = output<MediaFile>();
-  /** The user has been told. */
+  /** Emits a file whose upload has failed. The user has been told. */
   readonly uploadError = output<MediaFile>();
-  /** The `uuid` of a file that was removed or cleared. */
+  /** Emits the `uuid` of a file that was removed or cleared. */
   readonly fileDeleted = output<string>();
 
   private readonly alert = inject(AlertService);
@@ -110,18 +119,18 @@ export class FileInputComponent {
   private readonly chooser = viewChild.required<ElementRef<HTMLElement>>('chooser');
 
   private readonly batch = signal<MediaFile[]>([]);
-  /** The files of the last pick. */
+  /** The files that the user picked last. */
   readonly files = this.batch.asReadonly();
-  /** Their uploads may still be running; nobody hears of them any more. */
+  /** Files that were removed. Their uploads may still be running, but aren't reported any more. */
   private readonly removed = new WeakSet<MediaFile>();
-  /** Oldest first. */
+  /** Uploaded pictures that stay in memory, the oldest first. */
   private readonly kept: MediaFile[] = [];
   private readonly unread = signal(0);
   private readonly travelling = signal<MediaFile[]>([]);
-  /** How many of the picked files aren't reported yet. */
+  /** Number of picked files that are still being read. */
   readonly reading = this.unread.asReadonly();
   readonly uploading = this.travelling.asReadonly();
-  /** From the pick until each of its files is uploaded, held or has failed. */
+  /** Whether files are being uploaded: from the pick until each is uploaded, held or has failed. */
   readonly isFilesUploading = computed(() => !!(this.reading() || this.uploading().length));
   protected readonly hasToWait = computed(
     () => this.disableWhenUploading() && this.isFilesUploading(),
@@ -131,12 +140,12 @@ export class FileInputComponent {
     this.destroyRef.onDestroy(() => this.kept.splice(0).forEach(releaseContent));
   }
 
-  /** Opens the system's chooser, which works only while the user's tap is being handled. */
+  /** Opens the system's file chooser. Must be called in the user's tap. */
   choose(): void {
     if (!this.hasToWait()) this.chooser().nativeElement.click();
   }
 
-  /** As if they had been picked. Ends when the user has left the editor. */
+  /** Adds files as if the user had picked them. Resolves when the user has left the editor. */
   async readFiles(picked: File[]): Promise<void> {
     const files: MediaFile[] = [];
     this.unread.update((count) => count + picked.length);
@@ -157,13 +166,13 @@ export class FileInputComponent {
     return this.readFiles([file]);
   }
 
-  /** A picture that has been in the editor already. */
+  /** Adds a picture that has been in the editor already. */
   async addEdited(picture: File): Promise<void> {
     const { fileService } = this;
     this.pushFiles([await fileService.processFileToImageConversion(picture, this.directory())]);
   }
 
-  /** Takes the file at this place in `files` back, with its copy on the device and its waiting upload. */
+  /** Removes the file at this index of `files`, with its copy on the device and its waiting upload. */
   async removeFile(index: number, _directory?: string, notify = true): Promise<void> {
     const file = this.files()[index];
     if (!file) return;
@@ -177,7 +186,7 @@ export class FileInputComponent {
     this.fileDeletedCallback()?.(file.uuid);
   }
 
-  /** Forgets the files, for instance once they are sent with a message. Their uploads go on. */
+  /** Removes all files from the list, for instance once they are sent with a message. Their uploads go on. */
   clearInput(): void {
     for (const file of this.files()) {
       this.report(this.fileDeleted, file.uuid);
@@ -206,7 +215,10 @@ export class FileInputComponent {
     return false;
   }
 
-  /** Gives what is left of a pick: pictures count only when the user saves them, other files in any case. */
+  /**
+   * Opens the editor for picked pictures, and returns the files to add: pictures only if the user saves them, other
+   * files in any case.
+   */
   private async edit(files: MediaFile[]): Promise<MediaFile[]> {
     const images = files.filter(({ ext }) => fileType(ext) === 'image');
     if (!images.length || this.cropperOpened() || !(await this.hasEditor())) return files;
@@ -220,7 +232,10 @@ export class FileInputComponent {
     return [...files.filter((file) => !images.includes(file)), ...edited];
   }
 
-  /** A browser may have lost the network before it has fetched the editor. A photo can't always be taken again. */
+  /**
+   * Whether the editor's code can be loaded. Without it, pictures are added unedited, as a photo can't always be taken
+   * again.
+   */
   private async hasEditor(): Promise<boolean> {
     try {
       await withTimeLimit(this.modal.prepare('imageEditor'), EDITOR_WAIT);
@@ -297,7 +312,7 @@ export class FileInputComponent {
     this.travelling.update((files) => files.filter((other) => other !== file));
   }
 
-  /** An upload goes on when its screen is left. */
+  /** Emits an event, unless the screen has been left: an upload goes on even then. */
   private report<T>(event: OutputEmitterRef<T>, value: T): void {
     if (!this.destroyRef.destroyed) event.emit(value);
   }

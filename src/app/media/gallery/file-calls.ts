@@ -2,27 +2,30 @@ import type { GalleryItem } from './gallery-item';
 
 export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
 
-/** Whose files they are: a record's, or those of an estimate's line. */
+/** The record that the files belong to, or the line of an estimate. */
 export interface FilesInfo {
   entityType?: ProjectStage;
   entityId?: number;
   estimateId?: number;
   service?: unknown;
   serviceId?: number | string;
-  /** Whether the client sees the files that are added. */
+  /** Whether the client sees the added files. */
   showFiles?: boolean;
-  /** Of a job whose files aren't to be deleted from here. */
+  /** Lines of a job, whose files can't be deleted here. */
   estimate_services?: unknown[];
 }
 
 export interface DeleteRequest {
-  /** The server takes either; the call goes as a post, which can wait for the network under its mark. */
+  /**
+   * HTTP method of the screen's request. It has no effect: the request is always a post, which can wait for the network
+   * with an idempotency key.
+   */
   method?: 'post' | 'get';
-  /** With places such as ":id". */
+  /** Path with placeholders such as ":id". */
   url?: string;
-  /** The file's fields that fill them. */
+  /** Fields of the file that replace the placeholders. */
   urlParams?: (keyof GalleryItem)[];
-  /** An empty `file` or `name` gets the file's path. */
+  /** Body of the request. An empty `file` or `name` is replaced by the file's path. */
   body?: Record<string, unknown>;
 }
 
@@ -33,7 +36,10 @@ export interface FileCall {
 
 const JOB_DELETE = '/jobs/delete_file';
 
-/** None where no record of the server has the file: then its screen saves the choice. */
+/**
+ * Makes the request that shows a file to the client or hides it; undefined if no record on the server has the file:
+ * then its screen saves the choice.
+ */
 export function hideCall(path: string, show: boolean, info: FilesInfo = {}): FileCall | undefined {
   const { entityType, entityId, estimateId, service } = info;
   const [kind, id] =
@@ -42,7 +48,10 @@ export function hideCall(path: string, show: boolean, info: FilesInfo = {}): Fil
   return { path: `/${kind}s/hide_photo`, body: { [`${kind}_id`]: id, show, path } };
 }
 
-/** By the screen's template, if the file has what that asks for; else as a file of the job `fwId`. */
+/**
+ * Makes the request that deletes a file: from the screen's template, if the file has the fields for it, else as a file
+ * of the job `fwId`.
+ */
 export function deleteCall(
   item: GalleryItem,
   template?: DeleteRequest,

@@ -8,7 +8,10 @@ import { deleteCall, DeleteRequest, FileCall, FilesInfo, hideCall } from './file
 import type { GalleryItem } from './gallery-item';
 import { PictureEditsService } from './picture-edits.service';
 
-/** Hides and deletes files, on the server and among those that wait for it. Each gives false when nothing has changed; the user has been told why. */
+/**
+ * Hides and deletes files, on the server and among those that wait for it. Each call returns false when nothing has
+ * changed; the user has been told why.
+ */
 @Service()
 export class FileChangesService {
   private readonly changes = inject(ChangesService);

@@ -2,7 +2,7 @@ import { cutUrlToServerPath, FileKind, fileType } from '../../core/files';
 import { withoutQuery } from '../../offline/files/image-names';
 import type { GalleryActions, MediaFile } from '../../core/media-file';
 
-/** What the viewer needs of a file. */
+/** A file in the form that the viewer needs. */
 export interface GalleryItem extends Pick<MediaFile, 'fileName' | 'libraryFileData' | 'objects'> {
   url: string;
   name: string;
@@ -10,11 +10,11 @@ export interface GalleryItem extends Pick<MediaFile, 'fileName' | 'libraryFileDa
   type?: FileKind;
   uuid?: string;
   id?: number;
-  /** The server's path; none while only the device has the file. */
+  /** Path on the server; undefined while only the device has the file. */
   filepath?: string;
-  /** Of a picture that only the device has: the one that `objects` was drawn on. */
+  /** Address of the picture that `objects` was drawn on, for one that only the device has. */
   originUrl?: string;
-  /** The folder that holds it on the device. */
+  /** Folder in which the device stores the file. */
   directory?: string;
   show_client?: boolean;
   galleryActions?: Partial<GalleryActions>;
@@ -32,8 +32,8 @@ export const kindOf = ({ type, ext, name }: Pick<GalleryItem, 'type' | 'ext' | '
   type === 'image' ? type : fileType(ext || name);
 
 /**
- * A file with actions of its own is judged by them alone. Only pictures and PDFs go into the client's
- * documents, and the library's pictures aren't edited.
+ * What the user may do with a file. Its own actions replace those of the list. Only pictures and PDFs go into the
+ * client's documents, and the library's pictures aren't edited.
  */
 export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): GalleryActions {
   const [given, actions] = item.galleryActions
@@ -49,17 +49,20 @@ export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): 
 
 export const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
 
-/** Where a file stands by now, or -1. A record that is loaded again gives its files new keys, but they keep their paths. */
+/**
+ * Finds a file's present index in a list, or -1. A record that is loaded again gives its files new keys, but they keep
+ * their paths.
+ */
 export function placeOf(file: GalleryItem, items: GalleryItem[]): number {
   const place = items.findIndex((item) => keyOf(item) === keyOf(file));
   if (place >= 0 || !file.filepath) return place;
   return items.findIndex(({ filepath }) => filepath === file.filepath);
 }
 
-/** Drawn on a transparent picture, so it needs paper behind it. */
+/** Whether a file is a signature, which is transparent and needs a white background. */
 export const isSignature = ({ name }: GalleryItem) => name.startsWith('signature');
 
-/** Where the file can be loaded from, the best first. A path on the device is no such place. */
+/** Addresses from which a file can be loaded, the best first. A path on the device isn't one. */
 export function addressesOf(file: MediaFile, isOnline: boolean): string[] {
   const { serverUrl, editedUrl, url, storedUrl } = file;
   const all = isOnline ? [serverUrl, editedUrl, url] : [editedUrl, url, serverUrl];
@@ -67,7 +70,7 @@ export function addressesOf(file: MediaFile, isOnline: boolean): string[] {
   return [...new Set(loadable as string[])];
 }
 
-/** "" while only the device has the file. */
+/** Path of a file on the server; "" while only the device has the file. */
 export function pathOnServer({ serverUrl, url }: Pick<MediaFile, 'serverUrl' | 'url'>): string {
   const address = [serverUrl, url].find((it) => /^(https?:[^?]*\/)?uploads\//.test(it ?? ''));
   return cutUrlToServerPath(address);

@@ -19,7 +19,7 @@ import { ZoomPinchPanDirective } from '../zoom/zoom-pinch-pan.directive';
 import { GalleryItem, isSignature, kindOf } from './gallery-item';
 import { SeenPictureDirective } from './seen-picture.directive';
 
-/** One file of the viewer. */
+/** The viewer's pane for one file. */
 @Component({
   selector: 'gallery-pane',
   imports: [IconComponent, SafeUrlPipe, SeenPictureDirective, TranslatePipe, ZoomPinchPanDirective],

@@ -33,7 +33,7 @@ import { GalleryPaneComponent } from './gallery-pane.component';
 import { PictureEditsService } from './picture-edits.service';
 import { StepSwipeDirective, stepToward } from './step-swipe.directive';
 
-/** Shows the files of a list, one at a time, over the whole screen. */
+/** Viewer for the files of a list, one at a time, over the whole screen. */
 @Component({
   selector: 'app-gallery',
   imports: [GalleryPaneComponent, IconComponent, StepSwipeDirective, TranslatePipe],
@@ -43,20 +43,29 @@ import { StepSwipeDirective, stepToward } from './step-swipe.directive';
   encapsulation: ViewEncapsulation.None,
 })
 export class GalleryComponent {
-  /** A signal is followed: a file may reach the server while it is looked at. */
+  /**
+   * The files to show. Pass a signal to keep them up to date, as a file may reach the server while the user looks at
+   * it.
+   */
   readonly files = input.required<GalleryItem[] | Signal<GalleryItem[]>>();
   readonly currentIndex = input(0);
   readonly actions = input<Partial<GalleryActions>>();
   readonly info = input<FilesInfo>();
-  /** The job whose files these are. */
+  /** Id of the job that the files belong to. */
   readonly fwId = input<number>();
   readonly deleteRequest = input<DeleteRequest>();
-  /** The screen that owns the list; "payment" and "treeInventory" keep the drawings of their pictures. */
+  /** Name of the screen that owns the list; "payment" and "treeInventory" store the drawings on their pictures. */
   readonly invokedBy = input<string>();
   readonly backupImagesMapKey = input<string>();
-  /** With arguments for a picture that only its screen has; without them after an edit was uploaded or held. */
+  /**
+   * Called after an edit: with arguments for a picture that only its screen has, without them if the edit was uploaded
+   * or held.
+   */
   readonly onItemEdited = input<(index?: number, editedUrl?: string, image?: MediaFile) => void>();
-  /** Adds a picture beside the others, if the screen can: somebody else has drawn on the same one. */
+  /**
+   * Adds a picture beside the others, for when a colleague has drawn on the same one. Returns false if the screen
+   * can't.
+   */
   readonly addPicture = input<(picture: File) => boolean>();
   readonly onViewPdf = input<() => void>();
   readonly onItemDeleted = input<(index: number, item: GalleryItem) => void>();
@@ -79,9 +88,9 @@ export class GalleryComponent {
   // by the files' keys
   private readonly deleted = signal<string[]>([]);
   private readonly shown = signal<Record<string, boolean>>({});
-  /** A question is open, or the server's answer is waited for. */
+  /** Whether a question is open, or a request is running. */
   protected readonly isBusy = signal(false);
-  /** The picture is being fetched for the editor. */
+  /** Whether the picture is being loaded for the editor. */
   protected readonly isOpening = signal(false);
   protected readonly canEdit = computed(() => !!this.pane()?.isShown() && !this.isBusy());
 
@@ -96,7 +105,10 @@ export class GalleryComponent {
         show_client: this.shown()[keyOf(item)] ?? item.show_client,
       }));
   });
-  /** Stays with its file when others come or go; from a file that goes, it steps back. */
+  /**
+   * Index of the shown file. It follows the file when others are added or removed, and steps back when the file itself
+   * is removed.
+   */
   protected readonly index = linkedSignal<GalleryItem[], number>({
     source: this.items,
     computation: (items, before) => {

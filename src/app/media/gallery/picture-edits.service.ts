@@ -18,31 +18,34 @@ import { pathOnServer } from './gallery-item';
 import type { SeenPicture } from './shared-pictures.service';
 import { SeenPicturesService } from './seen-pictures.service';
 
-/** How a server picture looks after the user's last edit. */
+/** How a server picture is shown after the user's last edit. */
 interface Edit {
   address: string;
-  /** The server doesn't have it yet. */
+  /** Whether the edit still waits for its upload. */
   isWaiting: boolean;
 }
 
 interface EditOptions {
-  /** The branch that keeps the editor's state. */
+  /** Key under which the editor stores its state. */
   key?: string;
-  /** The picture's path on the server. A held picture may get one while the editor is open. */
+  /** Returns the picture's present path on the server. A held picture may get one while the editor is open. */
   pathNow: () => string | undefined;
-  /** The edit has been uploaded or held. */
+  /** Called when the edit has been uploaded or held. */
   onSent: () => void;
-  /** Adds a picture beside the others; false when the screen can't. */
+  /** Adds a picture beside the others; returns false when the screen can't. */
   addPicture?: (picture: File) => boolean;
-  /** The picture is neither on the server nor held for it, so its screen keeps the edit. */
+  /** Called with a picture that is neither on the server nor held for it, so that its screen keeps the edit. */
   onLocal: (edited: MediaFile) => void;
 }
 
-/** A listed file's own `uuid` changes with each start of the app, and the queue must know a second edit of a picture. */
+/**
+ * Makes a `uuid` from a picture's path, by which the queue recognises a second edit. The `uuid` in a list changes with
+ * each start of the app.
+ */
 const uuidOf = (path: string) => `picture_${digest(path)}`;
 
 /**
- * Edits pictures and sends the result. A server picture keeps its address, and its record stays as it is, so strips
+ * Edits pictures and uploads the result. A server picture keeps its address, and its record stays as it is, so strips
  * and the viewer ask `latest` what to show for it.
  */
 @Service()
@@ -57,9 +60,11 @@ export class PictureEditsService {
   private readonly replay = inject(ReplayService);
   private readonly seen = inject(SeenPicturesService);
 
-  /** By the pictures' paths. */
+  /** The last edits by the pictures' paths. */
   private readonly edits = signal<Record<string, Edit | undefined>>({});
-  /** The edits in the queue. One that the server has refused stays there for the user to decide, but isn't shown. */
+  /**
+   * Edits that wait in the queue. One that the server has refused stays there for the user to decide, but isn't shown.
+   */
   private readonly queued = computed(() =>
     this.replay
       .waiting()
@@ -92,7 +97,7 @@ export class PictureEditsService {
     return this.edits()[path ?? ''];
   }
 
-  /** Opens the editor, and ends when its result is uploaded, held or handed to the screen. */
+  /** Opens the editor. Resolves when the result is uploaded, held or passed to the screen. */
   async edit(image: MediaFile, options: EditOptions): Promise<void> {
     const { key, pathNow, onLocal } = options;
     const path = pathOnServer(image);
@@ -114,7 +119,7 @@ export class PictureEditsService {
     else onLocal(edited);
   }
 
-  /** For a picture that has been deleted: its waiting edit would fail, or leave a stray file on the server. */
+  /** Removes the waiting edit of a deleted picture, which would fail, or leave a stray file on the server. */
   async discard(path?: string): Promise<void> {
     if (path) await this.files.removeHeldFile(uuidOf(path));
   }
@@ -163,7 +168,10 @@ export class PictureEditsService {
     }
   }
 
-  /** The replay refuses it: the list of what waits asks whose drawing counts. */
+  /**
+   * Queues an edit that clashes with a colleague's. The queue won't send it, so the list of waiting work asks the user
+   * whose drawing counts.
+   */
   private async leaveToUser(image: MediaFile, bytes: Blob, directory: string, seen: SeenPicture[]) {
     const painting = { objects: image.objects, paint_id: image.paintId };
     const destination = { uploadRequest: paintRequest, directory, key: '' };
@@ -181,7 +189,7 @@ export class PictureEditsService {
     this.show(note.path!, { address: URL.createObjectURL(contents.bytes), isWaiting: true });
   }
 
-  /** The time in the address keeps the page from showing the picture that it has loaded before. */
+  /** Shows the server's version. The time in the address makes the browser load it again. */
   private showStored(path: string): void {
     const address = `${this.config.url()}${path}?${Date.now()}`;
     this.show(path, this.config.online() ? { address, isWaiting: false } : undefined);
@@ -195,8 +203,8 @@ export class PictureEditsService {
 }
 
 /**
- * What the server had when the user began, and what they have drawn: an edit that was held when it was opened again may
- * have arrived since.
+ * The versions of a picture that aren't a colleague's: what the server had when the user began, and what they have
+ * drawn. A held edit that was opened again may have been uploaded since.
  */
 function versionsOf(image: MediaFile, file: string): SeenPicture[] {
   const { seenDrawing: drawing = '', objects, updatedAt: changed } = image;

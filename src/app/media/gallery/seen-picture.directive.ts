@@ -14,7 +14,7 @@ import { serverPathOf } from '../../offline/save-body';
 import { ConfigService } from '../../signin/config.service';
 import { SeenPicturesService } from './seen-pictures.service';
 
-/** While the server can't be reached, shows a picture of it as it was last seen on this device. */
+/** Shows the copy of a server picture in the browser's cache while the server can't be reached. */
 @Directive({
   selector: 'img[seenPicture]',
   host: {
@@ -24,9 +24,9 @@ import { SeenPicturesService } from './seen-pictures.service';
   },
 })
 export class SeenPictureDirective {
-  /** The address that the picture's `src` is bound to. */
+  /** Address to which the picture's `src` is bound. */
   readonly seenPicture = input.required<string>();
-  /** In the place of `error`. */
+  /** Emits when neither the server nor the cache has the picture. Use it in place of `error`. */
   readonly unavailable = output();
 
   protected readonly seen = inject(SeenPicturesService);
@@ -35,7 +35,7 @@ export class SeenPictureDirective {
   private readonly config = inject(ConfigService);
   private copy = '';
 
-  /** So that the page may read back what it has loaded. */
+  /** Value of `crossorigin`, which lets the page read the picture's pixels. */
   protected readonly crossOrigin = computed(() =>
     isOnServer(this.seenPicture(), this.config.url()) ? 'anonymous' : null,
   );
@@ -59,7 +59,7 @@ export class SeenPictureDirective {
     return this.image.complete && this.image.naturalWidth > 0;
   }
 
-  /** False when there is none. */
+  /** Shows the cached copy. Returns false when there is none. */
   private async showCopy(): Promise<boolean> {
     const { src } = this.image;
     const bytes = await this.seen.read(src).catch(() => undefined);

@@ -10,7 +10,7 @@ import { withTimeLimit } from '../editor/time-limit';
 const STORE_KEY = 'seenPictures';
 const MOST_PICTURES = 300;
 
-/** Its path, escaped as the browser does it. */
+/** Path of a picture's address, escaped as the browser does it. */
 const pictureAt = (address: string) => new URL(serverPathOf(address), 'http://server').pathname;
 
 /**
@@ -21,7 +21,7 @@ const pictureAt = (address: string) => new URL(serverPathOf(address), 'http://se
 export class SeenPicturesService {
   private readonly store = inject(DataStoreService);
 
-  /** The latest last. */
+  /** Addresses from which pictures were loaded, the latest last. */
   private addresses?: Promise<string[]>;
 
   constructor() {
@@ -34,12 +34,12 @@ export class SeenPicturesService {
     if (serverPathOf(address)) this.replace(pictureAt(address), [address]);
   }
 
-  /** For a picture that has been edited: an edit of its cached version would undo that. */
+  /** Forgets the cached version of an edited picture, as the next edit of that version would undo this one. */
   forget(path: string): void {
     this.replace(pictureAt(path), []);
   }
 
-  /** Fails when neither the cache nor the server has it. */
+  /** Reads a picture from the cache. Fails when neither the cache nor the server has it. */
   async read(address: string): Promise<Blob> {
     const picture = pictureAt(address);
     const seen = (await this.all()).find((other) => pictureAt(other) === picture) ?? address;
@@ -70,7 +70,7 @@ async function fromCache(address: string): Promise<Blob> {
   return response.blob();
 }
 
-/** A private window of Safari has no such cache, but the strip may still show the picture. */
+/** Reads a picture that the page is showing. A private window of Safari has no cache. */
 function fromPage(address: string): Blob {
   const { href } = new URL(address);
   const image = [...document.images].find(({ src, naturalWidth }) => src === href && naturalWidth);

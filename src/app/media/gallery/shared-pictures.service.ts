@@ -12,19 +12,22 @@ import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { drawingOf, type PaintRecord } from '../editor/editor-image.service';
 
-/** A stored picture as the user saw it when they began to draw on it. */
+/** A picture on the server, as it was when the user began to draw on it. */
 export interface SeenPicture extends Payload {
-  /** Its path on the server. */
+  /** Path of the picture on the server. */
   file: string;
-  /** Tells its drawing from others; "" when that isn't known. */
+  /** Digest of the picture's drawing; "" when it isn't known. */
   drawing: string;
-  /** In its place, when the server couldn't be asked for the drawing: the digest of the picture. */
+  /** Digest of the picture itself, for when the server couldn't be asked for the drawing. */
   madeOn?: string;
-  /** When it was edited last. */
+  /** Time of the last edit. */
   changed?: string | null;
 }
 
-/** Pictures that several people draw on. Two drawings can't be joined, so the later one needs the user's word. */
+/**
+ * Detects that a colleague has drawn on the same picture. Two drawings can't be merged, so the user decides whether the
+ * later one counts.
+ */
 @Service()
 export class SharedPictures implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -54,7 +57,7 @@ export class SharedPictures implements SharedRecord {
     return { name, mine: timeOf(mine), theirs: `${timeOf(theirs)}, ${outcome}` };
   }
 
-  /** For a picture that was opened without network. */
+  /** Whether the server still has the picture that was opened without network. */
   private async isStill({ madeOn }: SeenPicture, now: PaintRecord): Promise<boolean> {
     if (!madeOn) return false;
     if (!now.paint_source_path) return true; // nobody has ever edited it

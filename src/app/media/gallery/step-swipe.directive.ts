@@ -5,10 +5,12 @@ import {
   SwipeDirectivesService,
 } from '../swipe/swipe-directives.service';
 
-/** Pixels that a finger has to go sideways. */
+/** Pixels by which a finger has to move sideways. */
 const TRAVEL = 40;
 
-/** What lies in the element follows a finger; letting go turns the page, in the direction of reading. */
+/**
+ * Turns to the next or previous page by a swipe, in the direction of reading. The element's content follows the finger.
+ */
 @Directive({
   selector: '[stepSwipe]',
   host: {
@@ -21,9 +23,9 @@ const TRAVEL = 40;
   },
 })
 export class StepSwipeDirective implements Swipe {
-  /** 1: on to the next, -1: back. */
+  /** Emits 1 for the next page and -1 for the previous one. */
   readonly stepSwipe = output<1 | -1>();
-  /** Set while a picture is zoomed in, so that panning doesn't turn the page. */
+  /** Whether swipes are ignored: while a picture is zoomed in, they pan it. */
   preventSwipe = false;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -63,7 +65,7 @@ export class StepSwipeDirective implements Swipe {
   }
 }
 
-/** The step that shows what lies to the right, or to the left. */
+/** The step that shows what lies to the right, or to the left: 1 or -1, depending on the text direction. */
 export function stepToward(element: Element, isRight: boolean): 1 | -1 {
   return isRight === (getComputedStyle(element).direction === 'rtl') ? -1 : 1;
 }

@@ -17,7 +17,7 @@ import { fileIcon } from '../file-icon';
 import { FileLibraryService, UploadAlertData } from './file-library.service';
 import type { LibraryFile } from './library-copy';
 
-/** The sheet on which a record gets files: from the device, from the camera, or from the company's library. */
+/** The sheet for adding files to a record: from the device, from the camera, or from the company's library. */
 @Component({
   selector: 'core-file',
   imports: [IconComponent, PopmenuComponent, SafeUrlPipe, TranslatePipe],
@@ -30,14 +30,14 @@ export class FileLibraryComponent {
   protected readonly library = inject(FileLibraryService);
   private readonly isOnline = inject(NetworkService).isOnline;
 
-  /** The sheet opens again on the tab that it was left on. */
+  /** The open tab, which is the same when the sheet opens again. */
   protected readonly tab = signal<'upload' | 'library'>('upload');
   protected readonly hasLibrary = computed(() => this.isOnline() || !!this.rows().length);
   protected readonly showsLibrary = computed(() => this.tab() === 'library' && this.hasLibrary());
   protected readonly isLoading = signal(false);
-  /** The file whose copy is being made. */
+  /** Id of the library file that is being copied. */
   protected readonly copying = signal<number | undefined>(undefined);
-  /** The files whose pictures can't be loaded. */
+  /** Ids of the files whose pictures can't be loaded. */
   protected readonly unshown = signal<number[]>([]);
   protected readonly rows = computed(() =>
     this.library.cloudFiles().map((file) => {

@@ -14,11 +14,11 @@ import { UxService } from '../../signin/ux.service';
 import { copyEntry, FileLibraryConfig, LibraryFile, parseRequestUrl } from './library-copy';
 import { WaitingLibraryFiles } from './waiting-library-files.service';
 
-/** What the strip that opens the sheet asks of it. */
+/** What the photo strip that opens the sheet passes to it. */
 export interface UploadAlertData extends FileLibraryConfig {
-  /** Opens the strip's own file input, which lives on when the sheet has closed. */
+  /** Opens the strip's own file input, which still exists when the sheet has closed. */
   pickFiles: () => void;
-  /** Only where the system's chooser offers no camera. */
+  /** Opens the app's camera. It is set only where the system's file chooser offers none. */
   openCamera?: () => void;
   addFromLibrary: (entry: MediaFile) => void;
 }
@@ -39,14 +39,17 @@ export class FileLibraryService {
   private readonly copies = inject(WaitingLibraryFiles);
 
   private readonly list = signal<LibraryFile[]>([]);
-  /** As it was last fetched, also before a restart. */
+  /** The library's files as they were last loaded, also before a restart. */
   readonly cloudFiles = this.list.asReadonly();
-  /** Null while the sheet is closed. */
+  /** The open sheet's data; null while it is closed. */
   readonly sheet = computed(() =>
     this.ux.showUploadAlert() ? (this.ux.uploadAlertData() as UploadAlertData) : null,
   );
   private opener?: object;
-  /** By the marks of their calls: a strip changes its entries in place, so each is made once. */
+  /**
+   * Entries of the waiting copies by their idempotency keys. Each is created once, because a strip changes its entries
+   * in place.
+   */
   private readonly entries = new Map<string, MediaFile>();
 
   constructor() {
@@ -67,7 +70,7 @@ export class FileLibraryService {
     this.ux.showUploadAlert.set(true);
   }
 
-  /** With `opener`: only if it is open for that strip. */
+  /** Closes the sheet. With `opener`, only if that strip has opened it. */
   closeSheet(opener?: object): void {
     if (opener && opener !== this.opener) return;
     this.opener = undefined;
@@ -75,7 +78,7 @@ export class FileLibraryService {
     this.ux.uploadAlertData.set({});
   }
 
-  /** A failure is reported only when there is no stored list to go on with. */
+  /** Loads the library's files. A failure is reported only when there is no stored list. */
   async fetch(): Promise<void> {
     const answer = await this.ask.get<FileRow[]>('/files/library');
     if (Array.isArray(answer.data)) {
@@ -84,7 +87,10 @@ export class FileLibraryService {
     } else if (answer.failure !== 'left' && !(await this.restore()).length) this.ask.tell(answer);
   }
 
-  /** Gives the copy's entry for the strip; nothing when it has failed, which the user has been told. */
+  /**
+   * Copies a library file to a record, and returns the copy's entry for the strip; undefined when it has failed, which
+   * the user has been told.
+   */
   async copy(file: LibraryFile, config: FileLibraryConfig): Promise<MediaFile | undefined> {
     const mark = this.core.UUID();
     let made: FileRow | undefined;
@@ -106,7 +112,7 @@ export class FileLibraryService {
     return copyEntry(file, config, mark, made);
   }
 
-  /** The entries of the copies that wait for this record, whenever they were asked for. */
+  /** Entries of the copies that wait for this record, whenever the user asked for them. */
   waitingFor(config?: FileLibraryConfig): MediaFile[] {
     if (!config) return [];
     return this.copies.waiting().flatMap(({ path, mark, isShown }) => {

@@ -5,14 +5,14 @@ import type { ProjectStage } from '../gallery/file-calls';
 
 export type LibraryFile = Pick<FileRow, 'id' | 'name' | 'url' | 'type'>;
 
-/** The record that gets the copies of library files. */
+/** The record to which library files are copied. */
 export interface FileLibraryConfig {
   entityType: ProjectStage;
-  /** An estimate that isn't saved yet has none; it is named by its client and its lead. */
+  /** Id of the record. An unsaved estimate has none, and is identified by its client and its lead. */
   entityId?: number;
   clientId?: number;
   leadId?: number;
-  /** The path of the copy call, with places for the fields above and ":fileId". */
+  /** Path of the request that makes a copy, with placeholders for the fields above and ":fileId". */
   fileLibraryRequestUrl?: string;
 }
 
@@ -24,7 +24,9 @@ export function parseRequestUrl(config: FileLibraryConfig, fileId: number): stri
   return template.replace(/:(\w+)/g, (place, name) => String(values[name] ?? place));
 }
 
-/** The strip's entry for a copy. Until the server has made it, the mark of its call is all that it is known by. */
+/**
+ * Makes a copy's entry for the strip. Until the server has made the copy, its `uuid` is the request's idempotency key.
+ */
 export function copyEntry(
   { id: libraryId, name, url, type }: LibraryFile,
   config: FileLibraryConfig,

@@ -15,7 +15,7 @@ import { type HeldCall, isRefused, type Note, type Noted } from '../../offline/w
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 
-/** The later calls that show or hide a waiting copy. They can only name it by the library's path. */
+/** Finds the later requests that show or hide a waiting copy. They can only name it by the library's path. */
 function hidesOf(copy: Noted<HeldCall>, calls: Noted<HeldCall>[]): Noted<HeldCall>[] {
   const fileOf = ({ item }: Noted<HeldCall>) => isLibraryCopy(item.url) && item.url.split('/')[2];
   const later = calls.filter(({ note }) => note.at > copy.note.at);
@@ -29,7 +29,10 @@ function hidesOf(copy: Noted<HeldCall>, calls: Noted<HeldCall>[]): Noted<HeldCal
 
 const bodyOf = ({ doc }: HeldCall) => doc as { path?: string; show?: boolean };
 
-/** The copies of library files that wait in the queue, and how a copy is deleted, wherever it is by now. */
+/**
+ * The copies of library files that wait in the queue. It also deletes copies, whether they are still waiting or on the
+ * server.
+ */
 @Service()
 export class WaitingLibraryFiles {
   private readonly alert = inject(AlertService);
@@ -39,10 +42,13 @@ export class WaitingLibraryFiles {
   private readonly work = inject(WaitingWorkService);
   private readonly replay = inject(ReplayService);
 
-  /** The server has made a waiting copy, or, without `copy`, the user has given it up. */
+  /** Emits when the server has made a waiting copy, or, without `copy`, when the user has given it up. */
   readonly ended$ = new Subject<{ mark: string; copy?: FileRow }>();
 
-  /** The marks of calls that the queue may still list, although they are on their first try, answered or taken back. */
+  /**
+   * Idempotency keys of requests that the queue may still list, although they are being sent for the first time, are
+   * answered or taken back.
+   */
   private readonly passed = signal<string[]>([]);
   readonly waiting = computed(() => {
     const posts = this.replay.waiting().filter((entry) => entry.list === 'post_requests');
@@ -76,7 +82,7 @@ export class WaitingLibraryFiles {
     });
   }
 
-  /** Until the outcome is known, the call isn't listed as waiting. */
+  /** Sends a copy's request, and doesn't list it as waiting until the outcome is known. */
   async duringFirstTry(mark: string, send: () => Promise<ChangeOutcome>): Promise<ChangeOutcome> {
     this.pass(mark);
     const outcome = await send();
@@ -84,7 +90,7 @@ export class WaitingLibraryFiles {
     return outcome;
   }
 
-  /** True only if no copy stays on the server; else the user has been told. */
+  /** Deletes a copy. Returns true only if none stays on the server; else the user has been told. */
   async deleteCopy({ call }: LibraryFileData, id?: number): Promise<boolean> {
     try {
       if (!id && call) {
@@ -102,7 +108,10 @@ export class WaitingLibraryFiles {
     }
   }
 
-  /** The call has left the device and its answer is missing. A repeat under its mark gets that answer. */
+  /**
+   * Finds the id of a copy whose request was sent, but whose answer was lost. A repeat with the same idempotency key
+   * gets that answer.
+   */
   private async askForId({ path, mark }: { path: string; mark: string }) {
     const call = withServerIds({ path, body: { [MARK]: mark } }, (await this.work.readAll()).ids);
     const answer = await this.ask.post<FileRow>(call.path, call.body);

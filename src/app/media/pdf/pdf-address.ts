@@ -1,4 +1,4 @@
-/** The documents that the company's server makes, as paths below its address. */
+/** Paths of the documents that the company's server makes, below its address. */
 const DOCUMENTS = [
   /^payments\/estimate\/\w+\/?$/,
   /^schedule\/workorder_overview\/\d+\/?$/,
@@ -9,8 +9,8 @@ const DOCUMENTS = [
 ];
 
 /**
- * What lies at an address of the company's server, whose calls are under `callsUrl`: a document, which needs the
- * token, or an uploaded file, which doesn't. Anything else must not be fetched, because anybody can write a link to
+ * Kind of what lies at an address of the company's server, whose calls are under `callsUrl`: a document, which needs
+ * the token, or an uploaded file, which doesn't. Anything else must not be fetched, because anybody can write a link to
  * the PDF screen, and some calls delete a file or end the session on a GET.
  */
 export function kindOfAddress(url: string, callsUrl: string): 'document' | 'upload' | undefined {

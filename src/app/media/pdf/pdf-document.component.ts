@@ -13,10 +13,13 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { PdfPageComponent } from './pdf-page.component';
 import { PdfZoomDirective } from './pdf-zoom.directive';
 
-/** Width by height of a letter page, until the first page tells its own. */
+/** Width by height of a letter page, until the first page's own shape is known. */
 const USUAL_SHAPE = 8.5 / 11;
 
-/** All pages below each other. Each has its place, and only those within a screen's height of the view are drawn. */
+/**
+ * All pages of a document below each other. Each has its place, and only those within a screen's height of the view are
+ * drawn.
+ */
 @Component({
   selector: 'pdf-document',
   imports: [PdfPageComponent],
@@ -44,14 +47,14 @@ const USUAL_SHAPE = 8.5 / 11;
   encapsulation: ViewEncapsulation.None,
 })
 export class PdfDocumentComponent {
-  /** Another document needs another element. */
+  /** The document to show. Another document needs another element. */
   readonly document = input.required<PDFDocumentProxy>();
 
   protected readonly numbers = computed(() =>
     Array.from({ length: this.document().numPages }, (_, index) => index + 1),
   );
   protected readonly near = signal<ReadonlySet<number>>(new Set([1]));
-  /** One page is drawn alone at first, so that the user doesn't wait for its neighbours too. */
+  /** Whether the first page has been drawn. It is drawn alone, so that the user doesn't wait for its neighbours too. */
   protected readonly hasFirstPage = signal(false);
   protected readonly firstNear = computed(() => Math.min(...this.near()));
   protected readonly shapes = signal<Partial<Record<number, number>>>({});

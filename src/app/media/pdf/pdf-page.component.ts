@@ -15,7 +15,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { loadRenderer } from './pdf-renderer';
 
-/** Several pages are drawn at once, and a phone has little memory for canvases. */
+/**
+ * Largest number of pixels of a drawn page: several pages are drawn at once, and a phone has little memory for
+ * canvases.
+ */
 const MOST_PIXELS = 8_000_000;
 /** Milliseconds for which a new size has to last before the page is drawn again. Until then it is stretched. */
 const REDRAW_DEBOUNCE = 150;
@@ -43,9 +46,9 @@ const REDRAW_DEBOUNCE = 150;
 export class PdfPageComponent {
   readonly document = input.required<PDFDocumentProxy>();
   readonly number = input.required<number>();
-  /** Its width divided by its height. */
+  /** Emits the page's width divided by its height. */
   readonly shape = output<number>();
-  /** It has been drawn, or has failed. */
+  /** Emits when the page has been drawn, or has failed. */
   readonly settled = output<void>();
 
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
@@ -54,7 +57,7 @@ export class PdfPageComponent {
   private readonly isDrawn = signal(false);
   private canvas?: HTMLCanvasElement;
 
-  /** The page's own size, and its width on the screen. */
+  /** Size of the page in the document; `width` is that on the screen. */
   protected readonly size = computed(() => this.page()?.getViewport({ scale: 1 }));
   protected readonly width = signal(0);
   protected readonly hasFailed = signal(false);
@@ -119,7 +122,7 @@ export class PdfPageComponent {
     await text.render();
   }
 
-  /** Draws on a new canvas, so that the old picture stays until the sharp one is there. */
+  /** Draws the page on a new canvas, so that the old picture stays until the sharp one is there. */
   private async draw(page: PDFPageProxy, width: number, signal: AbortSignal): Promise<void> {
     const size = page.getViewport({ scale: 1 });
     const largest = Math.sqrt(MOST_PIXELS / (size.width * size.height));
@@ -144,7 +147,7 @@ export class PdfPageComponent {
   }
 }
 
-/** A phone takes the memory of a dropped canvas back late. */
+/** Removes a canvas. A phone frees its memory late unless its width is 0. */
 function release(canvas: HTMLCanvasElement | undefined): void {
   if (!canvas) return;
   canvas.remove();

@@ -2,10 +2,10 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { fetchBytes } from '../../core/bytes';
 import { workerScriptUrl } from '../../core/worker-script';
 
-/** Where the build puts the renderer's own files (angular.json). */
+/** Folder to which the build copies the renderer's own files (see angular.json). */
 const FOLDER = 'pdfjs';
 
-/** The fonts that a document may use without holding them, and the decoders of scanned pages. */
+/** Fonts that a document may use without containing them, and decoders for scanned pages. */
 const SUPPORT_FILES = [
   ...['Regular', 'Bold', 'Italic', 'BoldItalic'].map((style) => `LiberationSans-${style}.ttf`),
   ...['', 'Bold', 'Italic', 'BoldItalic'].flatMap((style) => [
@@ -20,7 +20,9 @@ const SUPPORT_FILES = [
 
 const loads = new Map<string, Promise<unknown>>();
 
-/** Keeps what has loaded, so that it is there without network. After a failure the next call tries again. */
+/**
+ * Loads something once and keeps it, so that it is there without network. After a failure the next call tries again.
+ */
 function loadOnce<T>(key: string, load: () => Promise<T>): Promise<T> {
   if (!loads.has(key)) {
     const loading = load();
@@ -42,21 +44,22 @@ export const loadRenderer = () =>
 const loadSupportFile = (name: string) =>
   loadOnce(name, async () => fetchBytes(`${FOLDER}/${name}?v=${(await loadRenderer()).version}`));
 
-/** The renderer asks this class for its fonts and decoders. */
+/** Gives the renderer its fonts and decoders. */
 class BinaryDataFactory {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
     return new Uint8Array(await (await loadSupportFile(filename)).arrayBuffer());
   }
 }
 
-/** Fetches all that drawing needs, one file at a time, to leave the line to the user's own requests. */
+/** Loads all that drawing needs, one file at a time, so that the user's own requests aren't slowed down. */
 export async function prefetchRenderer(): Promise<void> {
   for (const name of SUPPORT_FILES) await loadSupportFile(name);
 }
 
 /**
- * Starts a worker while the bytes are still on their way. It and the document live until `signal` aborts. Fails for
- * bytes that are no PDF. A document with a password is given to `askPassword`, again after a wrong one.
+ * Opens a PDF. The worker starts while the bytes are still being loaded. It and the document live until `signal`
+ * aborts. Fails for bytes that are no PDF. For a document with a password it calls `askPassword`, again after a wrong
+ * one.
  */
 export async function openPdf(
   bytes: Promise<Blob>,

@@ -7,7 +7,7 @@ import { loadableUrl } from '../../core/ui/safe-url';
 import { FileService } from '../../offline/files/file.service';
 import { kindOfAddress } from './pdf-address';
 
-/** `directory` and `name` belong to a file that the device holds. */
+/** The document to show. `directory` and `name` belong to a file that the device has stored. */
 export interface PdfQuery {
   url: string;
   directory: string;
@@ -21,7 +21,7 @@ export function withClearCache(url: string): string {
   return `${address}${address.includes('?') ? '&' : '?'}clear=cache`;
 }
 
-/** Gets the bytes of a document. */
+/** Loads the bytes of a document. */
 @Service()
 export class PdfSourceService {
   private readonly client = inject(HttpClient);
@@ -36,7 +36,10 @@ export class PdfSourceService {
     return new Blob([bytes], { type: 'application/pdf' });
   }
 
-  /** An object URL doesn't outlive the page that made it; the held file does. */
+  /**
+   * Reads a file of the device. An object URL becomes invalid when its page is closed, so the stored file is read in
+   * its place if there is one.
+   */
   private async readFromDevice({ url, directory, name }: PdfQuery): Promise<Blob> {
     const held = stringIsObjectUrl(url) && (await this.files.getFileUrl(name, directory));
     if (!held) return fetchBytes(url);

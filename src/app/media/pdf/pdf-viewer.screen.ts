@@ -23,13 +23,13 @@ import { PdfDocumentComponent } from './pdf-document.component';
 import { openPdf } from './pdf-renderer';
 import { isOnDevice, PdfQuery, PdfSourceService, withClearCache } from './pdf-source.service';
 
-/** Milliseconds for which a failure is shown, and after which the screen steps back. */
+/** Milliseconds for which a failure is shown; `BACK_DELAY` is when the screen steps back. */
 const ALERT_TIME = 5500;
 const BACK_DELAY = 5000;
 
 /**
- * Shows the document that the query's `url` names, or, above other dialogs, its input `pdfQuery`. Callers give the address
- * without a token.
+ * Shows the document that the query's `url` names, or, above other dialogs, its input `pdfQuery`. Callers give the
+ * address without a token.
  */
 @Component({
   selector: 'pdf',
@@ -49,12 +49,12 @@ export class PdfViewerComponent {
   private readonly ux = inject(UxService);
 
   readonly pdfQuery = input<PdfQuery>();
-  /** Of the dialog. */
+  /** Closes the dialog; a screen has no such input. */
   readonly close = input<() => void>();
 
   protected readonly pdf = signal<{ document: PDFDocumentProxy; bytes: Blob } | null>(null);
   protected readonly hasFailed = signal(false);
-  /** While a document waits for its password. */
+  /** Set while a document waits for its password: `enter` tries one, `isWrong` says that the last one was wrong. */
   protected readonly lock = signal<{
     enter: (password: string) => void;
     isWrong: boolean;
@@ -112,7 +112,7 @@ export class PdfViewerComponent {
     URL.revokeObjectURL(url);
   }
 
-  /** `signal` aborts when the user leaves or the query changes. */
+  /** Loads and shows a document. `signal` aborts when the user leaves or the query changes. */
   private async open(query: PdfQuery, signal: AbortSignal): Promise<void> {
     this.pdf.set(null);
     this.hasFailed.set(false);

@@ -15,8 +15,8 @@ const LARGEST_ZOOM = 3;
 const DOUBLE_TAP = 300;
 
 /**
- * Sets `--zoom`, from 1 to 3, on a scrolling element whose one child grows by it, and scrolls so that the spot under
- * the fingers stays there. It listens to touches, because pointer events end when the browser starts to scroll.
+ * Zooms a scrolling element, whose one child grows by `--zoom` (1 to 3), and scrolls so that the spot under the fingers
+ * stays there. It listens to touches, because pointer events end when the browser starts to scroll.
  */
 @Directive({
   selector: '[pdfZoom]',
@@ -31,7 +31,7 @@ export class PdfZoomDirective {
   private readonly box: HTMLElement = inject(ElementRef).nativeElement;
   private zoom = 1;
   private lastClickTime = -Infinity;
-  /** `spot` is in shares of the content's width and height. */
+  /** The present pinch. `spot` is in shares of the content's width and height. */
   private pinch?: { unitDistance: number; spot: Point };
 
   constructor() {
@@ -63,7 +63,7 @@ export class PdfZoomDirective {
     this.zoomTo(this.zoom * factor, { x: left + width / 2, y: top + height / 2 });
   }
 
-  /** A plain wheel scrolls. A pinch on a touchpad comes with the control key. */
+  /** Zooms by a pinch on a touchpad, which comes as a wheel event with the control key. A plain wheel scrolls. */
   private onWheel(event: WheelEvent): void {
     if (!event.ctrlKey) return;
     event.preventDefault();

@@ -30,7 +30,10 @@ export class HeldPhotosService {
 
   private readonly waiting = signal<MediaFile[]>([]);
   readonly files = this.waiting.asReadonly();
-  /** Only while one of them is really on its way: nobody waits for a server that is away, or has refused it. */
+  /**
+   * Whether one of the files is being uploaded. It is false while the server can't be reached or has refused them, as
+   * nobody should wait for that.
+   */
   readonly isSending = computed(
     () =>
       this.replay.isSending() &&
@@ -41,17 +44,17 @@ export class HeldPhotosService {
             list === 'uploadRequests' && note.refusal === undefined && this.find(item.files[0]),
         ),
   );
-  /** One that was held before this picker opened has reached the server. */
+  /** Emits a file that was held before this picker opened, when it has reached the server. */
   readonly arrived$ = new Subject<MediaFile>();
-  /** How one has ended that was held before the app started; also after the picker has closed. */
+  /** Emits a file that was held before the app started, when its upload has ended; also after the picker has closed. */
   readonly sentAhead$ = new Subject<{ file: MediaFile; stored?: UploadedFile }>();
-  /** One has been deleted, maybe in the list of what waits. */
+  /** Emits a file that has been deleted, maybe in the list of waiting work. */
   readonly removed$ = new Subject<MediaFile>();
 
   private key = '';
   private request?: UploadRequest;
   private readonly restored = new Set<MediaFile>();
-  /** By `uuid`: a file may leave while it is being read. */
+  /** Ended uploads by `uuid`, because a file may be sent while it is being read. */
   private readonly ends = new Map<string, UploadedFile | undefined>();
 
   constructor() {
@@ -62,12 +65,15 @@ export class HeldPhotosService {
     this.destroyRef.onDestroy(() => this.close());
   }
 
-  /** Those of a form, which has no record yet, are shown only while the form lists them. */
+  /**
+   * Whether the files belong to a new form, which has no record yet. Such files are shown only while the form lists
+   * them.
+   */
   get isOfForm(): boolean {
     return isPreUpload(this.request?.requestUrl ?? '');
   }
 
-  /** Gives the key of what is held from now on. */
+  /** Starts to hold files for a record, and returns their key. */
   open(request: UploadRequest | undefined, directory: string): string {
     this.close();
     this.request = request;
@@ -81,7 +87,7 @@ export class HeldPhotosService {
     return this.key;
   }
 
-  /** While a form has held files, the request that is queued next learns their key. */
+  /** Adds or removes a held file. While a form has held files, the request that is queued next gets their key. */
   follow(file: MediaFile, isHeld: boolean): void {
     const others = this.files().filter((other) => other !== file);
     this.waiting.set(isHeld ? [...others, file] : others);
@@ -89,14 +95,14 @@ export class HeldPhotosService {
     if (!this.files().length) this.leaveChain();
   }
 
-  /** For one that another has taken the place of: it would follow the form's record all the same. */
+  /** Removes a held file that another has replaced, as it would be sent with the form's record all the same. */
   drop(file: MediaFile): void {
     if (!this.isOfForm || !this.files().includes(file)) return;
     this.follow(file, false);
     this.held.removeHeldFile(file.uuid).catch(console.error);
   }
 
-  /** Gives the listed files that are held their content again, and finds those that are held for the record. */
+  /** Loads the contents of the held files in a list, and finds those that are held for the record. */
   async restore(listed: MediaFile[]): Promise<void> {
     const key = this.key;
     const local = listed.filter((file) => !pathOnServer(file));
@@ -169,14 +175,19 @@ export class HeldPhotosService {
       this.backups.removeEmptyOfflineStoredImagesNamesBranch(this.key).catch(console.error);
   }
 
-  /** Or the next lead would get the photos of a form that was left. */
+  /**
+   * Ends the link between a form's held files and the next queued request. Otherwise the next lead would get the photos
+   * of a form that was left.
+   */
   private leaveChain(): void {
     if (!this.key || this.chain.nextToSync?.backupImagesKey !== this.key) return;
     this.chain.setNextProperty('', 'lead', 'backupImagesKey');
   }
 }
 
-/** Not by `name`: a phone calls all its photos the same. */
+/**
+ * Whether a listed file is the same as a held one. It doesn't compare `name`, as a phone gives all its photos the same.
+ */
 const isSameFile = ({ uuid, fileName, storedUrl }: MediaFile, held: HeldFile) =>
   uuid === held.uuid || fileName === held.fileName || storedUrl === held.filepath;
 

@@ -8,13 +8,13 @@ import { fullAddress } from '../../signin/models/server-image';
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../gallery/gallery-item';
 
-/** One of the app's records, or one of the server's: with `file`, or a client's file with `full_path`. */
+/** A record of the app's, or one of the server's: with `file`, or a client's file with `full_path`. */
 type GivenRecord = FileModel & { group?: string; full_path?: string; extension?: string };
 
-/** A text is a path or an address. */
+/** A photo as a screen passes it: a record, or a text with its path or address. */
 export type GivenPhoto = GivenRecord | string | null | undefined;
 
-/** Beyond pictures, which are always allowed. */
+/** Kinds of files that are allowed beside pictures. */
 export type AllowedFileTypes = Partial<Record<keyof typeof TYPES, boolean>>;
 
 const TYPES = {
@@ -31,8 +31,8 @@ export function acceptOf(allowed: AllowedFileTypes = {}): string {
 }
 
 /**
- * What a screen gives, as files, each once. A record stays the screen's own and is completed in place: it finds its
- * `uuid` and `show_client` there. A path that is `listed` already stays the file that it was.
+ * Converts what a screen passes into a list of files without duplicates. A record stays the screen's own and gets its
+ * `uuid` and `show_client` added. A path that is `listed` already keeps its file.
  */
 export function toPhotoList(
   given: Iterable<GivenPhoto> | null | undefined,
@@ -68,7 +68,10 @@ function completed(record: GivenRecord, companyUrl: string): MediaFile {
   return record as MediaFile;
 }
 
-/** A client's signature is never deleted. What the user has picked is never one, whatever its name. */
+/**
+ * Whether a file is a client's signature, which is never deleted. A file that the user has picked isn't one, whatever
+ * its name.
+ */
 export function isProtected({ name, size }: MediaFile): boolean {
   return name.includes('signature') && size === undefined;
 }
@@ -87,7 +90,7 @@ export function withProjectFiles(
   return [...list.slice(0, last + 1), ...files, ...list.slice(last + 1)];
 }
 
-/** Gives an edited picture's new address to its listed file. False when the notice isn't for this file. */
+/** Sets an edited picture's new address in its listed file. Returns false when the notice isn't for this file. */
 export function applyEdit(file: MediaFile, notice: EditedImageNotice): boolean {
   const { url, editedUrl, id, editedOffline } = notice;
   const [path, newPath] = [pathOnServer(file), pathOnServer({ url: editedUrl })];

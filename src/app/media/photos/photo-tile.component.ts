@@ -25,21 +25,21 @@ import { SeenPictureDirective } from '../gallery/seen-picture.directive';
 
 export interface Tile {
   item: GalleryItem & { uuid: string };
-  /** Of its picture; one that fails gives way to the next. */
+  /** Addresses of the picture; when one can't be loaded, the next is tried. */
   addresses: string[];
   stage?: string;
   canHide: boolean;
   isUploading: boolean;
-  /** On the device, waiting for the network. */
+  /** Whether the file is held on the device until there is network. */
   isHeld: boolean;
 }
 
 /** Milliseconds after which a press is a long one. */
 const LONG_PRESS = 1000;
-/** How far beside the strip's view a tile keeps its picture. */
+/** Distance from the strip's view within which a tile keeps its picture. */
 const NEAR = '0px 1000px';
 
-/** One file of the strip. */
+/** The tile of one file in a photo strip. */
 @Component({
   selector: 'photo-tile',
   imports: [FileUploadProgressComponent, IconComponent, SafeUrlPipe, SeenPictureDirective],
@@ -51,14 +51,14 @@ export class PhotoTileComponent {
   readonly index = input.required<number>();
 
   readonly opened = output();
-  /** A long press on a file that can be hidden. */
+  /** Emits after a long press on a file that can be hidden from the client. */
   readonly flipped = output();
 
   private readonly translate = inject(TranslateService);
   private pressedAt?: number;
   private wasLong = false;
 
-  /** They are tried again when the network comes or goes. */
+  /** Addresses that couldn't be loaded. They are tried again when the network comes or goes. */
   protected readonly failed = linkedSignal<boolean, string[]>({
     source: inject(NetworkService).isOnline,
     computation: () => [],
@@ -93,7 +93,7 @@ export class PhotoTileComponent {
     });
   }
 
-  /** A tile holds the whole photo, about 1 MB, so those that are far out of view let go of theirs. */
+  /** Removes the picture while the tile is far out of view, as it is the whole photo of about 1 MB. */
   private followView(): void {
     const host: HTMLElement = inject(ElementRef).nativeElement;
     const [network, destroyRef] = [inject(NetworkService), inject(DestroyRef)];
@@ -111,7 +111,7 @@ export class PhotoTileComponent {
     });
   }
 
-  /** What the marks show, for those who hear it. */
+  /** Label for a screen reader, with the meaning of the tile's marks. */
   protected readonly label = computed(() => {
     const { item, stage, canHide, isHeld } = this.tile();
     const marks = [
@@ -143,12 +143,12 @@ export class PhotoTileComponent {
     this.pressedAt = undefined;
   }
 
-  /** A phone opens its menu on a long press, and ends the press with that. */
+  /** Prevents the phone's context menu, which would end a long press. */
   protected keepPress(event: Event): void {
     if (this.pressedAt !== undefined) event.preventDefault();
   }
 
-  /** `detail` is 0 from the keyboard. */
+  /** Opens the file, unless the click ends a long press. `detail` is 0 for a click by keyboard. */
   protected tap({ detail }: MouseEvent): void {
     if (!(this.wasLong && detail)) this.opened.emit();
   }

@@ -60,10 +60,10 @@ import {
 import { PhotoTileComponent, Tile } from './photo-tile.component';
 import { RecordButtonComponent } from './record-button.component';
 
-/** More than a strip has room for. */
+/** Number of tiles in the first frame: more than a strip has room for. */
 const FIRST = 12;
 
-/** The strip of a record's photos and files. The record stays its screen's, which hears of each change. */
+/** The strip of a record's photos and files. The record belongs to the screen, which gets an event for each change. */
 @Component({
   selector: 'photos',
   imports: [
@@ -77,29 +77,29 @@ const FIRST = 12;
   templateUrl: './photos.component.html',
 })
 export class PhotosComponent {
-  /** Each list takes the place of the one that is shown; an empty one changes nothing (see `clear`). */
+  /** The files to show. Each new list replaces the shown one; an empty one changes nothing (see `clear`). */
   readonly photos = input<readonly GivenPhoto[] | null>();
-  /** Files can be added, and are uploaded at once. */
+  /** Whether files can be added, and are uploaded at once. */
   readonly upload = input(false);
-  /** With `upload` and a `fileLibraryConfig`: the add button opens the sheet with the company's library. */
+  /** Whether the add button opens the sheet with the company's library. Needs `upload` and a `fileLibraryConfig`. */
   readonly uploadAlert = input(false);
   readonly fileLibraryConfig = input<FileLibraryConfig>();
-  /** Shows the voice recorder, where audio is allowed. */
+  /** Whether the voice recorder is shown, if audio is allowed. */
   readonly audioRecord = input(false);
   readonly hostComponent = input<'estimateCreate' | 'payment' | 'treeInventory'>();
-  /** Without `upload`: files can be added, and stay on the device. */
+  /** Whether files can be added without `upload`. They stay on the device. */
   readonly addInput = input(false);
-  /** False: each file takes the place of the one before. */
+  /** Whether there can be several files. Otherwise each file replaces the one before. */
   readonly multiple = input(true);
   readonly disabled = input(false);
   readonly disableUploadOffline = input(false);
   readonly uploadRequest = input<UploadRequest>();
-  /** In the place of the request's own. */
+  /** Replaces the payload of `uploadRequest`. */
   readonly requestPayload = input<Record<string, unknown>>();
   readonly directory = input('');
   readonly allowedFileTypes = input<AllowedFileTypes>();
   readonly galleryActions = input<Partial<GalleryActions>>();
-  /** Marks each file with the stage of its project; `entityType` is that of added ones. */
+  /** Whether each file shows the stage of its project; `entityType` is that of added ones. */
   readonly showProjectEntity = input(false);
   readonly entityType = input<ProjectStage>();
   readonly info = input<FilesInfo>();
@@ -108,30 +108,38 @@ export class PhotosComponent {
   readonly title = input('');
   readonly required = input(false);
   readonly invalid = input(false);
-  /** In the place of `wChangePhotos` and of `deletePhoto`. */
+  /** Called in place of the output `wChangePhotos`, and `fileDeletedCallback` in place of `deletePhoto`. */
   readonly fileUploadedCallback = input<(file: MediaFile, extra?: FilesInfo) => void>();
   readonly fileDeletedCallback = input<(key: string) => void>();
-  /** How an upload ends, also after the screen was left: whether the server has taken the file. */
+  /**
+   * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
+   * file.
+   */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
-  /** Ends when the device has the screen's record as it is now. Until then a new file looks busy. */
+  /**
+   * Resolves when the device has stored the screen's record as it is now. Until then a new file counts as uploading.
+   */
   readonly recordKept = input<() => Promise<unknown>>();
-  /** The user shows a file to the client or hides it, and the change is taken or waits; also after the screen was left. */
+  /**
+   * Called when the user has shown a file to the client or hidden it, and the change is taken or waits; also after they
+   * have left the screen.
+   */
   readonly visibilityChanged = input<(file: MediaFile, isShown: boolean) => void>();
 
-  /** A file that is added, uploaded or held; a held one comes again when the server has it. */
+  /** Emits a file that is added, uploaded or held; a held one again when the server has it. */
   readonly wChangePhotos = output<MediaFile[]>();
-  /** Its `uuid`; without network its name. */
+  /** Emits the `uuid` of a deleted file; without network its name. */
   readonly deletePhoto = output<string>();
-  /** Before their upload. */
+  /** Emits files before their upload. */
   readonly filesAdded = output<MediaFile[]>();
   readonly photosUploading = output<boolean>();
-  /** Ties what is held from now on to the save of the screen's record. */
+  /** Emits the key that connects held files with the save of the screen's record. */
   readonly backupImagesKey$ = output<string>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
   readonly onItemHide = output<{ index: number; state: boolean }>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
   readonly onViewPdf = output();
-  /** For the estimate editor, without network: the key once a file is held, and "" when none is. */
+  /** Emits, without network and only for the estimate editor, the key of the held files, and "" when there are none. */
   readonly setDelayedBackupImagesKey = output<string>();
 
   private readonly config = inject(ConfigService);
@@ -162,7 +170,7 @@ export class PhotosComponent {
     () => this.audioRecord() && !!this.allowedFileTypes()?.audio,
   );
   protected readonly backupImagesMapKey = signal('');
-  /** The stage of the files that are added. */
+  /** Stage of the project that added files belong to. */
   private readonly stage = computed(
     () => this.fileLibraryConfig()?.entityType ?? this.entityType(),
   );
@@ -177,7 +185,7 @@ export class PhotosComponent {
     { equal: deepEqual },
   );
 
-  /** Its records change in place: `redraw` follows that. */
+  /** The screen's files. They are changed in place: call `redraw` after that. */
   private readonly list = linkedSignal<readonly GivenPhoto[] | null | undefined, MediaFile[]>({
     source: this.photos,
     computation: (photos, before) => {
@@ -186,14 +194,14 @@ export class PhotosComponent {
     },
   });
   private readonly sentWith = new WeakMap<MediaFile, UploadRequest | undefined>();
-  /** Without the uploads for a record that the screen has left. */
+  /** Running uploads, without those for a record that the screen has left. */
   private readonly uploading = computed(() => {
     const isOfRecord = (file: MediaFile) =>
       this.sentWith.get(file) === this.request() ||
       this.list().some(({ uuid }) => uuid === file.uuid);
     return (this.fileInput()?.uploading() ?? []).filter(isOfRecord);
   });
-  /** What the user has picked for the record before they left its screen and came back. */
+  /** Uploads that the user started for this record before they left its screen and came back. */
   private readonly leftBehind = computed(
     () => {
       const isIt = ({ file, request }: { file: MediaFile; request: UploadRequest }) =>
@@ -205,7 +213,10 @@ export class PhotosComponent {
   private readonly waitingCopies = computed(() =>
     this.library.waitingFor(this.fileLibraryConfig()),
   );
-  /** What is shown. What the screen can't know of yet outlasts a new list: files on their way, and those held for its record. */
+  /**
+   * The files that are shown. Running uploads and files that are held for the record stay when a new list comes, as the
+   * screen doesn't know them yet.
+   */
   readonly files = computed(() => {
     const [list, uploading] = [this.list(), this.uploading()];
     if (uploading.length && !this.multiple()) return uploading;
@@ -220,7 +231,7 @@ export class PhotosComponent {
   protected readonly drawnTiles = computed(() =>
     this.isOpen() ? this.tiles() : this.tiles().slice(0, FIRST),
   );
-  /** One for each picked file that is still being read. */
+  /** An entry for each picked file that is still being read. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 
   readonly isUploading = computed(
@@ -266,7 +277,7 @@ export class PhotosComponent {
     this.strip().nativeElement.querySelector<HTMLElement>(first)?.focus();
   }
 
-  /** Ends a voice note, and waits until the screen has heard of all that was recorded or picked. */
+  /** Ends a voice note, and waits until everything recorded or picked has been reported to the screen. */
   async finishAdding(): Promise<void> {
     await this.recordButton()?.finish();
     if (this.destroyRef.destroyed) return;
@@ -274,7 +285,7 @@ export class PhotosComponent {
     await firstValueFrom(places$.pipe(filter(({ length }) => !length)), { defaultValue: [] });
   }
 
-  /** For a screen that starts anew: what is held stays with the record that it was picked for. */
+  /** Empties the strip, for a screen that starts anew. Held files stay with the record for which they were picked. */
   clear(): void {
     if (!this.list().length) return;
     this.list.set([]);
@@ -335,7 +346,7 @@ export class PhotosComponent {
     else this.deletePhoto.emit(key);
   }
 
-  /** Files whose upload was cut off by the end of the app. */
+  /** Uploads files again whose upload was cut off by the end of the app. */
   async addAgain(files: MediaFile[]): Promise<void> {
     for (const { name, url, editedUrl } of files) {
       const bytes = await asyncUrlToBlob(editedUrl || url || '');
@@ -364,7 +375,7 @@ export class PhotosComponent {
     });
   }
 
-  /** Where nothing is uploaded, the screen decides whether a recording joins the list. */
+  /** Adds a recording. If nothing is uploaded, the screen decides whether it joins the list. */
   protected async addRecording(recording: File): Promise<void> {
     if (this.isUploadMode()) return this.fileInput()?.addFromOutside(recording);
     const [file, directory] = [fitForCopies(recording), this.directory()];
@@ -406,7 +417,7 @@ export class PhotosComponent {
     this.report(file);
   }
 
-  /** The list with those of the files that it lacks. A project's files stay in the order of its stages. */
+  /** Adds those files that the list lacks. A project's files stay in the order of its stages. */
   private withAdded(list: MediaFile[], files: MediaFile[]): MediaFile[] {
     const added = files.filter(({ uuid }) => !list.some((file) => file.uuid === uuid));
     const stage = this.showProjectEntity() && this.fileLibraryConfig()?.entityType;
@@ -434,7 +445,10 @@ export class PhotosComponent {
     this.destroyRef.onDestroy(() => this.library.closeSheet(this));
   }
 
-  /** Their screen has told the record, but not every record is shown anew then. */
+  /**
+   * Adds the files of `leftBehind` when they are uploaded. Their record has them then, but not every screen shows it
+   * anew.
+   */
   private followLeftBehind(): void {
     let before: MediaFile[] = [];
     effect(() => {
@@ -462,7 +476,9 @@ export class PhotosComponent {
     });
   }
 
-  /** `image` is the new version of a picture that only this strip and its screen have. */
+  /**
+   * Updates the strip after an edit. `image` is the new version of a picture that only this strip and its screen have.
+   */
   private edited(image?: MediaFile): void {
     if (this.destroyRef.destroyed) return;
     const file = image && this.find(image.uuid);
@@ -492,7 +508,7 @@ export class PhotosComponent {
     else if (file) this.visibilityChanged()?.(file, show);
   }
 
-  /** A held file is heard of again, when the strip may have gone on to another record. */
+  /** Updates an uploaded file. A held file is reported again, when the strip may already show another record. */
   protected uploaded(file: MediaFile): void {
     if (this.find(file.uuid)) this.addToGallery(file);
   }
@@ -503,7 +519,10 @@ export class PhotosComponent {
     if (key) this.backupImagesKey$.emit(key);
   }
 
-  /** Gives the file's place in the screen's list, which lacks the files that were held before the screen opened. */
+  /**
+   * Sets whether the client sees a file. Returns its index in the screen's list, or -1 for a file that was held before
+   * the screen opened.
+   */
   private setShown({ uuid }: GalleryItem, show: boolean): number {
     const file = this.find(uuid);
     if (!file) return -1;

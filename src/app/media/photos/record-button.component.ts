@@ -40,7 +40,7 @@ export class RecordButtonComponent {
 
   protected readonly isRecording = signal(false);
   protected readonly seconds = signal(0);
-  /** The recorder is starting or stopping; the user may be reading the question for the microphone. */
+  /** Whether the recorder is starting or stopping. The user may be reading the question for the microphone. */
   private isSwitching = false;
   private ending?: Promise<void>;
 
@@ -63,7 +63,7 @@ export class RecordButtonComponent {
     this.isSwitching = false;
   }
 
-  /** Ends when what was being recorded has been reported. */
+  /** Ends the recording, and resolves when it has been reported. */
   async finish(): Promise<void> {
     if (this.isRecording()) this.ending = this.stop();
     await this.ending;

@@ -3,12 +3,12 @@ export interface Point {
   y: number;
 }
 
-/** What a signature is made of: strokes, a typed name, or the picture of one that was made earlier. */
+/** An element of a signature: a stroke, a typed name, or the picture of an earlier signature. */
 export type Mark = { points: Point[] } | { name: string } | { picture: HTMLImageElement };
 
 /**
- * Pixels of the picture. The sheet is the same on every screen and only shown larger or smaller, so turning the phone
- * changes nothing on it.
+ * Size of the signature's picture in pixels. The sheet is the same on every screen and only shown larger or smaller, so
+ * turning the phone changes nothing on it.
  */
 export const SHEET = { width: 960, height: 540 };
 
@@ -60,7 +60,7 @@ function paintStroke(sheet: CanvasRenderingContext2D, points: Point[]): void {
   sheet.stroke();
 }
 
-/** A long name is written smaller. */
+/** Writes a typed name. A long one is written smaller. */
 function paintName(sheet: CanvasRenderingContext2D, name: string): void {
   sheet.font = typeFont();
   const room = (0.9 * SHEET.width) / sheet.measureText(name).width;

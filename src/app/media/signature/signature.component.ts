@@ -18,12 +18,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { isDot, type Mark, paint, type Point, SHEET, typeFont } from './signature-sheet';
 
-/** Milliseconds until a phone's keyboard has come up. */
+/** Milliseconds until a phone's keyboard is open. */
 const KEYBOARD_DELAY = 600;
-/** Milliseconds. The second half of a double tap on the cover isn't a signature. */
+/** Milliseconds in which the second half of a double tap on the cover doesn't count as a signature. */
 const DOUBLE_TAP = 400;
 
-/** A sheet to sign on, with a finger or by typing a name. Until it is tapped it is covered, and scrolls with the page. */
+/**
+ * A sheet to sign on, with a finger or by typing a name. Until it is tapped it is covered, and scrolls with the page.
+ */
 @Component({
   selector: 'signature',
   imports: [IconComponent, TranslatePipe],
@@ -35,14 +37,14 @@ export class SignatureComponent {
   private readonly injector = inject(Injector);
   private readonly destroyRef = inject(DestroyRef);
 
-  /** A signature that was made earlier, as `wChange` gave it. */
+  /** An earlier signature, as `wChange` emitted it. */
   readonly value = input<string | null>();
   readonly label = input('');
   readonly required = input(false);
   readonly invalid = input(false);
-  /** Scrolled to its end for typing, so that what stands below the pad stays above the keyboard. */
+  /** Element that is scrolled to its end for typing, so that what stands below the sheet stays above the keyboard. */
   readonly scrollWrapper = input<HTMLElement>();
-  /** A PNG data URL; empty when nothing is left on the sheet. */
+  /** Emits the signature as a PNG data URL; empty when nothing is left on the sheet. */
   readonly wChange = output<string>();
 
   private readonly pad = viewChild.required<ElementRef<HTMLElement>>('pad');
@@ -53,16 +55,16 @@ export class SignatureComponent {
 
   protected readonly sheet = SHEET;
   protected readonly isShowSignature = signal(false);
-  /** With neither, a finger on the sheet scrolls the page. */
+  /** The active tool. Without one, a finger on the sheet scrolls the page. */
   protected readonly tool = signal<'pen' | 'text' | undefined>('pen');
   protected readonly painting = computed(() => this.isShowSignature() && this.tool() === 'pen');
   protected readonly marks = signal<Mark[]>([]);
   protected readonly name = computed(() => this.marks().find((mark) => 'name' in mark)?.name ?? '');
 
-  /** `box`: where the sheet was at its start. The page may move meanwhile, as when the network goes. */
+  /** The stroke that is being drawn. `box` is where the sheet was at its start, as the page may move meanwhile. */
   private stroke?: { pointerId: number; points: Point[]; box: DOMRect };
   private openedAt = 0;
-  /** The picture that the caller knows. */
+  /** The picture that was emitted last. */
   private reported = '';
   private scrolling?: ReturnType<typeof setTimeout>;
 
@@ -107,7 +109,7 @@ export class SignatureComponent {
     if (!this.destroyRef.destroyed) this.change(this.marks());
   }
 
-  /** Enter ends the typing, and doesn't send the form around the pad. */
+  /** Ends the typing by the enter key, without submitting the form around the sheet. */
   protected endText(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
@@ -177,7 +179,7 @@ export class SignatureComponent {
     if (sheet) paint(sheet, this.stroke ? [...this.marks(), this.stroke] : this.marks());
   }
 
-  /** Without it, the device's own handwriting stands in. */
+  /** Loads the handwriting font. If that fails, the device's own handwriting font is used. */
   private loadFont(text?: string): Promise<unknown> {
     return document.fonts.load(typeFont(), text).catch(() => undefined);
   }

@@ -18,7 +18,7 @@ export class SwipeDirectivesService {
     this.globalSwipeDirective = directive;
   }
 
-  /** The first directive under a key stays. */
+  /** Registers a swipe. The first one with a key stays. */
   addDirective(key: string, directive: Swipe): void {
     if (!this.instanceAlreadyStored(key)) this.named.set(key, directive);
   }

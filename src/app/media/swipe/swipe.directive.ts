@@ -6,12 +6,12 @@ import { isFarEnough, isTaken, sideAt } from './edge-swipe';
 import type { Swipe } from './swipe-directives.service';
 
 /**
- * A swipe inwards from the side of the window where reading starts steps back, and one from the other side steps forward. While the
+ * Steps back by a swipe inwards from the side where reading starts, and forward by one from the other side. While the
  * finger is far enough, `back_allow` or `forth_allow` of `UxService` is set. No event is ever cancelled.
  */
 @Directive({ selector: '[appSwipe]' })
 export class SwipeDirective implements Swipe {
-  /** Without them the steps are taken in the history. */
+  /** Called in place of a step back in the history; `forwardCallback` in place of a step forward. */
   readonly backCallback = input<() => void>();
   readonly forwardCallback = input<() => void>();
   preventSwipe = false;

@@ -1,8 +1,8 @@
 import { distanceBetween, midPoint, Point, pointOf } from './zoom';
 
-/** Pixels that a finger may drift and still make a tap. */
+/** Pixels by which a finger may move and still make a tap. */
 export const minDistanceToReact = 10;
-/** Pixels that the two taps of a double tap may lie apart. */
+/** Pixels that may lie between the two taps of a double tap. */
 const DOUBLE_TAP_REACH = 48;
 
 type Pointer = Pick<
@@ -14,16 +14,16 @@ type Pointer = Pick<
 export interface GestureStep {
   from: Point;
   to: Point;
-  /** Only in a pinch: the scale that the distance between the fingers asks for. */
+  /** Scale that results from the distance between the fingers; set only for a pinch. */
   scale?: number;
 }
 
-/** Turns the events of any kind of pointer into pans, pinches and double taps. */
+/** Recognises pans, pinches and double taps in the events of any kind of pointer. */
 export class PointerGesture {
   private readonly points = new Map<number, Point>();
-  /** The distance between two fingers that stands for the scale 1. */
+  /** Distance between two fingers that corresponds to the scale 1. */
   private unitDistance = 0;
-  /** Where and when a finger came down that hasn't moved since. */
+  /** Place and time of a touch that hasn't moved since. */
   private press?: { point: Point; time: number };
   private firstTap?: { point: Point; time: number };
 
@@ -51,7 +51,7 @@ export class PointerGesture {
     return { from: midPoint(from, other), to: midPoint(to, other), scale };
   }
 
-  /** True when the pointer ends a double tap, whose taps began less than `dbClickTime` ms apart. */
+  /** Ends a pointer's gesture. Returns true for a double tap, whose taps began less than `dbClickTime` ms apart. */
   up(pointer: Pointer, dbClickTime: number): boolean {
     if (!this.points.delete(pointer.pointerId)) return false;
     const { press, firstTap } = this;

@@ -29,7 +29,7 @@ interface Keyed {
   uuid?: string;
 }
 
-/** Pixels by which an arrow key moves the element. */
+/** Pixels by which each arrow key moves the element. */
 const PAN_KEYS: Partial<Record<string, Point>> = {
   ArrowLeft: { x: 60, y: 0 },
   ArrowRight: { x: -60, y: 0 },
@@ -63,7 +63,10 @@ export class ZoomPinchPanDirective {
   private readonly imageStyles = new Map<string | undefined, ZoomStyleValues>();
   private disabled = false;
   private readonly layout = signal<Layout | undefined>(undefined);
-  /** Kept apart from `styles`, because a remembered zoom is set before its picture has its size. */
+  /**
+   * The zoom that was asked for. It is kept apart from `styles`, because a remembered zoom is set before its picture
+   * has its size.
+   */
   private readonly wanted = signal(NO_ZOOM);
 
   readonly styles = computed(() => {
@@ -87,13 +90,13 @@ export class ZoomPinchPanDirective {
     });
   }
 
-  /** While disabled it ignores the user and keeps its zoom. Disabling also drops the gesture that has begun. */
+  /** Turns the gestures off or on; the zoom stays. Turning them off also cancels the present gesture. */
   toggleZoomPinchPan(disabled: boolean): void {
     this.disabled = disabled;
     if (disabled) this.reset();
   }
 
-  /** Drops the gesture that has begun. */
+  /** Cancels the present gesture. */
   reset(): void {
     this.gesture.cancel();
   }
@@ -114,13 +117,13 @@ export class ZoomPinchPanDirective {
     this.imageStyles.clear();
   }
 
-  /** Shows the given zoom, else the one stored for the image, else none. */
+  /** Sets a zoom: the given one, else the one stored for the image, else none. */
   setCurrentImageZoom(image: Keyed, values = this.imageStyles.get(image.uuid) ?? NO_ZOOM): void {
     this.reset();
     this.wanted.set(values);
   }
 
-  /** Returns the function that ends the listening. */
+  /** Adds the listeners. Returns the function that removes them. */
   private listen(container: HTMLElement): () => void {
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true, passive: false };
@@ -141,7 +144,9 @@ export class ZoomPinchPanDirective {
     };
   }
 
-  /** Other children of the parent, such as buttons, keep their events to themselves. */
+  /**
+   * Whether an event on the parent is meant for this element: buttons and other children beside it handle their own.
+   */
   private takes({ target, currentTarget }: Event): boolean {
     return !this.disabled && (target === currentTarget || this.element.contains(target as Node));
   }
@@ -180,7 +185,7 @@ export class ZoomPinchPanDirective {
     this.zoomElement(this.styles().scale * (factor ?? 1), centre, to);
   }
 
-  /** The points are in client coordinates. */
+  /** Zooms the element, and moves what lies at `from` to `to`. The points are in client coordinates. */
   private zoomElement(scale: number, from: Point, to = from): void {
     const limited = clamp(scale, this.minScale(), this.maxScale());
     if (limited === 1) return this.wanted.set(NO_ZOOM);

@@ -3,7 +3,7 @@ export interface Point {
   readonly y: number;
 }
 
-/** The element is scaled about its top left corner and then moved, in pixels. */
+/** Zoom of an element, which is scaled about its top left corner and then moved, in pixels. */
 export interface ZoomStyleValues {
   readonly scale: number;
   readonly translateX: number;
@@ -12,7 +12,7 @@ export interface ZoomStyleValues {
 
 export const NO_ZOOM: ZoomStyleValues = Object.freeze({ scale: 1, translateX: 0, translateY: 0 });
 
-/** Along one axis: where the element starts in its container without zoom, and the sizes of both. */
+/** Layout along one axis: where the element starts in its container without zoom, and the sizes of both. */
 export interface AxisLayout {
   offset: number;
   size: number;
@@ -36,7 +36,7 @@ export const pointOf = (pointer: { clientX: number; clientY: number }): Point =>
   y: pointer.clientY,
 });
 
-/** Sets the scale, and brings what lies at `from` to `to`. Both points are measured from the container's corner. */
+/** Changes the scale, and moves what lies at `from` to `to`. Both points are measured from the container's corner. */
 export function zoomAbout(
   zoom: ZoomStyleValues,
   layout: Layout,
@@ -55,7 +55,10 @@ export function zoomAbout(
   };
 }
 
-/** Along an axis on which the element overflows it leaves no gap at an edge. Along any other it can't be panned. */
+/**
+ * Limits a zoom so that no gap appears at the container's edges. Along an axis on which the element doesn't overflow it
+ * can't be panned.
+ */
 export function restrictToContainerEdges(zoom: ZoomStyleValues, layout: Layout): ZoomStyleValues {
   if (zoom.scale === 1) return NO_ZOOM;
   const restrict = ({ offset, size, container }: AxisLayout, translate: number) => {
@@ -73,14 +76,17 @@ export function restrictToContainerEdges(zoom: ZoomStyleValues, layout: Layout):
   };
 }
 
-/** A notch of a mouse wheel is one whole step. A touchpad sends many small events, each a fraction of a step. */
+/**
+ * Zoom factor of a wheel event. A notch of a mouse wheel is one whole step. A touchpad sends many small events, each a
+ * fraction of a step.
+ */
 export function wheelFactor(wheel: Pick<WheelEvent, 'deltaY' | 'deltaMode' | 'ctrlKey'>): number {
   // browsers report a pinch on a touchpad as a wheel event with the control key
   const wholeStep = wheel.deltaMode ? 1 : wheel.ctrlKey ? 10 : 50;
   return (wheel.deltaY > 0 ? 0.9 : 1.1) ** Math.min(1, Math.abs(wheel.deltaY) / wholeStep);
 }
 
-/** The keys that zoom, each with its factor. "0" goes back to the smallest scale. */
+/** Zoom factors of the keys. "0" goes back to the smallest scale. */
 export const ZOOM_KEYS: Partial<Record<string, number>> = {
   '+': 1.5,
   '=': 1.5,
