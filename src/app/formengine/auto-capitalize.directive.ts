@@ -4,7 +4,7 @@ import type { FieldContext } from './form.model';
 const LAST_LETTER_OF_NEW_WORD = /(^| )[A-Za-zА-Яа-яІіЄєЇї]$/;
 
 /**
- * Makes the first letter of each word a capital while it is typed, where the setting `capitalize` asks for it. After a
+ * Capitalizes the first letter of each word while it is typed, if the setting `capitalize` asks for it. After a
  * deletion the letter stays as typed, so that a capital can be corrected.
  */
 @Directive({ selector: '[appAutoCapitalize]', host: { '(input)': 'capitalize($event)' } })
@@ -17,7 +17,7 @@ export class AutoCapitalizeDirective {
     if (!this.appAutoCapitalize().field['capitalize']) return;
     const box = event.target as HTMLInputElement;
     const { length } = box.value;
-    // whoever corrects something further in front keeps his place
+    // a correction inside the text doesn't move the caret
     const isTypedAtEnd = box.selectionStart === length;
     const afterDeletion = this.lastInputType === 'deleteContentBackward';
     if (isTypedAtEnd && !afterDeletion && LAST_LETTER_OF_NEW_WORD.test(box.value)) {

@@ -214,7 +214,7 @@ export class FormComponent {
     const stored = await this.store.getJsonAsync(storeKey);
     await new Promise((resolve) => setTimeout(resolve, RESTORE_DELAY));
     if (this.opened !== storeKey) return;
-    // the screen's record isn't ours any more once the form is gone
+    // the form must not change the screen's record after it was destroyed
     const isGone = this.destroyRef.destroyed;
     const values = isGone ? { ...submition } : this.form().submition;
     if (isRecord(stored)) {
@@ -222,7 +222,7 @@ export class FormComponent {
       const untouched = Object.entries(stored).filter(
         ([key]) => !this.hasInput || submition[key] === drawn[key],
       );
-      // a record there, such as the company's tax, may be shared; a new one is drawn too
+      // a nested record, such as the company's tax, may be shared, so it is copied; a new object is redrawn, too
       for (const [key] of untouched) if (isRecord(values[key])) values[key] = { ...values[key] };
       copy(Object.fromEntries(untouched), values);
     }

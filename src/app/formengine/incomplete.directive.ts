@@ -53,20 +53,20 @@ export class IncompleteDirective {
     if (!this.appIncomplete() && !this.isBusy()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    // an address that was only begun unfolds at what it lacks when the user leaves it
+    // an incomplete address unfolds its missing parts when the user leaves it
     if (!this.isBusy()) afterNextRender(() => this.show(), { injector: this.injector });
   }
 
   private show(): void {
     const [first] = this.missing();
-    // it waits for something else, such as an upload, which says so itself
+    // the form waits for something else, such as an upload, which has its own message
     if (!first) return;
     // a field that the user fills in loses its mark
     this.marking ??= afterEveryRender(() => this.mark(this.missing()), { injector: this.injector });
     this.mark(this.missing());
     (first.matches(CAN_FOCUS) ? first : first.querySelector<HTMLElement>(CAN_FOCUS))?.focus();
     const text = this.translate.instant('a.fillRequiredFields');
-    // at the foot it would cover the button, or lie under the keyboard
+    // at the bottom it would cover the button, or be covered by the keyboard
     this.alert.warning({ text, progress: false, unique: 'missing', position: 'topCenter' });
   }
 

@@ -85,7 +85,7 @@ export class KeptInput {
       this.following?.destroy();
     });
 
-    // what waits to be sent mustn't be sent a second time, should the app end before the answer
+    // a queued form must not be restored and sent again if the app ends before the answer
     inject(WaitingWorkService)
       .changed$.pipe(takeUntilDestroyed())
       .subscribe(() => this.isSending() && this.forget());
@@ -94,7 +94,7 @@ export class KeptInput {
       hasChanges: () => this.hasChanges(),
       discard: () => this.isSending() || this.end(),
     });
-    // one that is closed while it's being sent is closed once more when that was taken
+    // a form that was left while it was being sent is ended once the server has accepted it
     this.destroyRef.onDestroy(() => this.isSending() || endWatch?.());
   }
 
@@ -112,7 +112,7 @@ export class KeptInput {
     const values = Object.entries(kept.values).filter(([key, value]) => {
       if (typed.includes(key)) return false;
       if (kept.changed.includes(key)) return true;
-      // a record is shown as it is now; but of a new one all belongs together
+      // of an existing record, unchanged values are shown as they are now; a new record is restored as a whole
       if (kept.seen || !isBlank(before.get(key)?.text)) return false;
       before.set(key, snapshotOf(value));
       return true;
@@ -160,7 +160,7 @@ export class KeptInput {
     const values = Object.entries(this.input.values());
     const before = new Map(values.map(([key, value]) => [key, snapshotOf(value)]));
     this.before = before;
-    // it outlives a form that is left while it's being sent, for the case that it is refused
+    // this effect outlives a form that is left while it is being sent, in case the server refuses it
     const following = (this.following = effect(
       () => {
         this.keep();

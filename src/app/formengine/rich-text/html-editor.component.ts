@@ -124,7 +124,7 @@ export class HtmlEditorComponent {
   protected choose({ command }: HtmlTool, value: string): void {
     this.leaveMenu(() => {
       if (command !== 'fontSize') return this.run(command, value);
-      this.sizeMarked('48px'); // what the mail's own text with the mark looks like
+      this.sizeMarked('48px'); // the look of text in the mail that already has the marker size
       this.size = value;
       this.run(command, SIZE_MARK);
     });
@@ -212,9 +212,9 @@ export class HtmlEditorComponent {
       page.addEventListener('selectionchange', () => this.readTools());
     }
     page.body.contentEditable = String(canEdit);
-    // a link that is followed would take the mail's place
+    // a followed link would replace the mail in the frame
     page.body.inert = !canEdit;
-    // its keys, such as escape, are the app's then
+    // the app then handles the frame's keys, such as Escape
     if (!canEdit) this.frame().nativeElement.blur();
     this.observer.disconnect();
     this.observer.observe(page.body, {

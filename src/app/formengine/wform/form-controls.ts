@@ -117,7 +117,7 @@ export class FormControls {
   }
 
   private followValue(link: Link, entries: WFormElementSpec[]): void {
-    // a new link has its value already; an entry that replaces another brings its own
+    // a new link has its value already; an entry that replaces another sets its own
     const isNew = !link.entries.length;
     const [changed] = entries.filter(({ set }) => !isSame(set, link.value));
     link.entries = entries;

@@ -76,7 +76,7 @@ export class WFormElementComponent implements OnInit {
     entry.set = value;
     control?.markAsDirty();
     control?.setValue(value);
-    // so that it is a change to the element when the screen now puts the old value back
+    // so that restoring the old value counts as a change of the element
     this.view.detectChanges();
     this.host().onChange();
     entry.onChange?.(value);

@@ -2,18 +2,18 @@ import { convertAddress, plain } from '../../../core/text';
 import { isCountryName } from '../country/countries';
 import { type AddressInfo, createEmptyAddress } from '../../../maps/address.model';
 
-/** An address as screens have it: parts may be missing, and a position may be text. */
+/** An address as screens provide it: parts may be missing, and coordinates may be text. */
 export type GivenAddress = { [Name in keyof AddressInfo]?: AddressInfo[Name] | string | null };
 
-/** What can be typed, a field each. */
+/** The parts of an address that have a field of their own. */
 export type AddressPart = 'address' | 'city' | 'state' | 'zip' | 'additionalInfo';
 
-/** The parts that say where it is. */
+/** The parts of an address that describe the place. */
 const placeParts = ['address', 'city', 'state', 'zip'] as const;
 
 const piecesOf = (text: string) => text.split(/[,،]/).map((piece) => piece.trim());
 
-/** Ways to write the end of an address in one piece, and how it reads in several. */
+/** Patterns for address endings written without commas, and their replacements with commas. */
 const ENDINGS: [RegExp, string][] = [
   // "Gatineau (Québec) J9H 3L1"
   [/^(\P{Nd}+?)\s*\((\P{Nd}+)\)/u, '$1, $2'],
@@ -22,10 +22,10 @@ const ENDINGS: [RegExp, string][] = [
   // "Sydney NSW 2000"
   [/^(.+) ((?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA) \d{4})$/, '$1, $2'],
 ];
-/** "45" in "45, rue Principale". */
+/** Matches a house number that stands alone, such as "45" in "45, rue Principale". */
 const HOUSE_NUMBER = /^\p{Nd}+ ?(?:\p{L}|bis|ter)?$/u;
 
-/** Of a line as people type and paste it. */
+/** Splits a typed or pasted address line into its pieces. */
 function typedPieces(line: string): string[] {
   const [number, ...others] = piecesOf(line.replace(/\s+/g, ' ')).filter(Boolean);
   const isStreet = (piece: string) => /\p{Nd}/u.test(piece) && !UNIT.test(piece);
@@ -45,7 +45,7 @@ const placeOf = (address: GivenAddress) => placeParts.map((part) => address[part
 const fullAddressOf = (address: AddressInfo) =>
   convertAddress(...placeOf(address), address.additionalInfo.trim());
 
-/** A whole record of what a screen gives. A text has its parts between commas. */
+/** Converts the address that a screen provides to a complete record. In a text, the parts are separated by commas. */
 export function readAddress(given?: GivenAddress | string | null): AddressInfo {
   if (typeof given === 'string') {
     const [address, city, state, zip, additionalInfo] = piecesOf(given);
@@ -61,7 +61,7 @@ export function readAddress(given?: GivenAddress | string | null): AddressInfo {
   return address;
 }
 
-/** What the one line shows of an address. */
+/** The text that shows an address in one line. */
 export function lineOf(address?: GivenAddress | null): string {
   const place = placeOf(address ?? {});
   return place.every(Boolean) ? convertAddress(...place) : (address?.fullAddress ?? '');
@@ -70,7 +70,7 @@ export function lineOf(address?: GivenAddress | null): string {
 export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
   String(placeOf(one)) === String(placeOf(other));
 
-/** "ON" and "Ontario", "QC" and "Québec" are the same. */
+/** Whether two names mean the same state, such as "ON" and "Ontario", or "QC" and "Québec". */
 function isSameState(one: string, other: string): boolean {
   const [long, short] = [one, other]
     .map((text) => plain(text.trim()))
@@ -80,7 +80,10 @@ function isSameState(one: string, other: string): boolean {
   return long[0] === short[0] && [...short].every(isInOrder);
 }
 
-/** A unit, a post code or a part of the name corrects an address. Another house, street, city or state is another place. */
+/**
+ * Whether an edit makes an address another place: another house, street, city or state. A changed unit, post code or
+ * part of the name is only a correction.
+ */
 function isElsewhere(
   { address: one, city, state }: Pick<AddressInfo, AddressPart>,
   { address: other, city: otherCity, state: otherState }: AddressInfo,
@@ -103,8 +106,8 @@ function isElsewhere(
 }
 
 /**
- * An address with parts changed by hand. It stays in its country, and a corrected one where it lies until a better position
- * is found.
+ * An address after the user has edited its parts. Its country stays, and after a mere correction its position too,
+ * until a better one is found.
  */
 export function corrected(
   original: AddressInfo,
@@ -115,20 +118,23 @@ export function corrected(
   return { ...address, fullAddress: fullAddressOf(address) };
 }
 
-/** "Unit 1204" is no post code and "Apt B" no city. The word needs its number or letter: "Ste-Adèle" is a city. */
+/**
+ * Matches a unit, such as "Unit 1204" or "Apt B", so that it isn't taken for a post code or a city. The word needs a
+ * number or letter after it: "Ste-Adèle" is a city.
+ */
 const UNIT =
   /^(?:#|(?:unit|unité|apt|app|apartment|appartement|suite|ste|bureau|floor|building|bldg|lot|(?:p\.?o\.? )?box|rr|piso|depto|شقة)(?:\s+no)?[\s.#:]*(?:\p{Nd}|(?<!\p{L})\p{L}(?!\p{L})))/iu;
-/** A post code, perhaps behind the state: "ON N0B 1E0". */
+/** Matches a post code, optionally after the state, such as "ON N0B 1E0". */
 const REGION = /^(?:(\P{Nd}+)\s+)?(\S*\p{Nd}\S*(?:\s(?:\S*\p{Nd}\S*|\p{Lu}{2}))?)$/u;
-/** A state's abbreviation, perhaps behind the city as on an envelope: "Ayr ON". */
+/** Matches a state's abbreviation, optionally after the city, such as "Ayr ON". */
 const STATE_CODE = /^(?:(\P{Nd}+)\s)?([A-Z]{2}|ACT|NSW|QLD|TAS|VIC)$/u;
-/** From this length on, a number is taken for a post code wherever it stands. */
+/** Length from which a number counts as a post code wherever it stands in the line. */
 const CERTAIN_ZIP_LENGTH = 5;
 
-/** Pieces without a number can be the name of a city or a state. */
+/** Whether a piece of an address can be the name of a city or a state, as it has no number. */
 const isName = (piece: string) => !/\p{Nd}/u.test(piece) && !UNIT.test(piece);
 
-/** The position of the piece with the post code, or -1. */
+/** Index of the piece with the post code, or -1. */
 function findZip(pieces: string[]): number {
   const zips = pieces.map(
     (piece, at) => (at && !UNIT.test(piece) && REGION.exec(piece)?.[2]) || '',
@@ -137,7 +143,10 @@ function findZip(pieces: string[]): number {
   return certain > 0 ? certain : zips.findIndex((zip, at) => zip && at > 1);
 }
 
-/** The position behind the place in a line without a post code: behind the state's code, or else the last name. */
+/**
+ * Index after the last piece of the place in a line without a post code: after the state's code, or else after the last
+ * name.
+ */
 function findEnd(pieces: string[]): number {
   const behindLast = (test: (piece: string, at: number) => boolean) =>
     pieces.map(test).lastIndexOf(true) + 1;
@@ -149,8 +158,8 @@ function findEnd(pieces: string[]): number {
 }
 
 /**
- * Reads the pieces of a line from the end, because only the street can have commas of its own: post code, state, city,
- * and all before that as the street. `rest` is what stands behind the place.
+ * Reads the pieces of an address line from the end, as only the street can contain commas: post code, state, city, and
+ * all before them as the street. `rest` is what follows the place.
  */
 function readPieces(pieces: string[], knownCity: string) {
   const zipAt = findZip(pieces);
@@ -174,7 +183,10 @@ function readPieces(pieces: string[], knownCity: string) {
   return { city: isCity ? state : '', street, state: isCity ? '' : state, zip, rest };
 }
 
-/** Georgia is a state too: behind the city another country than the expected ones needs a state or a post code before it. */
+/**
+ * The country at the end of an address line. A country other than the expected ones counts only after a state or post
+ * code, as Georgia is a state too.
+ */
 function countryIn(pieces: string[], expected: string[]): string | undefined {
   const last = pieces.length > 2 ? pieces[pieces.length - 1] : '';
   const known = expected.find((name) => name && name.toLowerCase() === last.toLowerCase());
@@ -186,8 +198,8 @@ function countryIn(pieces: string[], expected: string[]): string | undefined {
 }
 
 /**
- * What the line says when it was typed or pasted over `original`, and no suggestion was picked:
- * "12 Elm Street, Ayr, ON N0B 1E0, Canada". No piece of it is left out.
+ * Reads an address line that the user typed or pasted over `original` without picking a suggestion, such as "12 Elm
+ * Street, Ayr, ON N0B 1E0, Canada". Every piece ends up in some part.
  */
 export function typedOver(original: AddressInfo, line: string, homeCountry = ''): AddressInfo {
   if (line.trim() === lineOf(original)) return { ...original, fullAddress: line.trim() };

@@ -11,7 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import type { Suggestion } from './suggestions';
 
-/** The list under an address that is being typed. The focus, and with it the keys, stay with the field. */
+/** Lists suggestions below an address that is being typed. The text field keeps the focus and handles the keys. */
 @Component({
   selector: 'address-suggestions',
   imports: [IconComponent, TranslatePipe],
@@ -56,16 +56,16 @@ import type { Suggestion } from './suggestions';
 })
 export class AddressSuggestionsComponent {
   readonly suggestions = input<readonly Suggestion[]>([]);
-  /** A row's id is this, "_" and its index. */
+  /** Id of the list. The rows' ids are this, "_" and their index. */
   readonly listId = input.required<string>();
-  /** Index of the row that the arrow keys stand on. */
+  /** Index of the row that was chosen with the arrow keys; -1 for none. */
   readonly active = input(-1);
 
   readonly suggestionSelected = output<Suggestion>();
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // also from behind the phone's keyboard
+    // the phone's keyboard may cover the list
     afterRenderEffect(() => {
       if (!this.suggestions().length) return;
       const list = host.firstElementChild;

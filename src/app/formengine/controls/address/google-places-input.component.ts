@@ -23,7 +23,7 @@ import { savedSuggestions, type Suggestion } from './suggestions';
 
 let lists = 0;
 
-/** A line to type an address into, which suggests the saved ones and then those that the map provider knows. */
+/** A text field for an address, which suggests saved addresses first, then those of the map provider. */
 @Component({
   selector: 'app-google-places-input',
   imports: [AddressSuggestionsComponent, IconComponent, TranslatePipe],
@@ -33,7 +33,7 @@ let lists = 0;
   encapsulation: ViewEncapsulation.None,
 })
 export class GooglePlacesInputComponent {
-  /** Ends the ids of the elements. */
+  /** Suffix of the elements' ids. */
   readonly modalIdMark = input('');
   readonly disabled = input(false);
   readonly clearable = input(false);
@@ -41,17 +41,17 @@ export class GooglePlacesInputComponent {
   readonly requiredIcon = input(false);
   readonly invalid = input(false);
   readonly addressInfo = input<GivenAddress | null>();
-  /** Saved addresses. */
+  /** The saved addresses that are suggested. */
   readonly addresses = input<readonly ClientAddress[] | null>();
 
-  /** A suggestion was picked, and its place is known. */
+  /** Emits the place of the suggestion that the user has picked. */
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- the name that its hosts know
   readonly onAddressChange = output<GeocodingResult>();
-  /** The user has changed the text, and no place is known for it so far. */
+  /** Emits the text that the user has changed, for which no place is known yet. */
   readonly typed = output<string>();
-  /** A suggestion was picked; `onAddressChange` or `placeMissing` follows. */
+  /** Emits when a suggestion is picked; `onAddressChange` or `placeMissing` follows. */
   readonly suggestionPicked = output<void>();
-  /** The place of the picked suggestion couldn't be fetched, so only its text is known. */
+  /** Emits when the place of the picked suggestion couldn't be loaded, so that only its text is known. */
   readonly placeMissing = output<void>();
   readonly cleared = output<void>();
 
@@ -63,7 +63,7 @@ export class GooglePlacesInputComponent {
   protected readonly listId = `addressSuggestions${++lists}`;
   protected readonly text = linkedSignal<GivenAddress | null | undefined, string>({
     source: this.addressInfo,
-    // an address that was made of the text doesn't rewrite it under the user's fingers
+    // an address that was read from the text doesn't change the text while the user types
     computation: (address, previous) =>
       previous?.value && previous.value.trim() === address?.fullAddress
         ? previous.value
@@ -77,7 +77,7 @@ export class GooglePlacesInputComponent {
       ? [...savedSuggestions(this.addresses() ?? [], this.text()), ...this.predictions()]
       : [],
   );
-  /** The keys stay on their row when an answer changes the list. */
+  /** Index of the suggestion chosen with the arrow keys. It follows its suggestion when the list changes. */
   protected readonly active = linkedSignal<Suggestion[], number>({
     source: this.suggestions,
     computation: (suggestions, previous) => {
@@ -95,7 +95,7 @@ export class GooglePlacesInputComponent {
     else this.close();
   }
 
-  /** The browser would run the city into the street. */
+  /** Joins pasted lines with commas, as the browser would join the street and the city without a space. */
   protected joinLines(event: ClipboardEvent): void {
     const lines = (event.clipboardData?.getData('text') ?? '').trim().split(/\s*[\r\n]+\s*/);
     if (lines.length < 2) return;
@@ -129,12 +129,12 @@ export class GooglePlacesInputComponent {
     else if (event.key === 'Enter' && active >= 0) void this.pick(suggestions[active]);
     else if (event.key === 'Enter' || event.key === 'Escape') this.close();
     else return;
-    event.preventDefault(); // it wasn't meant for the form or the dialog around
+    event.preventDefault(); // the key wasn't meant for the surrounding form or dialog
   }
 
   protected tap(suggestion: Suggestion): void {
     void this.pick(suggestion);
-    this.box().nativeElement.blur(); // the phone's keyboard goes
+    this.box().nativeElement.blur(); // this hides the phone's keyboard
   }
 
   private async suggest(): Promise<void> {

@@ -24,7 +24,7 @@ const stored = {
   longitude: -80,
 };
 
-/** A screen that hands back what it is told. */
+/** A screen that binds the reported address back. */
 @Component({
   imports: [SelectorAddressComponent],
   template: `<selector-address

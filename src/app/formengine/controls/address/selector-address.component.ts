@@ -45,13 +45,13 @@ const MAP_PICKER = 'mapPicker';
 
 interface Held {
   value: AddressInfo;
-  /** As it was given or picked, before the user began to type over it. */
+  /** The address as it was given or picked, before the user typed over it. */
   original: AddressInfo;
 }
 
 /**
- * Asks for an address: in one line with suggestions, in a field for each part, or on the map.
- * Whatever it shows has been reported, picked or not. What stands inside it follows it, such as a `fault`.
+ * Asks for an address: in one line with suggestions, in a field for each part, or on the map. Every change is reported,
+ * even without a picked suggestion. Projected content, such as a `fault`, stands below it.
  */
 @Component({
   selector: 'selector-address',
@@ -69,22 +69,22 @@ interface Held {
 })
 export class SelectorAddressComponent {
   readonly address = input<GivenAddress | string | null>();
-  /** Saved addresses: they are suggested first. */
+  /** Saved addresses, which are suggested first. */
   readonly addresses = input<readonly ClientAddress[] | null>();
-  /** The line can't be unfolded. */
+  /** Whether the address can't be unfolded into its parts. */
   readonly officeTask = input(false);
   readonly disabled = input(false);
-  /** Without the two buttons. */
+  /** Whether the buttons for the parts and for the map are hidden. */
   readonly hideDetails = input(false);
   readonly showAdditionalInfo = input(true);
-  /** Marks street, state, city and zip while they are empty. */
+  /** Whether street, state, city and zip are marked while they are empty. */
   readonly useValidation = input(false);
   readonly requiredIconAddress = input(false);
-  /** A form has refused the address: marks the line, or the required fields that are empty. */
+  /** Whether a form has refused the address. It marks the line, or the required parts that are empty. */
   readonly invalid = input(false);
 
   readonly wChangeAddress = output<AddressInfo>();
-  /** The same, for changes made by typing. */
+  /** Emits the changed address like `wChangeAddress`, but only for changes made by typing. */
   readonly formDataChange = output<AddressInfo>();
   readonly mapPickerOpened = output<void>();
 
@@ -98,7 +98,7 @@ export class SelectorAddressComponent {
 
   private readonly held = linkedSignal<AddressInfo, Held>({
     source: () => readAddress(this.address()),
-    // a screen may hand back what it has just been told
+    // a screen may bind back the address that was just reported
     computation: (given, previous) =>
       previous && deepEqual(given, previous.value.value)
         ? previous.value
@@ -107,12 +107,15 @@ export class SelectorAddressComponent {
   protected readonly value = computed(() => this.held().value);
 
   protected readonly expanded = signal(!this.config.online());
-  /** Without the buttons nobody could fold the empty parts of an address that is only shown. */
+  /**
+   * Whether the address's parts are shown. A disabled address without buttons stays folded, as the user couldn't fold
+   * it.
+   */
   protected readonly showsParts = computed(
     () => this.expanded() && !(this.disabled() && this.hideDetails()),
   );
   private hasFilledFields = false;
-  /** The parts were guessed from the typed line, or it lacks some, and the user hasn't seen that yet. */
+  /** Whether the user should check the parts: they were guessed from the typed line, or some are missing. */
   protected needsCheck = false;
   private isOpeningMap = false;
 
@@ -141,8 +144,8 @@ export class SelectorAddressComponent {
       const isTyped = !!value.address && !isSamePlace(value, original);
       if (isTyped) onCleanup(typed.add(() => this.locate(value)));
     });
-    // Suggestions need the network, the fields don't. But nothing is taken from under the user's
-    // fingers, and nothing that he has filled in is folded away.
+    // Suggestions need the network, the fields don't. But nothing changes while the user types,
+    // and parts that they have filled in are never folded away.
     effect(() => {
       const isOnline = this.config.online();
       if (this.host.querySelector('input:focus')) return;
@@ -159,7 +162,7 @@ export class SelectorAddressComponent {
     });
   }
 
-  /** Where there is something to do: an address that is only begun unfolds at what it lacks. */
+  /** Focuses the address. If it has been started, it unfolds and focuses the first missing part. */
   focus(): void {
     const missing = this.fields().find(({ isRequired, isEmpty }) => isRequired && isEmpty);
     if (missing && this.value().fullAddress && !this.officeTask()) this.expanded.set(true);
@@ -183,7 +186,7 @@ export class SelectorAddressComponent {
     this.needsCheck = isIncomplete || isGuessed(typed, original);
   }
 
-  /** Guessed and missing parts unfold when the user leaves the box, so that they can be checked or added. */
+  /** Unfolds guessed or missing parts when the user leaves the address, so that they can be checked or added. */
   protected leave({ relatedTarget }: FocusEvent): void {
     // Unfolding between press and release would move the pressed button away from the pointer.
     if (document.body.matches(':active')) {
@@ -193,7 +196,7 @@ export class SelectorAddressComponent {
     } else this.unfoldParts(relatedTarget);
   }
 
-  /** Does nothing while the user is still at `target` inside the box. */
+  /** Unfolds the parts that need a check, unless the focus or the click is still inside the component. */
   protected unfoldParts(target?: EventTarget | null): void {
     const isInside = this.host.contains((target ?? document.activeElement) as Node | null);
     if (!this.needsCheck || this.officeTask() || isInside) return;
@@ -206,7 +209,9 @@ export class SelectorAddressComponent {
     this.edit(corrected(this.held().original, { ...this.value(), [part]: text }));
   }
 
-  /** Where a typed address lies. A known position gives way only to that of a house, not to the middle of the town. */
+  /**
+   * Looks up the position of a typed address. A known position is only replaced by that of a house, not of the town.
+   */
   private async locate(address: AddressInfo): Promise<void> {
     const { address: street, city, state, zip, latitude } = address;
     const parts = { street, city, state, zip };

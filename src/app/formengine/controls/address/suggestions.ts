@@ -3,11 +3,11 @@ import type { GeocodingResult, Prediction } from '../../../maps/address.model';
 import type { ClientAddress } from '../../../signin/models/client.model';
 
 export interface Suggestion extends Prediction {
-  /** A saved address needs no lookup: this is what picking it gives. */
+  /** The place of a saved address, which needs no lookup when it is picked. */
   result?: GeocodingResult;
 }
 
-/** The saved addresses that hold the text, in their names too. */
+/** The saved addresses that contain the text in their names or lines. */
 export function savedSuggestions(addresses: readonly ClientAddress[], text: string): Suggestion[] {
   const sought = text.trim().toLowerCase();
   return addresses

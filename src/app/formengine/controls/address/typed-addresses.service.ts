@@ -1,20 +1,20 @@
 import { Service } from '@angular/core';
 
-/** Milliseconds that a save waits for the places of its addresses. */
+/** Maximum milliseconds for which saving waits until typed addresses are located. */
 const PATIENCE = 3000;
 
-/** The addresses on the screen that were typed, so that nobody knows yet where they lie. */
+/** The typed addresses on the screen whose positions aren't known yet. */
 @Service()
 export class TypedAddresses {
   private readonly lookups = new Set<() => Promise<void>>();
 
-  /** `locate` looks the address up and reports it with its position. Gives what ends the entry. */
+  /** Registers a typed address. `locate` looks up its position and reports it. The returned function removes it. */
   add(locate: () => Promise<void>): () => void {
     this.lookups.add(locate);
     return () => this.lookups.delete(locate);
   }
 
-  /** Nothing when all are known. Whoever saves waits for it, and reads the addresses afterwards. */
+  /** Locates all typed addresses before a save, which reads them afterwards. Returns undefined if none is left. */
   located(): Promise<unknown> | undefined {
     if (!this.lookups.size) return undefined;
     const found = Promise.all([...this.lookups].map((locate) => locate()));

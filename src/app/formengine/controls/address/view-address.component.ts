@@ -4,7 +4,7 @@ type Part = 'name' | 'address' | 'city' | 'state' | 'zip' | 'additionalInfo';
 
 const parts: Part[] = ['address', 'city', 'state', 'zip', 'additionalInfo'];
 
-/** An address in one line, of the parts that it has. */
+/** Shows an address in one line, without its missing parts. */
 @Component({
   selector: 'view-address',
   template: `<bdi>

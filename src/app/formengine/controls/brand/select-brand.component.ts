@@ -5,7 +5,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { Picker } from '../select/picker.directive';
 import { WSelectComponent } from '../select/wselect.component';
 
-/** One of the brands under which the company works. */
+/** Picks one of the company's brands. */
 @Component({
   selector: 'select-brand',
   imports: [TranslatePipe, WSelectComponent],
@@ -28,7 +28,7 @@ export class SelectBrandComponent extends Picker {
   readonly title = input('');
   readonly requiredIcon = input(false);
   readonly placeholder = input<string>();
-  /** Null for none; while nothing is given, the company's first brand. */
+  /** Id of the chosen brand; null for none. If it is undefined, the company's first brand is chosen. */
   readonly selected = input<number | null>();
   readonly wChange = output<number>();
 
@@ -37,7 +37,7 @@ export class SelectBrandComponent extends Picker {
     const chosen = this.chosen();
     return chosen === undefined ? this.config.notDeletedBrands()[0]?.id : chosen;
   });
-  /** A deleted brand stays in the list as long as it is the chosen one. */
+  /** The brands to choose from. A deleted one is offered only while it is chosen. */
   protected readonly brands = computed(() => {
     const active = this.config.notDeletedBrands();
     const isChosen = ({ id }: { id: number }) => areIdsEqual(id, this.brandId());

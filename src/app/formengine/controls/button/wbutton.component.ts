@@ -5,7 +5,7 @@ import { readFlag } from '../../form-rules';
 import type { Flag } from '../../form.model';
 import { WButtonType } from './button-type';
 
-/** Submits the form around it, unless it has a `click` of its own. */
+/** A button that submits the form around it, unless it has a `click` function. */
 @Component({
   selector: 'wbutton',
   imports: [IconComponent],
@@ -27,17 +27,20 @@ import { WButtonType } from './button-type';
 })
 export class WButtonComponent {
   readonly type = input<string | undefined>(WButtonType.PRIMARY);
-  /** Gives the id. It is what a screen reader calls an icon button; without `onlyiconText` it names the icon too. */
+  /**
+   * The button's text, which also determines its id. For an icon button it is the accessible name, and without
+   * `onlyiconText` also the icon's name.
+   */
   readonly label = input<string>();
-  /** A function is asked again when a signal in it changes. */
+  /** Whether the button is disabled. A function is called again when a signal in it changes. */
   readonly disabled = input<Flag | undefined>(false);
   readonly onlyicon = input(false);
-  /** The name of the icon. */
+  /** Name of the icon in an icon button. */
   readonly onlyiconText = input('');
   readonly linkview = input(false);
   readonly disableSubmit = input(false);
   readonly click = input<() => unknown>();
-  /** More classes, such as `_busy` or `_glove`. */
+  /** Additional CSS classes, such as `_busy` or `_glove`. */
   readonly wClass = input<string | undefined>('');
 
   protected readonly readFlag = readFlag;

@@ -15,7 +15,7 @@ export interface CatalogueLine {
   level: number;
 }
 
-/** A choice as a screen has it: ids, or the items themselves. */
+/** Chosen catalogue items as a screen provides them: ids, or the items themselves. */
 export type GivenItems = readonly (number | Partial<Pick<ServiceModel, 'serviceId' | '_id'>>)[];
 
 export function idsOf(given: GivenItems | null | undefined): number[] {
@@ -25,7 +25,7 @@ export function idsOf(given: GivenItems | null | undefined): number[] {
   return [...new Set(ids.filter(Boolean))];
 }
 
-/** Without what is no longer sold, unless that is wanted, and without the categories that are left empty. */
+/** The catalogue's items that can be chosen. Disabled ones are left out unless wanted, and so are empty categories. */
 export function offeredTree(tree: CatalogueTree, withDisabled: boolean): CatalogueTree {
   return tree.flatMap((node): CatalogueTree => {
     if (!isCategory(node)) return withDisabled || !node._disabled ? [node] : [];
@@ -34,7 +34,7 @@ export function offeredTree(tree: CatalogueTree, withDisabled: boolean): Catalog
   });
 }
 
-/** The tree from top to bottom. */
+/** Flattens the catalogue's tree into lines, from top to bottom. */
 export function treeLines(tree: CatalogueTree, level = 1): CatalogueLine[] {
   return tree.flatMap((item) => [
     { item, level },
@@ -45,7 +45,7 @@ export function treeLines(tree: CatalogueTree, level = 1): CatalogueLine[] {
 export const findItems = (tree: CatalogueTree, text: string) =>
   itemsOf(tree).filter(({ name }) => hasAllWords([String(name)], text));
 
-/** What is added and removed with a category. */
+/** Ids of all items in a category, which are chosen and removed with it. */
 export function wholeOf(category: ServiceCategoryNode): number[] {
   if (category.selectable === false) return [];
   return category.children.flatMap((node) => (isCategory(node) ? wholeOf(node) : idsOf([node])));
@@ -56,7 +56,7 @@ export function isWhole(category: ServiceCategoryNode, ids: readonly number[]): 
   return whole.length > 0 && whole.every((id) => ids.includes(id));
 }
 
-/** What a choice gains when the items that are no longer sold come to be shown: a whole category stays whole. */
+/** Ids to add to a choice when disabled items are shown, so that a completely chosen category stays complete. */
 export function disabledOfWhole(tree: CatalogueTree, ids: readonly number[]): number[] {
   return tree.filter(isCategory).flatMap((category) => {
     const [sold] = offeredTree([category], false).filter(isCategory);

@@ -5,7 +5,7 @@ import type { ServiceModel } from '../../../signin/models/service.model';
 import { DialogFieldComponent } from '../select/dialog-field.component';
 import { CatalogueType, GivenItems, idsOf } from './catalogue-choice';
 
-/** Says how many items of the catalogue are chosen, and opens the dialog in which they are. */
+/** Shows how many catalogue items are chosen, and opens the dialog to change them. */
 @Component({
   selector: 'select-service',
   imports: [DialogFieldComponent, TranslatePipe],
@@ -35,7 +35,7 @@ export class SelectServiceComponent {
   readonly fault = input<string | boolean>(false);
 
   readonly selectedChange = output<number[]>();
-  /** An id that the catalogue doesn't offer keeps its place. */
+  /** Emits the chosen items in their order; undefined for an id that the catalogue doesn't have. */
   readonly object_selectedChange = output<(ServiceModel | undefined)[]>();
 
   private readonly field = viewChild.required(DialogFieldComponent);

@@ -41,7 +41,7 @@ const TEXTS = {
   bundles: { title: 'x.selectBundles', all: 'x.allBundles' },
 };
 
-/** Services, products and bundles by their categories. Every change is reported at once. */
+/** Chooses services, products and bundles by their categories. Every change is reported at once. */
 @Component({
   selector: 'services-select',
   imports: [
@@ -59,20 +59,20 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
 
   readonly type = input.required<CatalogueType>();
   readonly selected = input<readonly number[] | null>();
-  /** A tap on an item hands it to `addService` and closes; "Apply" hands over all that are chosen. */
+  /** Whether a tap on an item passes it to `addService` and closes the dialog. "Apply" passes all chosen items. */
   readonly estimateSelector = input(false);
   readonly toolsVisible = input(true);
   readonly showDisableServicesToggle = input(false);
   readonly onChange = input<(ids: number[]) => void>();
   readonly addService = input<(item: ServiceModel, opensEditor?: boolean) => void>();
   readonly close = input.required<() => void>();
-  /** As `close`, after a question if that would lose something. */
+  /** Closes the dialog; if the user has entered something, it asks first. */
   readonly leave = input.required<() => void>();
 
   protected readonly texts = computed(() => TEXTS[this.type()]);
   protected readonly text = signal('');
   protected readonly onlyChosen = signal(false);
-  /** In the order of choosing. */
+  /** Ids of the chosen items, in the order in which they were chosen. */
   protected readonly ids = linkedSignal(() => idsOf(this.selected()));
 
   private readonly tree = computed(() => this.catalogue.categories()[this.type()]);
@@ -99,7 +99,7 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
   readonly multiple = () => true;
 
   constructor() {
-    // what was chosen and is no longer sold must be seen; the catalogue may come after the dialog
+    // chosen items that are disabled must be visible; the catalogue may be loaded after the dialog opens
     const hasDisabled = computed(() =>
       idsOf(this.selected()).some((id) => this.catalogue.isDisabledServiceId(id)),
     );
@@ -159,7 +159,7 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
     this.close()();
   }
 
-  /** An id that the catalogue doesn't know stays chosen, and can be taken out. */
+  /** The catalogue's item, or a placeholder for an unknown id, so that the user can remove it from the choice. */
   private itemOf(serviceId: number): ServiceModel {
     return this.known().get(serviceId) ?? ({ serviceId, name: `#${serviceId}` } as ServiceModel);
   }

@@ -34,7 +34,7 @@ const trees = {
 
 let app: Awaited<ReturnType<typeof startDialogs>>;
 
-/** The dialog is open before the catalogue has come. */
+/** Answers the requests for the catalogue, after the dialog was opened. */
 async function catalogueComes(): Promise<void> {
   expect(document.querySelector('.select-lines .loading')).not.toBeNull();
   await app.answer('/estimates/items', { status: true, data: items });

@@ -18,7 +18,7 @@ import { FaultComponent } from '../../fault.component';
 import { WInputComponent } from '../input/winput.component';
 import { SelectPhoneComponent } from '../phone/select-phone.component';
 
-/** A contact of a client who is being created. */
+/** A contact of a client that is being created. */
 export interface ContactEntry {
   title?: string;
   name?: string;
@@ -28,10 +28,10 @@ export interface ContactEntry {
   phoneFormat?: 'regional' | 'international';
 }
 
-/** Of a double tap; it would add or delete one more. */
+/** Whether a click is the second one of a double tap, which would add or delete another contact. */
 const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
 
-/** Edits the contacts of a new client. It marks what is missing or wrong; the form around it decides what follows. */
+/** Edits the contacts of a new client. It marks missing and wrong values; validating them is up to the form. */
 @Component({
   selector: 'app-client-contact-picker',
   imports: [FaultComponent, IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
@@ -45,15 +45,15 @@ export class ClientContactPickerComponent implements OnChanges {
   private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
 
-  /** Changed in place, its entries too. An empty one gets its first contact. */
+  /** The contacts. The list and its entries are changed in place, and an empty list gets a first contact. */
   readonly contacts = input<ContactEntry[] | null | undefined>([]);
-  /** The first contact is called so, until the user names it. */
+  /** The client's name, which the first contact gets until the user changes it. */
   readonly clientName = input<string | null>();
   readonly disabled = input(false);
   readonly contactsChange = output<ContactEntry[]>();
 
   protected readonly entries = signal<ContactEntry[]>([], { equal: () => false });
-  /** Its address is still being typed: too early to say what is wrong with it. */
+  /** The contact whose e-mail address is being typed, and isn't validated yet. */
   protected readonly typing = signal<ContactEntry | undefined>(undefined);
   private readonly named = new WeakSet<ContactEntry>();
 
@@ -66,7 +66,7 @@ export class ClientContactPickerComponent implements OnChanges {
     this.entries.set(entries);
   }
 
-  /** To the first thing that is wrong or missing. */
+  /** Focuses the first field that is wrong or missing. */
   focus(): void {
     const boxes = [...this.host.querySelectorAll('input')];
     const open = boxes.find(
@@ -114,7 +114,7 @@ export class ClientContactPickerComponent implements OnChanges {
   private report(): void {
     this.entries.set(this.entries());
     this.contactsChange.emit(this.entries());
-    // as from any input: a form around it keeps its stored copy by this
+    // the surrounding form stores its values on this event, as for any input
     this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }
 

@@ -1,11 +1,11 @@
 import { regionOf } from './flag';
 
 export interface Country {
-  /** In English. */
+  /** English name of the country. */
   name: string;
-  /** With its "+". Around the Caribbean it holds the area code as well. */
+  /** Dial code with "+". For Caribbean countries it includes the area code. */
   dial_code: string;
-  /** Two capitals. */
+  /** Country code of two capital letters. */
   code: string;
 }
 
@@ -27,7 +27,7 @@ const CODES = `
   UA380 AE971 GB44 US1 UY598 UZ998 VU678 VE58 VN84 VG1284 VI1340 WF681 YE967 ZM260 ZW263
 `;
 
-/** Whom a dial code means when several share it. */
+/** Codes of the countries that are meant when several share a dial code. */
 const MAIN_COUNTRIES = ['US', 'GB', 'AU', 'FI', 'NO', 'GP', 'RE', 'FK', 'NF'];
 
 const english = new Intl.DisplayNames('en', { type: 'region' });
@@ -39,7 +39,7 @@ export const countryDialCodeTable: readonly Country[] = CODES.trim()
     return { name: english.of(regionOf(code)) ?? code, dial_code: '+' + entry.slice(2), code };
   });
 
-/** The country of a dial code; of several, the preferred one if it is among them. */
+/** The country of a dial code. If several share it, `preferred` is returned if it is one of them. */
 export function countryOfDialCode(dialCode: string, preferred: string): Country | undefined {
   const sharing = countryDialCodeTable.filter(({ dial_code }) => dial_code === dialCode);
   return (
@@ -49,7 +49,7 @@ export function countryOfDialCode(dialCode: string, preferred: string): Country 
   );
 }
 
-/** All countries by their names in a language; `plain` is that name for who types no accents. */
+/** All countries, sorted by their names in a language. `plain` is that name without accents, for the search. */
 export function listCountries(language: string) {
   const names = new Intl.DisplayNames(language, { type: 'region' });
   return countryDialCodeTable
@@ -62,7 +62,7 @@ export function listCountries(language: string) {
 
 let countryNames: Set<string> | undefined;
 
-/** Whether an address can end so: with the name of a country in one of the app's languages, or its usual short form. */
+/** Whether a text is the name of a country, in one of the app's languages or as a usual abbreviation. */
 export function isCountryName(text: string): boolean {
   countryNames ??= new Set(
     [

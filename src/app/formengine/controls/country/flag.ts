@@ -1,18 +1,18 @@
 import { signal } from '@angular/core';
 
-/** Data URLs by region, in small letters, once `fetchFlags` has brought them. */
+/** Data URLs of the flags by region code in lower case, once `fetchFlags` has loaded them. */
 const fetched = signal<Partial<Record<string, string>> | null>(null);
 
-/** The Netherlands Antilles have left their dial code to Curaçao, and have no flag any more. */
+/** The region code for a country's name and flag. The former Netherlands Antilles use those of Curaçao. */
 export const regionOf = (code: string) => (code === 'AN' ? 'CW' : code);
 
-/** The address of a country's flag. */
+/** URL of a country's flag. */
 export function flagOf(code: string): string {
   const region = regionOf(code).toLowerCase();
   return fetched()?.[region] ?? `assets/flags/${region}.svg`;
 }
 
-/** Brings all flags in one file, so that they show without network too. */
+/** Loads all flags in one file, so that they are available offline. */
 export async function fetchFlags(): Promise<void> {
   if (fetched()) return;
   const reply = await fetch('assets/flags.json');

@@ -18,7 +18,7 @@ import { WSelectComponent } from '../select/wselect.component';
 import { Country, countryDialCodeTable, listCountries } from './countries';
 import { flagOf } from './flag';
 
-/** The country of a phone number. Closed, it shows the flag and the dial code. */
+/** Picks the country of a phone number. The closed field shows the flag and the dial code. */
 @Component({
   selector: 'select-country',
   imports: [TranslatePipe, WSelectComponent],
@@ -51,7 +51,7 @@ export class SelectCountryComponent implements OnInit {
   private readonly gps = inject(GpsService);
   private readonly lang = inject(ConfigService).lang;
 
-  /** The country's code. While there is none: where the device stands, or else Canada. */
+  /** Code of the chosen country. Without one, the country is guessed from the position, or else is Canada. */
   readonly selected = input<string>();
   readonly placeholder = input<string>();
   readonly disabled = input(false);
@@ -59,7 +59,7 @@ export class SelectCountryComponent implements OnInit {
 
   private readonly chosen = linkedSignal(this.selected);
   private readonly guessed = signal('CA');
-  /** What is shown, also when nobody has chosen it. */
+  /** The shown country, which may be only a guess. */
   readonly country = computed(() => {
     const shown = this.chosen() || this.guessed();
     return countryDialCodeTable.find(({ code }) => code === shown);
@@ -77,7 +77,7 @@ export class SelectCountryComponent implements OnInit {
     this.wChange.emit({ ...this.country()! });
   }
 
-  /** A dial code isn't worth asking somebody for his position. */
+  /** Guesses the country from the device's position, but doesn't ask for permission just for a dial code. */
   private async guess(): Promise<void> {
     if (!(await this.geolocation.isAllowed())) return;
     const { latitude, longitude } = (await this.gps.getCurrentPosition()).coords;

@@ -1,9 +1,9 @@
 import { DateInput, format, readDate } from '../../../core/dates';
 
-/** Days are texts, "2025-03-14": they sort and compare as they are. */
+/** A day as text, such as "2025-03-14", which can be sorted and compared directly. */
 export type Day = string;
 
-/** The day of a date or a record's time; empty when it can't be read. */
+/** The day of a date or timestamp; empty when it can't be read. */
 export function dayOf(input: DateInput): Day {
   const date = readDate(input || '');
   return isNaN(+date) ? '' : format(date, 'YYYY-MM-DD');
@@ -14,7 +14,7 @@ export function addDays(day: Day, days: number): Day {
   return dayOf(new Date(date.getFullYear(), date.getMonth(), date.getDate() + days));
 }
 
-/** The same day of another month, or its last one where it is shorter. */
+/** The same day in another month, or that month's last day if it is shorter. */
 export function addMonths(day: Day, months: number): Day {
   const date = readDate(day);
   const other = new Date(date.getFullYear(), date.getMonth() + months + 1, 0);
@@ -25,7 +25,7 @@ export function addMonths(day: Day, months: number): Day {
 export const firstOfMonth = (day: Day): Day => day.slice(0, 8) + '01';
 const mondayOf = (day: Day): Day => addDays(day, -((readDate(day).getDay() + 6) % 7));
 
-/** Always six weeks from a Monday on, so that the calendar keeps its height from month to month. */
+/** The weeks that a calendar shows for a month: always six, starting on a Monday, so that its height is constant. */
 export function weeksAround(day: Day): Day[][] {
   const first = mondayOf(firstOfMonth(day));
   return Array.from({ length: 6 }, (_, week) =>
@@ -33,7 +33,7 @@ export function weeksAround(day: Day): Day[][] {
   );
 }
 
-/** Where a key leads from a day. */
+/** The day to which a key moves in the calendar; undefined for other keys. */
 export function dayByKey(
   day: Day,
   { key, shiftKey }: { key: string; shiftKey?: boolean },
@@ -56,10 +56,10 @@ export function dayByKey(
 
 // ── ranges at one tap ──
 
-/** Each has a text of its name in group c. */
+/** Predefined date ranges. Each is also the key of its name among the texts of group `c`. */
 export type StaticRange = 'upToToday' | 'today' | 'thisWeek' | 'thisMonth';
 
-/** Stands for "ever since". */
+/** The first day of a range that has no real start. */
 export const EARLIEST_DAY = '2000-01-01';
 
 export function getStaticDateRangeValues(range: StaticRange, today: Day): Day[] {
@@ -75,7 +75,7 @@ export function getStaticDateRangeValues(range: StaticRange, today: Day): Day[] 
   }
 }
 
-/** The one of these ranges that the days are. */
+/** The predefined range that equals the chosen days, if there is one. */
 export function staticRangeOf(days: readonly Day[], ranges: StaticRange[], today: Day) {
   return ranges.find((range) => getStaticDateRangeValues(range, today).join() === days.join());
 }

@@ -31,7 +31,7 @@ import {
 } from './calendar';
 import { dayNames } from './day-names';
 
-/** A month to tap days in. It reports every change at once, so closing it takes nothing back. */
+/** A calendar to choose days in. Every change is reported at once, so closing it doesn't undo anything. */
 @Component({
   selector: 'date-picker-calendar',
   imports: [IconComponent, TranslatePipe],
@@ -62,7 +62,7 @@ export class DatePickerCalendarComponent {
   private readonly min = computed(() => dayOf(this.disableUnder()));
   private readonly max = computed(() => dayOf(this.disableAfter()));
 
-  /** The day that the keys move. Its month is shown. */
+  /** The day that the keys move; the calendar shows its month. */
   protected readonly currentDate = linkedSignal(
     () =>
       this.given().find((day) => day !== EARLIEST_DAY) ??
@@ -101,7 +101,7 @@ export class DatePickerCalendarComponent {
     this.weeks()[0].map(({ day }) => this.names().weekday(day).replace('.', '').toUpperCase()),
   );
 
-  /** The ends of the range; while the second is missing, the day under the pointer stands for it. */
+  /** The ends of the marked range. Until the second is chosen, it is the day under the pointer. */
   protected readonly band = computed(() => {
     const [from, to = this.hoverDate()] = this.chosen();
     return this.isRange() && from < to ? { from, to } : undefined;
@@ -135,7 +135,7 @@ export class DatePickerCalendarComponent {
 
   protected tap(day: Day): void {
     if (this.nearestAllowed(day) !== day) return;
-    // a day of the month before or after doesn't turn the page under the finger
+    // a tap on a day of the previous or next month doesn't change the shown month
     if (firstOfMonth(day) === this.month()) this.currentDate.set(day);
     const chosen = this.chosen();
     if (this.isRange()) {

@@ -36,7 +36,7 @@ function show(inputs: Record<string, unknown>) {
       field().click();
       await vi.waitUntil(() => document.querySelector('.day'));
     },
-    /** What a tap on a day of March reports. */
+    /** Taps a day of March, and returns what was reported. */
     tap(day: string) {
       document.getElementById(`date${day}/3/2025`)!.click();
       TestBed.tick();

@@ -23,7 +23,7 @@ import { dayNames } from './day-names';
 
 const looks = { input: 'input _input', button: 'btn _light _button', link: 'link-btn _link' };
 
-/** One day, several or a range, as a line of text that opens a calendar. Days are "YYYY-MM-DD". */
+/** Picks one day, several days or a range in a calendar. Days are "YYYY-MM-DD". */
 @Component({
   selector: 'date-picker',
   imports: [IconComponent, TranslatePipe],
@@ -50,33 +50,33 @@ export class DatePickerComponent implements OnChanges, OnInit {
 
   readonly selectedDates = input<readonly Day[] | null | undefined>([]);
   readonly date = input<Day | null>();
-  /** The ends of a range are read once, at the start; `resetDate` empties them later. */
+  /** First day of the range. It is read only once at the start; use `resetDate` to clear it later. */
   readonly dateFrom = input<Day | null>();
   readonly dateTo = input<Day | null>();
 
   readonly isMultiple = input(false);
   readonly isRange = input(false);
-  /** A range from today to today reads "Today" too. */
+  /** Whether a range from today to today is shown as "Today". */
   readonly showToday = input(false);
-  /** Without this, a picker that starts empty takes today. */
+  /** Whether the picker may start empty; otherwise it starts with today. */
   readonly isAllowEmptyDate = input(false);
-  /** It doesn't report having taken today. */
+  /** Whether starting with today isn't reported as a change. */
   readonly noAutoUpdate = input(false);
   readonly isClearable = input(false);
-  /** As `isClearable`, with a cross in the place of the calendar. */
+  /** Whether the choice can be cleared with a cross in the field, which replaces the calendar icon. */
   readonly clearable = input(false);
-  /** The first and the last day that can be chosen. */
+  /** The first day that can be chosen. */
   readonly disableUnder = input<Day | null>();
   readonly disableAfter = input<Day | null>();
-  /** "weekday" writes the day in words, such as "Wed, Mar 19". */
+  /** Format of the shown days; "weekday" is such as "Wed, Mar 19". */
   readonly dateType = input<'date' | 'dayMonth' | 'weekday'>('date');
-  /** The day whose month the calendar shows while none is chosen. */
+  /** A day in the month that the calendar shows while nothing is chosen. */
   readonly near = input<Day>();
 
   readonly selectedDatesChange = output<Day[]>();
   readonly dateFromChange = output<Day>();
   readonly dateToChange = output<Day>();
-  /** The first day; of a range only that it is whole. */
+  /** Emits the chosen day; for a range, it only tells that both ends are chosen. */
   readonly dateChange = output<Day | undefined>();
 
   private readonly field = viewChild.required<ElementRef<HTMLElement>>('field');
@@ -112,7 +112,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
     this.field().nativeElement.focus();
   }
 
-  /** Empties the choice, and reports that. */
+  /** Clears the choice, and reports that. */
   resetDate(): void {
     this.days.set([]);
     if (!this.isRange()) return this.selectedDatesChange.emit([]);
@@ -120,7 +120,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
     this.dateToChange.emit('');
   }
 
-  /** Not kept: after midnight, yesterday isn't "Today" any more. */
+  /** Text of the choice. It isn't a cached signal, as "Today" changes at midnight. */
   protected text(): string {
     const today = this.today();
     const days = this.isRange() || this.isMultiple() ? this.days() : this.days().slice(0, 1);
@@ -164,7 +164,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
     const [first, second] = days;
     this.days.set(days);
     this.selectedDatesChange.emit(days);
-    // as from any input: a form around it keeps its stored copy by this
+    // the surrounding form stores its values on this event, as for any input
     this.host.dispatchEvent(new Event('change', { bubbles: true }));
     if (!this.isRange()) return this.dateChange.emit(first);
     this.dateFromChange.emit(first);

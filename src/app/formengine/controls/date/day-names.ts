@@ -2,7 +2,7 @@ import { readDate } from '../../../core/dates';
 import { type Language, languageTags } from '../../../signin/language';
 import type { Day } from './calendar';
 
-/** Writes days in the user's language, but always with our calendar and digits. */
+/** Returns a function that formats days in the user's language, always with the Gregorian calendar and Latin digits. */
 export function dayNames(language: Language, options: Intl.DateTimeFormatOptions) {
   const { format } = new Intl.DateTimeFormat(languageTags[language], {
     calendar: 'gregory',

@@ -1,11 +1,11 @@
 import { isEmail } from '../../../core/value-checks';
 
-/** How many signs that end an address a text holds. */
+/** Number of characters in a text that can end an e-mail address. */
 export const countEnds = (text: string) => text.match(/[\s,;،؛]/g)?.length ?? 0;
 
 /**
- * What is meant for an address in a typed or pasted text, right or wrong. The names that mail programs write before
- * addresses are left out.
+ * The intended e-mail addresses in a typed or pasted text, valid or not. Names that mail programs add to addresses are
+ * removed.
  */
 export function addressesIn(text: string): string[] {
   const words = text
@@ -15,7 +15,7 @@ export function addressesIn(text: string): string[] {
       const words = part.split(/[\s<>]+/).filter(Boolean);
       return /<.*@.*>/.test(part) ? words.filter((word) => word.includes('@')) : words;
     });
-  // a phone's keyboard puts a blank after a full stop
+  // phone keyboards add a space after a full stop
   const isOneInPieces = text.split('@').length < 3 && !words.some(isEmail);
   return isOneInPieces && words.length ? [words.join('')] : words;
 }

@@ -5,7 +5,7 @@ import { isEmail } from '../../../core/value-checks';
 import { RecipientsComponent } from '../recipients/recipients.component';
 import { addressesIn, countEnds } from './addresses';
 
-/** Collects e-mail addresses: typed one after another, pasted as a list, or picked from the client's. */
+/** Collects e-mail addresses, which are typed, pasted as a list, or picked from the client's. */
 @Component({
   selector: 'select-email',
   imports: [RecipientsComponent, TranslatePipe],
@@ -53,13 +53,13 @@ export class SelectEmailComponent {
   private readonly translate = inject(TranslateService);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
-  /** Changed in place. */
+  /** The chosen addresses. The list is changed in place. */
   readonly emails = input<string[]>([]);
-  /** The client's addresses. */
+  /** The client's addresses, to pick from. */
   readonly list = input<readonly string[]>([]);
   readonly label = input<string>();
   readonly required = input(false);
-  /** All addresses, after one was added or removed. */
+  /** Emits all chosen addresses after one was added or removed. */
   readonly wChange = output<string[]>();
 
   private readonly recipients = viewChild.required(RecipientsComponent);
@@ -72,17 +72,21 @@ export class SelectEmailComponent {
     known: 'emailsEmail',
     added: 'emailsEmailAdded',
   };
-  /** Several refused addresses stay with commas between them; those don't end anything while one is corrected. */
+  /**
+   * Number of separators in the text when it was last checked. Refused addresses stay there with commas between them.
+   */
   private ends = 0;
 
-  /** By the text: the keyboards of phones don't tell their keys. */
+  /**
+   * Adds the typed address once a separator follows. It compares the text, as phone keyboards don't report their keys.
+   */
   protected watch(): void {
     const before = this.ends;
     this.ends = countEnds(this.box().nativeElement.value);
     if (this.ends > before) this.addTyped();
   }
 
-  /** Whether something stands in the box that is no address, and so isn't among the emails. */
+  /** Whether the text field contains something that isn't an e-mail address, and so wasn't added. */
   hasWrong(): boolean {
     return !addressesIn(this.box().nativeElement.value).every(isEmail);
   }
@@ -99,7 +103,7 @@ export class SelectEmailComponent {
     );
   }
 
-  /** The beginning of an address gives way to the one that is picked; a whole one stays. */
+  /** Adds the picked address. It replaces a partly typed one; complete addresses in the field are added too. */
   protected pick(email: string): void {
     const { nativeElement: box } = this.box();
     const typed = addressesIn(box.value).filter(isEmail);
@@ -107,7 +111,7 @@ export class SelectEmailComponent {
     this.addTyped();
   }
 
-  /** The keyboard's place in the form doesn't go with the row. */
+  /** Moves the focus to the text field when a removed row had it. */
   protected keepFocus(): void {
     if (this.host.contains(document.activeElement)) this.box().nativeElement.focus();
   }

@@ -13,7 +13,7 @@ import { SelectSheetComponent } from '../select/select-sheet.component';
 import { entryOf, EstimatorEntry, NotAssigned, personOf, usersFor } from './estimator-entries';
 import { keepInput } from '../../kept-input.effect';
 
-/** One user, who may thereby become the estimator of a lead or an estimate; or several, for a filter. */
+/** Chooses a user, who may be assigned to a lead or an estimate at once, or several users for a filter. */
 @Component({
   selector: 'change-estimator-modal',
   imports: [
@@ -31,23 +31,23 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   private readonly users = inject(UserService);
 
   readonly multiple = input(false);
-  /** What the one user is assigned to; with null he is only reported. */
+  /** The type of record to which the chosen user is assigned; with null the choice is only reported. */
   readonly type = input<'lead' | 'estimate' | null>('lead');
   readonly entityId = input<number | null>();
-  /** Null stands for nobody. */
+  /** Ids of the users chosen at first; null for "Unassigned". */
   readonly estimatorId = input<readonly (number | null | undefined)[] | null>();
-  /** By default "Select new assignee"; an empty one reads "Estimators". */
+  /** Title of the dialog. By default it is "Select new assignee", and for an empty text "Estimators". */
   readonly title = input<string>();
   readonly useAssignToMe = input(true);
   readonly useNotAssigned = input(true);
-  /** Not only the estimators, and no special entries. */
+  /** Whether all users are offered, not only estimators, and without "Assign to me" and "Unassigned". */
   readonly showAllUsers = input(false);
-  /** Dismissed users can be shown, if one is among those that it opens with. */
+  /** Whether inactive users can be shown, if one of them is chosen at first. */
   readonly showInactiveUsersToggle = input(false);
   readonly onEstimatorChange =
     input<(choice: PersonModel | (PersonModel | NotAssigned)[]) => void>();
   readonly close = input.required<() => void>();
-  /** As `close`, after a question if that would lose something. */
+  /** Closes the dialog; if the user has entered something, it asks first. */
   readonly leave = input.required<() => void>();
 
   protected readonly heading = computed<string>(
@@ -60,10 +60,10 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   private readonly opening = computed(() =>
     (this.estimatorId() ?? []).map((id) => Number(id) || null),
   );
-  /** In the order of choosing. */
+  /** Ids of the chosen users, in the order in which they were chosen. */
   private readonly ids = linkedSignal(this.opening);
 
-  /** Who was dismissed after this device first saw him still stands among the users. */
+  /** All inactive users, including those among the normal users who became inactive later. */
   private readonly dismissed = computed(() => [
     ...this.users.inactiveUsers(),
     ...this.users.users().filter(({ inactive }) => inactive),
@@ -144,7 +144,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
     this.onEstimatorChange()?.(choice);
   }
 
-  /** Whatever the search shows. */
+  /** The chosen entries, including those that the search doesn't show. */
   private chosen(): EstimatorEntry[] {
     return this.ids().flatMap((id) => this.entries().find((entry) => entry.id === id) ?? []);
   }

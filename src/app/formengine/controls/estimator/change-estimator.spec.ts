@@ -24,7 +24,7 @@ const rows = [
 const names = () =>
   [...document.querySelectorAll('.select-line bdi')].map((one) => one.textContent);
 
-/** The dialog is open before the users have come. */
+/** Opens the dialog, and loads the users afterwards. */
 async function show(options: object, access: number | null = 1) {
   const app = await startDialogs(access);
   const reports: unknown[] = [];

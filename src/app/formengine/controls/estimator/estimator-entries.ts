@@ -1,27 +1,27 @@
 import { PersonModel, personModel } from '../../../signin/models/person.model';
 import type { UserModel } from '../../../signin/user.model';
 
-/** A row of the dialog. */
+/** A row in the dialog for choosing an estimator. */
 export interface EstimatorEntry {
-  /** Null for nobody. */
+  /** Id of the user; null for "Unassigned". */
   id: number | null;
-  /** What the row says: the user's name, "Assign to me" or "Unassigned". */
+  /** Text of the row: the user's name, "Assign to me" or "Unassigned". */
   name: string;
   user?: UserModel;
 }
 
-/** How "Unassigned" is reported among several users. */
+/** The value that stands for "Unassigned" in a list of chosen users. */
 export interface NotAssigned {
   id: null;
   _id?: undefined;
   name: string;
 }
 
-/** The access levels of those who work with everybody's records, and with their own only. */
+/** Access level of users who may work with all records. */
 export const ALL_RECORDS = 1;
 const OWN_RECORDS = 2;
 
-/** The users among whom somebody with that access may choose. */
+/** The users who can be chosen by somebody with this access level. */
 export function usersFor(
   access: number,
   me: UserModel,
@@ -37,7 +37,7 @@ export function entryOf(user: UserModel, name = user.name): EstimatorEntry {
   return { id: Number(user.id), name, user };
 }
 
-/** As leads and estimates name their estimator: by the first two words. */
+/** Converts a chosen entry to the form in which leads and estimates name their estimator, with the first two words. */
 export function personOf({ id, name, user }: EstimatorEntry): PersonModel {
   const [firstName, lastName = ''] = (user?.name ?? name).trim().split(/\s+/);
   return personModel(id, firstName, lastName);

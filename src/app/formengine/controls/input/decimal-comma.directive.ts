@@ -3,8 +3,8 @@ import { parseAmount } from '../../../core/money';
 import { latinDigits } from '../../../core/text';
 
 /**
- * Lets a number input take a comma as its decimal mark: many keypads offer no point, and the browser would drop the
- * comma and make 15 of "1,5". As in a money field, a third digit behind the comma shows that it parts the thousands.
+ * Accepts a comma as the decimal separator in a number input. Many keypads offer no point, and the browser would turn
+ * "1,5" into 15. A third digit after the comma makes it a thousands separator, as in a money field.
  */
 @Directive({
   selector: 'input[appDecimalComma]',
@@ -35,19 +35,22 @@ export class DecimalCommaDirective {
     else if (text !== typed) this.insert(event, text);
   }
 
-  /** The browser lets a number below `min` stand in the box, as if it counted. */
+  /** Whether negative numbers are excluded by `min`, which the browser doesn't enforce while typing. */
   private isPositive(): boolean {
     return !!this.box.min && Number(this.box.min) >= 0;
   }
 
-  /** Runs after the edit, because only then is it known where a digit went and what it replaced. */
+  /**
+   * Removes a comma that turned out to be a thousands separator. It runs after the edit, as only then the result is
+   * known.
+   */
   private dropThousandsMark(): void {
     if (!this.isMarkAComma || !/^-?[1-9]\d*\.\d{3}$/.test(this.box.value)) return;
     this.isMarkAComma = false;
     this.box.value = this.box.value.replace('.', '');
   }
 
-  /** A number input doesn't tell where its caret is, so only the browser can insert there. */
+  /** Inserts text at the caret. Only the browser can do this, as number inputs don't expose the caret's position. */
   private insert(event: InputEvent, text: string): void {
     event.preventDefault();
     const { isMarkAComma } = this;

@@ -12,12 +12,12 @@ import type { Masked } from 'inputmask';
 import { latinDigits } from '../../../core/text';
 import { loadMaskLibrary, maskLibrary, MaskOptions } from './mask-library';
 
-/** How many letters and digits it has: what stands between them is the mask's. */
+/** Number of letters and digits in a text; the other characters belong to the mask. */
 const signsOf = (text: string) => text.replace(/[^\p{L}\d]/gu, '').length;
 
 /**
- * Keeps the text of an input, through a mask if there is one: `<input [appMask]="options" [(text)]="phone" />`.
- * `textChange` tells only what the user did, and the text as the mask has written it.
+ * Binds the text of an input, optionally with a mask: `<input [appMask]="options" [(text)]="phone" />`. `textChange`
+ * emits only the user's changes, as formatted by the mask.
  */
 @Directive({
   selector: 'input[appMask]',
@@ -33,12 +33,12 @@ export class InputMaskDirective {
   readonly text = input('');
   readonly textChange = output<string>();
 
-  /** There is a text, and it doesn't fill the mask. */
+  /** Whether the input has a text that doesn't fill the mask. */
   readonly isIncomplete = signal(false);
 
   private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private masked?: Masked;
-  /** What stood in the box last. The library also sends input events when nothing was typed. */
+  /** The text that the input last showed. It reveals input events that the mask library sends without a change. */
   private shown = '';
   private isWriting = false;
 
@@ -53,7 +53,7 @@ export class InputMaskDirective {
           // Otherwise it drops a selection a moment after the focus has come, and typing would join the old text.
           positionCaretOnTab: false,
           onBeforePaste: latinDigits,
-          // one way for every keyboard: those of phones send no keys
+          // phone keyboards send no key events, so all keyboards use input events
           inputEventOnly: true,
           ...options,
         }).mask(this.box);
@@ -70,32 +70,32 @@ export class InputMaskDirective {
     afterRenderEffect(() => this.show(this.text()));
   }
 
-  /** For whoever puts back the text that `text` already holds. */
+  /** Shows a text again that `text` already has, after the user has changed the input. */
   show(text: string): void {
     if (text !== this.shown && !this.isBeingTyped(text)) this.write(text);
   }
 
-  /** Whether a text would leave nothing of the mask open. */
+  /** Whether a text fills the mask completely. */
   fills(text: string): boolean {
     const [options, Inputmask] = [this.appMask(), maskLibrary()];
     if (!options || !Inputmask) return true;
     return Inputmask.isValid(Inputmask.format(text, options), options);
   }
 
-  /** Whether the mask keeps all digits of a text. */
+  /** Whether the mask has room for all letters and digits of a text. */
   holds(text: string): boolean {
     const [options, Inputmask] = [this.appMask(), maskLibrary()];
     return !options || !Inputmask || signsOf(Inputmask.format(text, options)) >= signsOf(text);
   }
 
-  /** Writes a text that the user has made, and reports it. */
+  /** Writes a text on behalf of the user, and reports it. */
   enter(text: string): void {
     const before = this.shown;
     this.write(text);
     if (this.shown !== before) this.textChange.emit(this.shown);
   }
 
-  /** The library guesses an edit from the texts before and after it, and leaves the end of a selection standing. */
+  /** Replaces or deletes selected text itself, as the mask library would leave the end of the selection. */
   protected replaceSelection(event: InputEvent): void {
     const { selectionStart: from, selectionEnd: to, value } = this.box;
     if (!this.masked || !event.cancelable || event.defaultPrevented) return;
@@ -110,7 +110,7 @@ export class InputMaskDirective {
     else if (this.shown) this.box.setSelectionRange(from, from);
   }
 
-  /** By the same guess it takes a sign that is typed before its like for no edit at all. */
+  /** Inserts a character in front of an equal one itself, as the mask library wouldn't notice that edit. */
   protected insertTwin(event: InputEvent): void {
     const { selectionStart: at, value } = this.box;
     const sign = latinDigits(event.data ?? '');
@@ -137,7 +137,9 @@ export class InputMaskDirective {
     this.box.setSelectionRange(caret, caret);
   }
 
-  /** An owner that keeps a number hands back 1.5 for "1.50", and the next digit would go to the wrong place. */
+  /**
+   * Whether a bound number equals what is being typed. Writing 1.5 over a typed "1.50" would misplace the next digit.
+   */
   private isBeingTyped(text: string): boolean {
     if (this.box.type !== 'number' || document.activeElement !== this.box) return false;
     return !!text && !!this.shown && Number(text) === Number(this.shown);

@@ -13,14 +13,14 @@ export type WInputType = (typeof WInputType)[keyof typeof WInputType];
 
 const LARGEST_NUMBER = 1_000_000;
 
-/** A text is its own name; a record has it in that field, or else in `name`. */
+/** The name of an item: the item itself if it is a text, otherwise its field `field`, or else `name`. */
 export function itemName(item: unknown, field: string): string {
   if (!item || typeof item !== 'object') return String(item ?? '');
   const record = item as Record<string, unknown>;
   return String(record[field] ?? record['name'] ?? '');
 }
 
-/** The first item of that name, in capitals or not. */
+/** Finds the first item with this name, ignoring case. */
 export function findItem(items: readonly unknown[], field: string, name: string): unknown {
   return items.find((item) => itemName(item, field).toLowerCase() === name.toLowerCase());
 }

@@ -6,7 +6,7 @@ declare module 'inputmask' {
 
   const Inputmask: {
     new (options: object): { mask(element: HTMLInputElement): Masked | undefined };
-    /** With `jitMasking` the text ends where the value does. */
+    /** Formats a value by a mask. With `jitMasking` the result ends with the value's last character. */
     format(value: string, options: object): string;
     isValid(text: string, options: object): boolean;
   };

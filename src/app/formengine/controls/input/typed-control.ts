@@ -11,15 +11,15 @@ import {
 } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 
-/** Time for what has just been shown to be drawn, and for a dialog to take the focus first. */
+/** Milliseconds before a field takes the focus, so that it can be rendered and a dialog can take the focus first. */
 const FOCUS_DELAY = 100;
 
-/** What `winput` and `wtextarea` share: a value that is given or stands in a form control, and the focus. */
+/** Base of `winput` and `wtextarea`: their value, which may be bound to a form control, and the focus. */
 @Directive()
 export abstract class TypedControl {
-  /** The value. One that is given is shown, and never reported. */
+  /** The value. A bound value is shown, but not reported as a change. */
   readonly set = model<unknown>();
-  /** Gets what the user enters, and `set`; what else is written into it is shown. */
+  /** The form control that is kept in sync with the value. */
   readonly formControl = input<AbstractControl | null>();
   readonly label = input<string | undefined>('');
   readonly name = input('name');
@@ -28,7 +28,7 @@ export abstract class TypedControl {
   readonly required = input(false);
   readonly requiredIcon = input(false);
   readonly focused = input(false);
-  /** Classes of the box; `_error` marks it as wrong. */
+  /** CSS classes of the field; `_error` marks it as invalid. */
   readonly wClass = input<string | undefined>('');
 
   protected readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -64,7 +64,7 @@ export abstract class TypedControl {
     return /\b_error\b/.test(this.wClass() ?? '');
   }
 
-  /** What the user has entered. */
+  /** Stores a value that the user has entered. */
   protected take(value: unknown): void {
     this.set.set(value);
     this.formControl()?.markAsDirty();

@@ -22,8 +22,8 @@ import type { MaskOptions } from './mask-library';
 import { TypedControl } from './typed-control';
 
 /**
- * By its `type` a line to type into, a group of radio buttons or a check box.
- * What stands inside it follows it, such as a `fault`; an `ibtn` or an `end` stands within the line.
+ * A text field, a group of radio buttons or a check box, depending on `type`. Projected content, such as a `fault`,
+ * stands below it; an `ibtn` or an `end` stands inside the field.
  */
 @Component({
   selector: 'winput',
@@ -40,14 +40,14 @@ import { TypedControl } from './typed-control';
 })
 export class WInputComponent extends TypedControl {
   readonly type = input<WInputType>('text');
-  /** The radio buttons, or what a typed text is matched against: texts, or records with the field `name`. */
+  /** The radio buttons, or the items that a typed text is matched against: texts, or records with the field `name`. */
   readonly items = input<readonly unknown[]>([]);
-  /** What radio buttons read, by their names. */
+  /** Texts of the radio buttons, by their names. */
   readonly labels = input<Readonly<Record<string, string>>>({});
   readonly isCapitalize = input(false);
-  /** "id" reports an item by its name. */
+  /** With "id", an item is reported by its name. */
   readonly returnType = input<string>();
-  /** Names in small letters. */
+  /** Names of disabled radio buttons, in lower case. */
   readonly disabledItems = input<readonly unknown[]>([]);
   readonly readonly = input(false);
   readonly min = input<number | string | null>();
@@ -55,11 +55,11 @@ export class WInputComponent extends TypedControl {
   readonly clearable = input(false);
   readonly trim = input(false);
   readonly inputMask = input<MaskOptions | null>();
-  /** In place of the id that `name` gives. */
+  /** Id of the input, instead of the one derived from `name`. */
   readonly inputId = input('');
-  /** Stands before the text. */
+  /** Name of an icon before the text. */
   readonly icon = input('');
-  /** Gets a member `focus`. */
+  /** An object that gets a function `focus`, with which the caller can focus the input. */
   readonly data = input<{ focus?: () => void }>();
   readonly onFocus = input<() => void>();
   readonly onBlur = input<() => void>();
@@ -137,9 +137,9 @@ export class WInputComponent extends TypedControl {
   }
 
   protected pressEnter(event: Event): void {
-    // that Enter only ends a word that is being composed
+    // this Enter only ends the composition of a word
     if (!(event as KeyboardEvent).isComposing) this.wSubmit.emit(this.text());
-    // its dialog has closed: the key would press the button that opened it, which has the focus again
+    // if a dialog has closed, the key would press the button that opened it, which has the focus again
     if (!this.host.isConnected) event.preventDefault();
   }
 

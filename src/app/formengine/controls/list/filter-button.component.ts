@@ -2,7 +2,7 @@ import { Component, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
-/** Opens the filters of a screen, and says how many are set. */
+/** Opens the filters of a screen, and shows how many are set. */
 @Component({
   selector: 'filter-button',
   imports: [IconComponent, TranslatePipe],

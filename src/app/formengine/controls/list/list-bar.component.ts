@@ -7,8 +7,8 @@ import { ListFilterComponent } from './list-filter.component';
 import { ListSearchComponent, SearchedList } from './list-search.component';
 
 /**
- * The bar above a list of records: search and filters. Without network the user chooses there between what the device has
- * and what waits to be sent. What stands inside it comes first, with network only.
+ * The bar above a list of records, with search and filters. Without network, the user switches there between the
+ * device's copies and queued records. Projected content comes first, only with a network.
  */
 @Component({
   selector: 'list-bar',
@@ -45,14 +45,14 @@ import { ListSearchComponent, SearchedList } from './list-search.component';
 export class ListBarComponent {
   protected readonly online = inject(NetworkService).isOnline;
 
-  /** The ids of its elements begin with it. */
+  /** Prefix of the elements' ids. */
   readonly name = input.required<string>();
   readonly page = input.required<ListType>();
   readonly records = input.required<SearchedList>();
   readonly filters = input.required<{ search?: string }>();
-  /** The key of the list's name. */
+  /** Translation key of the list's name. */
   readonly label = input.required<string>();
-  /** Of the button without network: when it leads to what waits, and when it leads back. */
+  /** Ids of the button that is shown without network: when it opens the queued records, and when it leads back. */
   readonly switchIds = input.required<[pending: string, list: string]>();
   readonly isShowTags = model(false);
   readonly showsPending = model(false);

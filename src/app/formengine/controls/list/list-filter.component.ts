@@ -4,7 +4,7 @@ import { FilterKeysPipe } from '../../../core/ui/filter-keys.pipe';
 import type { ListType } from '../../../signin/filters/filters.model';
 import { FilterButtonComponent } from './filter-button.component';
 
-/** Opens the filters of a list's screen, and says how many are set. */
+/** Opens the filters of a list's screen, and shows how many are set. */
 @Component({
   selector: 'list-filter',
   imports: [FilterButtonComponent, FilterKeysPipe],
@@ -22,7 +22,7 @@ import { FilterButtonComponent } from './filter-button.component';
 export class ListFilterComponent {
   private readonly modal = inject(ModalService);
 
-  /** The ids of its elements begin with it. */
+  /** Prefix of the elements' ids. */
   readonly name = input.required<string>();
   readonly page = input.required<ListType>();
   readonly filters = input.required<object>();

@@ -7,7 +7,7 @@ import { UiService } from '../../../core/ui/ui.service';
 import { refreshOnReturn } from '../../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../../signin/config.service';
 
-/** What the screen asks of a `RecordListService`. */
+/** The methods of a `RecordListService` that a list's screen needs. */
 interface ShownList {
   load(reset: boolean): unknown;
   refresh(): unknown;
@@ -15,8 +15,9 @@ interface ShownList {
 }
 
 /**
- * The screen of a list of records. It loads the first page. Who steps back to it finds the list as they left it, with what
- * has changed; so does who comes back to the app, or is there when the network comes or goes, or when waiting work was sent.
+ * Base of the screens with a list of records. It loads the first page. A user who steps back finds the list as they
+ * left it, refreshed; it is also refreshed when they return to the app, when the network changes, and after queued
+ * changes were sent.
  */
 @Directive()
 export abstract class ListScreenBase {
@@ -25,7 +26,9 @@ export abstract class ListScreenBase {
   protected readonly isShowTags = signal(false);
   protected readonly idOf = ({ _id }: { _id: number }) => _id;
 
-  /** Call it in the constructor. `title`: the key of the screen's name. */
+  /**
+   * Connects the screen to its list; call it in the constructor. `title` is the translation key of the screen's name.
+   */
   protected show(records: ShownList, title: string): void {
     inject(UiService).pageTitle.set(inject(TranslateService).instant(title));
     let isKnown = injectSteppedBack();
@@ -47,12 +50,15 @@ interface StoredList<T> extends ShownList {
   storedList(): Promise<T[]>;
 }
 
-/** The screen of a list that shows the device's copies until the server has answered. */
+/** Base of list screens that show the device's copies until the server has answered. */
 @Directive()
 export abstract class StoredListScreenBase<T> extends ListScreenBase {
   private service!: StoredList<T>;
   private readonly copies = resource({ loader: () => this.service.storedList() });
-  /** A slow network must not keep the user from what the device has. */
+  /**
+   * The records to show: the device's copies until the server has answered, so that a slow network doesn't block the
+   * user.
+   */
   protected readonly records = computed(() => {
     const isAnswered = this.service.list.shownFor() || !this.copies.hasValue();
     return isAnswered ? this.service.list.rows() : this.copies.value()!;
@@ -63,7 +69,7 @@ export abstract class StoredListScreenBase<T> extends ListScreenBase {
     super.show(service, title);
   }
 
-  /** After a change to one of them. */
+  /** Reloads the list after one of its records was changed. */
   refresh(): void {
     this.copies.reload();
     void this.service.refresh();

@@ -2,15 +2,15 @@ import { Component, ElementRef, input, linkedSignal, Signal, viewChild } from '@
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
-/** What a `RecordListService` offers to its search box. */
+/** The members of a `RecordListService` that its search box needs. */
 export interface SearchedList {
   readonly list: { readonly total: Signal<number> };
-  /** The records are still those of the search before. */
+  /** Whether the shown records still belong to the previous search. */
   readonly isOutdated?: Signal<boolean>;
   searchAfterWhile(text: string, quietTime?: number): void;
 }
 
-/** The search box of a list's screen, with the number of records. It searches once the user pauses, or presses Enter. */
+/** The search box of a list's screen, with the number of records. It searches when the user pauses or presses Enter. */
 @Component({
   selector: 'list-search',
   imports: [IconComponent, TranslatePipe],
@@ -38,13 +38,15 @@ export interface SearchedList {
 export class ListSearchComponent {
   private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
 
-  /** The ids of its elements begin with it. */
+  /** Prefix of the elements' ids. */
   readonly name = input.required<string>();
   readonly records = input.required<SearchedList>();
-  /** The text among the list's filters. */
+  /** The search text in the list's filters. */
   readonly search = input<string>();
 
-  /** What was searched for last. A search that is stored must not change what is being typed. */
+  /**
+   * The last text that was searched for. When it comes back with the stored filters, it must not replace newer input.
+   */
   private searched?: string;
   protected readonly text = linkedSignal<string, string>({
     source: () => this.search() ?? '',

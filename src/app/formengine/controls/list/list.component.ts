@@ -25,20 +25,23 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { ItemDirective } from './item.directive';
 
-/** Pixels: what a row is taken for until one has been drawn. */
+/** Estimated height of a row in pixels, until one has been drawn. */
 const ROW_HEIGHT = 72;
 
-/** Rows drawn beyond the view, in the direction of a scroll. */
+/** Minimum number of rows drawn outside the view in the direction of a scroll. */
 const [FEWEST_AHEAD, MOST_AHEAD] = [8, 20];
 
-/** How far down the lists were when their screens were left, and the heights of their rows. */
+/** Scroll positions and row heights of lists whose screens were left. */
 const places = new WeakMap<object, { offset: number; rows: VirtualItem[]; rowHeight: number }>();
 
-/** With its fraction: rounded, each row that leaves above the view would shift the others, and all be painted again. */
+/**
+ * Height of a row with its fraction. A rounded one would shift all rows whenever one leaves the view above, and repaint
+ * them.
+ */
 const heightOf = (row: HTMLElement, entry?: ResizeObserverEntry) =>
   entry?.borderBoxSize[0].blockSize ?? row.getBoundingClientRect().height;
 
-/** A list of any length that draws the rows in view, and asks for more near its end. The caller loads them. */
+/** A list of any length that draws only the rows in view, and emits `load` near its end. The caller loads the items. */
 @Component({
   selector: 'wlist',
   imports: [IconComponent, LoadFailureComponent, NgTemplateOutlet, TranslatePipe],
@@ -49,25 +52,25 @@ export class ListComponent<T> {
 
   readonly items = input<readonly T[]>([]);
   readonly loading = input(false);
-  /** The last load didn't come: the list offers to try again. */
+  /** Whether the last load failed; the list then offers to try again. */
   readonly failed = input(false);
-  /** Says so when there is no network. */
+  /** Whether to show a message when there is no network. */
   readonly offline = input(false);
-  /** The list doesn't scroll by itself but with `parentScroll`, and asks for no more. */
+  /** Whether the list scrolls with `parentScroll` instead of by itself. It doesn't emit `load` then. */
   readonly noWrapper = input(false);
   readonly parentScroll = input<HTMLElement>();
-  /** The list of the page "lead" asks earlier. */
+  /** Name of the page. The list of "lead" loads more rows earlier than the others. */
   readonly page = input('');
-  /** A list with fewer rows is complete. */
+  /** Number of items on a page. A list with fewer rows is complete. */
   readonly limit = input(20);
-  /** Without it a row is known by its place. */
+  /** Returns an item's id. Without it, a row is identified by its index. */
   readonly trackBy = input<(item: T) => string | number>();
   /**
-   * What outlives the list, such as its pager's `beginning`: a user who steps back to the screen finds the place that
-   * they left. Another object brings the list to its top.
+   * An object that outlives the list, such as its pager's `beginning`. By it, a user who steps back to the screen finds
+   * the old scroll position. A new object scrolls the list to its top.
    */
   readonly rememberBy = input<object>();
-  /** The places of the first and the last row in view. */
+  /** Emits the indexes of the first and the last row in view. */
   readonly seen = output<[first: number, last: number]>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the load of a picture doesn't bubble
   readonly load = output<true>();
@@ -76,7 +79,7 @@ export class ListComponent<T> {
 
   protected readonly item = contentChild(ItemDirective);
   protected readonly title = contentChild('title', { read: TemplateRef });
-  /** What an empty list offers. */
+  /** Template for what an empty list offers to do. */
   protected readonly wayOn = contentChild('wayOn', { read: TemplateRef });
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
@@ -88,7 +91,7 @@ export class ListComponent<T> {
     return (index: number) => (index in items ? trackBy?.(items[index]) : undefined) ?? index;
   });
   private readonly scroller = computed(() => this.parentScroll() ?? this.box().nativeElement);
-  /** The height of what scrolls above the first row. */
+  /** Height in pixels of what scrolls above the first row. */
   private readonly margin = signal(0);
 
   private readonly hasSteppedBack = injectSteppedBack();
@@ -97,14 +100,14 @@ export class ListComponent<T> {
     return this.hasSteppedBack && owner ? places.get(owner) : undefined;
   });
 
-  /** What a row is taken for: a wrong guess costs another drawing for each row that a scroll brings. */
+  /** Expected height of a row. A wrong value causes an extra rendering for each new row. */
   private rowHeight = 0;
 
   private ahead = FEWEST_AHEAD;
   private last = { startIndex: 0, isDown: true, end: 0 };
   /**
-   * The rows to draw. The longer a scroll goes on, the more lie ahead of it: each step adds few, so that none is slow,
-   * not even the one that finds another page loaded.
+   * Indexes of the rows to draw. While a scroll continues, it draws more and more rows ahead, a few at each step, so
+   * that no step is slow, not even one after a new page was loaded.
    */
   private readonly rowsAround = ({ startIndex, endIndex, count }: Range): number[] => {
     const moved = startIndex - this.last.startIndex;
@@ -129,9 +132,9 @@ export class ListComponent<T> {
     estimateSize: () => this.rowHeight || this.place()?.rowHeight || ROW_HEIGHT,
     scrollMargin: this.margin(),
     measureElement: heightOf,
-    // rows that come or go above the view don't move it, except at the top, where new ones are to be seen
+    // rows that are added or removed above the view don't move it, except at the top, where new rows should be visible
     anchorTo: this.scroller().scrollTop > 0 ? 'end' : 'start',
-    // … and a user at the end isn't taken along to a new end
+    // … and the view doesn't follow the end of the list
     scrollEndThreshold: -1,
     rangeExtractor: this.rowsAround,
     useAnimationFrameWithResizeObserver: true,
@@ -141,7 +144,10 @@ export class ListComponent<T> {
     () => (this.drawn()[0]?.start ?? this.margin()) - this.margin(),
   );
 
-  /** The end at which more was asked for: once, until the rows change or the user has been away from it. */
+  /**
+   * The list's end for which more items were requested. It prevents a second request until the rows change or the user
+   * scrolls away.
+   */
   private askedAt = '';
   private count = 0;
   private remembered?: object;
@@ -182,7 +188,7 @@ export class ListComponent<T> {
     this.window.scrollToIndex(index, { align });
   }
 
-  /** Only as far as it takes, and without a jump where the row has been drawn. */
+  /** Scrolls a row into view, no further than necessary, and smoothly if the row is drawn. */
   showElement(index: number): void {
     const rows = this.drawnRows().map(({ nativeElement }) => nativeElement);
     const row = rows.find(({ dataset }) => dataset['index'] === String(index));
@@ -198,7 +204,10 @@ export class ListComponent<T> {
     );
   }
 
-  /** For another list. One that isn't remembered is another when a first page takes the place of many. */
+  /**
+   * Scrolls to the top for another list. Without `rememberBy`, a list counts as another when a first page replaces a
+   * longer list.
+   */
   private returnToTop(list: object | undefined, count: number): void {
     const isOther = list
       ? this.remembered && list !== this.remembered
@@ -220,7 +229,10 @@ export class ListComponent<T> {
     untracked(() => this.load.emit(true));
   }
 
-  /** Only for a finger: the list also scrolls by itself while a search is typed. */
+  /**
+   * Hides the phone's keyboard when the user scrolls by touch. Other scrolling doesn't count, as a search scrolls the
+   * list too.
+   */
   private hideKeyboardOnScroll(): void {
     const leaveField = () =>
       document.querySelector<HTMLElement>(':is(input, textarea):focus')?.blur();

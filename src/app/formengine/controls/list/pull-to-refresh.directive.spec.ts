@@ -23,7 +23,7 @@ function start({ online = true, scrollTop = 0 } = {}) {
     box.firstChild!.dispatchEvent(
       Object.assign(new Event(type, { bubbles: true }), { touches: [{ clientX, clientY }] }),
     );
-  /** From y = 100 over the points, each "y" or "y,x". */
+  /** Drags from y = 100 over the points, each given as "y" or "y,x". */
   function drag(way: string, last = 'touchend') {
     touch('touchstart', 100);
     box.scrollTop = 0;

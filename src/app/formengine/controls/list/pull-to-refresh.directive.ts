@@ -5,24 +5,24 @@ import { NetworkService } from '../../../core/network.service';
 
 const MAX_PULL = 250;
 const NO_MAP = 10_000;
-/** Milliseconds for which the indicator turns; no other pull counts meanwhile. */
+/** Milliseconds for which the indicator turns and further pulls are ignored. */
 const TURNING_TIME = 700;
 
-/** Asks for a refresh when a finger pulls down what is scrolled to its top. Only with a network. */
+/** Emits `invokeToRefresh` when the user pulls down content that is scrolled to its top, only with a network. */
 @Directive({ selector: '[appPullToRefresh]' })
 export class PullToRefreshDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly online = inject(NetworkService).isOnline;
 
-  /** In pixels, as all of these; 0 for the usual. */
+  /** Maximum distance of the indicator in pixels; 0 for the default. */
   readonly maxPullAsConstant = input(0);
-  /** Where a map begins below the list: a finger that gets there has pulled far enough. */
+  /** Position in pixels at which a map begins below the list. A pull that reaches it refreshes at once. */
   readonly mapTop = input(NO_MAP);
   readonly vertMinDistanceToInvoke = input(20);
   readonly disabled = input(false);
   readonly invokeToRefresh = output<true>();
 
-  /** Where the finger came down, while it may still pull. */
+  /** Where the touch began; undefined when it can't become a pull. */
   private from?: Touch;
   private counts = false;
   private turning?: ReturnType<typeof setTimeout>;
@@ -52,7 +52,7 @@ export class PullToRefreshDirective {
     const { clientX, clientY } = event.touches[0];
     const pull = clientY - this.from.clientY;
     const least = this.vertMinDistanceToInvoke();
-    // he scrolls, or swipes sideways
+    // the user scrolls, or swipes sideways
     const isOther = pull < -least || Math.abs(clientX - this.from.clientX) > Math.max(pull, least);
     if (isOther && !this.counts) return this.end(false);
 
@@ -93,7 +93,7 @@ export class PullToRefreshDirective {
   }
 }
 
-/** Whether the element, or one that it stands in, is away from its top. */
+/** Whether the element or one of its ancestors is scrolled down. */
 function isScrolled(element: Element | null): boolean {
   return !!element && (element.scrollTop >= 1 || isScrolled(element.parentElement));
 }

@@ -14,7 +14,7 @@ import { Maskito } from '@maskito/core';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyFormat, moneyMask, readAmount, writeAmount } from './money-mask';
 
-/** Makes an input a field for an amount of the company's money. An empty one is null. */
+/** Makes an input a field for an amount in the company's currency. An empty field is null. */
 @Directive({
   selector: 'input[amount]',
   host: {
@@ -34,7 +34,7 @@ export class MoneyMaskDirective {
   private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
 
   readonly amount = input.required<number | string | null | undefined>();
-  /** Where it differs from the company's. */
+  /** Format options that differ from the company's. */
   readonly currencyMask = input<Partial<MoneyFormat>>();
   readonly placeholder = input('');
   readonly amountChange = output<number | null>();
@@ -69,7 +69,7 @@ export class MoneyMaskDirective {
       onCleanup(() => mask.destroy());
     });
     effect(() => {
-      // what comes back of the user's own typing leaves text and caret alone
+      // the user's own input, bound back, doesn't change the text or the caret
       const isTyped = (this.value() ?? 0) === (readAmount(this.box.value, this.format()) ?? 0);
       if (!this.isEditing() || !isTyped) this.show();
     });
@@ -81,7 +81,10 @@ export class MoneyMaskDirective {
     this.box.select();
   }
 
-  /** WebKit sets the caret when the click that brought the focus ends, and what is typed would join the old amount. */
+  /**
+   * Focuses the field on mouse down. WebKit would otherwise place the caret after the click, and typed digits would be
+   * added to the old amount.
+   */
   protected press(event: MouseEvent): void {
     if (document.activeElement === this.box) return;
     event.preventDefault();
@@ -95,7 +98,7 @@ export class MoneyMaskDirective {
     this.amountChange.emit(amount);
   }
 
-  /** For typing, without the zeros that would be in the way. */
+  /** Writes the amount into the field; while the user edits it, without unnecessary zeros. */
   private show(): void {
     const amount = this.value();
     const isEditing = this.isEditing();

@@ -3,22 +3,22 @@ import { maskitoCaretGuard, maskitoNumber } from '@maskito/kit';
 import { formatCurrency, LARGEST_AMOUNT, parseAmount } from '../../../core/money';
 import { latinDigits } from '../../../core/text';
 
-/** What stands around and between the digits of an amount in a field. */
+/** The format of an amount in a field. */
 export interface MoneyFormat {
   prefix: string;
   suffix: string;
   thousands: string;
-  /** Of a thing, not of money: up to eight decimals, and only those that it has. */
+  /** Whether it is a quantity, not money: it has up to eight decimals, and no trailing zeros. */
   isQuantity?: boolean;
-  /** The most that it can have. */
+  /** Maximum number of decimals. */
   decimals?: number;
-  /** A larger amount becomes this one while it is typed. */
+  /** Maximum amount; a larger one is replaced by it while typing. */
   max?: number;
-  /** May be below zero, such as a markup. */
+  /** Whether the amount may be negative, such as a markup. */
   isSigned?: boolean;
 }
 
-/** The point is the decimal mark; in a field it can't part the thousands as well. */
+/** The thousands separator in a field. It is never a point, which is the decimal separator there. */
 const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0' : thousands);
 
 const mostDecimals = ({ isQuantity, decimals = isQuantity ? 8 : 2 }: MoneyFormat) => decimals;
@@ -37,7 +37,7 @@ export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): 
   return formatCurrency(currency, amount, decimals) + format.suffix;
 }
 
-/** The amount in a field's text. */
+/** Reads the amount from a field's text. */
 export function readAmount(text: string, { prefix, suffix, isSigned }: MoneyFormat): number | null {
   const amount = parseAmount(text.replace(prefix, '').replace(suffix, ''));
   return amount && isSigned && text.startsWith('-') ? -amount : amount;
@@ -67,18 +67,18 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
 }
 
 /**
- * Many keypads offer only a comma, so both comma and point are the decimal mark. Three digits behind it show that it was
- * one of those that part the thousands: at once where the company has the same, else when another mark follows them. A
- * pasted text is read as a whole.
+ * Interprets typed separators. Many keypads offer only a comma, so both comma and point start the decimals. If three
+ * digits follow, it was a thousands separator: at once if the company uses that character, otherwise when another
+ * separator follows. Pasted text is read as a whole.
  */
 function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
   const { prefix, suffix } = format;
   const separator = separatorOf(format);
-  /** As it was typed: in the field it is a point. */
+  /** The decimal separator as the user typed it; the field shows a point. */
   let mark = '';
-  /** The company's, until the typed amount shows another one. */
+  /** The thousands separator: the company's, until the typed amount shows another one. */
   let { thousands } = format;
-  /** Digits after the mark for which the field has no room. */
+  /** Typed decimals for which the field has no room. */
   let lost = '';
   return ({ elementState, data }, action) => {
     const { value, selection } = elementState;

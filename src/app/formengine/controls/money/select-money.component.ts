@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import { MoneyMaskDirective } from './money-mask.directive';
 
-/** An amount of the company's money, from zero up, with its label. */
+/** A labelled field for a non-negative amount in the company's currency. */
 @Component({
   selector: 'select-money',
   imports: [MoneyMaskDirective, MoneyPipe, TranslatePipe],
@@ -23,10 +23,10 @@ import { MoneyMaskDirective } from './money-mask.directive';
 })
 export class SelectMoneyComponent {
   readonly label = input('');
-  /** For a screen that has more than one. */
+  /** Id of the input, for screens with several amounts. */
   readonly inputId = input('servOverhead');
   readonly value = input<number | string | null>();
   readonly disabled = input(false);
-  /** Null for an emptied field. */
+  /** Emits the changed amount; null for an empty field. */
   readonly valueChange = output<number | null>();
 }

@@ -13,7 +13,7 @@ const rows = [
   userRow(9, { firstname: 'Office' }),
 ];
 
-/** The picker is there before the users are. */
+/** Shows the picker, and loads the users afterwards. */
 async function show<T>(picker: Type<T>, inputs: object): Promise<T> {
   const server = startApp(signedIn());
   const fixture = TestBed.createComponent(picker);

@@ -7,7 +7,7 @@ import { Picker } from '../select/picker.directive';
 import type { SelectItems } from '../select/select-items';
 import { WSelectComponent } from '../select/wselect.component';
 
-/** Whom a record is assigned to: the company's users by their roles. */
+/** Picks the user to whom a record is assigned, from the company's users grouped by role. */
 @Component({
   selector: 'select-assigned-to',
   imports: [TranslatePipe, WSelectComponent],
@@ -32,12 +32,12 @@ export class SelectAssignedToComponent extends Picker {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
-  /** A user's id, or a list of them. */
+  /** Id of the chosen user, or a list of ids. */
   readonly selected = input<unknown>();
   readonly multiple = input(false);
   readonly onlyEstimators = input(false);
   readonly notAssignedOption = input(false);
-  /** Who hasn't full access to clients and leads can choose only himself. */
+  /** Whether users without full access to clients and leads can choose only themselves. */
   readonly usePermission = input(false);
   readonly requiredIcon = input(false);
   readonly placeholder = input<string>();

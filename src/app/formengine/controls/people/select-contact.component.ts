@@ -6,7 +6,7 @@ import { WSelectComponent } from '../select/wselect.component';
 
 type Contacts = readonly Partial<ContactModel>[];
 
-/** One of a client's contacts. */
+/** Picks one of a client's contacts. */
 @Component({
   selector: 'select-contact',
   imports: [TranslatePipe, WSelectComponent],
@@ -25,12 +25,12 @@ type Contacts = readonly Partial<ContactModel>[];
 })
 export class SelectContactComponent extends Picker {
   readonly contacts = input<Contacts | null>();
-  /** The contact, or its `_id`. */
+  /** The chosen contact, or its `_id`. */
   readonly selected = input<unknown>(0);
   readonly required = input(false);
   readonly selectedChange = output<ContactModel | null>();
 
-  /** While a screen has no list, the one before stays. */
+  /** The contacts to choose from. The previous ones stay while the screen provides no list. */
   protected readonly offered = linkedSignal<unknown, Contacts>({
     source: this.contacts,
     computation: (contacts, before) => (Array.isArray(contacts) ? contacts : (before?.value ?? [])),

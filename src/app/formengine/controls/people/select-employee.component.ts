@@ -5,7 +5,7 @@ import { UserService } from '../../../signin/user.service';
 import { Picker } from '../select/picker.directive';
 import { WSelectComponent } from '../select/wselect.component';
 
-/** One of all who work for the company. */
+/** Picks one of all users of the company. */
 @Component({
   selector: 'select-employee',
   imports: [TranslatePipe, WSelectComponent],
@@ -25,7 +25,7 @@ import { WSelectComponent } from '../select/wselect.component';
   />`,
 })
 export class SelectEmployeeComponent extends Picker {
-  /** The user, or his id. */
+  /** The chosen user, or their id. */
   readonly selected = input<unknown>();
   readonly returnType = input<'object' | 'id'>('object');
   readonly title = input('');

@@ -9,7 +9,7 @@ import { SelectRowComponent } from '../select/select-row.component';
 import { SelectViewComponent } from '../select/select-view.component';
 import { WSelectComponent } from '../select/wselect.component';
 
-/** The estimator of a lead or an estimate: nobody, the user himself, or another. */
+/** Picks the estimator of a lead or an estimate: nobody, the current user, or another. */
 @Component({
   selector: 'select-estimator',
   imports: [
@@ -47,7 +47,7 @@ import { WSelectComponent } from '../select/wselect.component';
 export class SelectEstimatorComponent extends Picker {
   private readonly users = inject(UserService);
 
-  /** The entry, or its `_id`. */
+  /** The chosen estimator, or their `_id`. */
   readonly selected = input<unknown>(0);
   readonly returnType = input<'id' | 'object'>('id');
   readonly required = input(false);

@@ -3,7 +3,9 @@ import type { MaskOptions } from '../input/mask-library';
 import type { FormattedPhone, PhoneSettings } from './phone-format';
 import { splitExtension } from './phone-text';
 
-/** What a phone field holds: a number at home, in the company's masks, or any number, with "+" and its country's code. */
+/**
+ * The content of a phone field: a domestic number in the company's masks, or any number with "+" and a country code.
+ */
 export interface PhoneEntry {
   text: string;
   isLocal: boolean;
@@ -19,20 +21,20 @@ const maskOf = (mask: string | string[]): MaskOptions => ({
   definitions: { '#': { validator: '#' }, '*': { validator: '[0-9]' } },
 });
 
-/** None while the company has none. */
+/** The company's phone masks; null if it has none. */
 export const localMask = ({ mask }: PhoneSettings) => (mask.length ? maskOf([...mask]) : null);
 
-/** In a mask a 9 stands for any digit, unless it is escaped. */
+/** The mask for international numbers. Each 9 in the prefix is escaped, as it would stand for any digit. */
 export const globalMask = (prefix?: string | null) =>
   maskOf(`${prefix?.replaceAll('9', '\\9') || '+'}*{1,${prefix ? 15 : 18}}[#*{0,9}]`);
 
 // ── reading ──
 
-/** A text with a "#" in place of each word that begins an extension, such as "ext". */
+/** Replaces words that begin an extension, such as "ext", by "#". */
 export const markExtension = (text: string) =>
   text.replace(/(?<=\d.*)(?:ext|x|poste|تحويلة)/gi, '#');
 
-/** Digits, with "+" before a country's code and "#" before an extension. */
+/** Reduces a phone number to its digits, with "+" before a country code and "#" before an extension. */
 export function plainPhone(text: string): string {
   const [number, ...extension] = markExtension(latinDigits(text))
     .replace(/^(\D*\+[\d\s]+)\(0\)/, '$1') // "+44 (0)20": that zero is dialled only at home
@@ -44,10 +46,10 @@ export function plainPhone(text: string): string {
   );
 }
 
-/** No number is shorter; fewer digits are a piece of one. */
+/** Minimum number of digits in a phone number; fewer are only a part of one. */
 const SHORTEST = 7;
 
-/** The whole numbers in a pasted text. */
+/** The complete phone numbers in a pasted text. */
 export function phonesIn(text: string): string[] {
   return text
     .replace(/[,;]\s*(?=#|ext|x|poste|تحويلة)/gi, ' ')
@@ -56,16 +58,16 @@ export function phonesIn(text: string): string[] {
     .filter((phone) => splitExtension(phone)[0].replace('+', '').length >= SHORTEST);
 }
 
-/** What people dial before a country's code: in North America 011, nearly everywhere else 00. */
+/** Matches the prefix for international calls: 00, and in North America also 011. */
 const exitCode = ({ prefix }: PhoneSettings) => (prefix === '+1' ? /^(?:00|011)/ : /^00/);
 
-/** Whether the digits typed so far begin a number abroad. */
+/** Whether the typed text is exactly the prefix for international calls. */
 export const isExitCode = (text: string, settings: PhoneSettings) =>
   plainPhone(text).replace(exitCode(settings), '+') === '+';
 
 /**
- * A whole number for a field. Where the field's mask would cut it short, or read a country into its first digits, it
- * asks for the other mask.
+ * Converts a complete phone number to a field's content. It switches to the international mask if the domestic one
+ * would cut the number off or misread its country code.
  */
 export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings): PhoneEntry {
   const { prefix, max } = settings;
@@ -78,7 +80,7 @@ export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings
     : { text, isLocal: false };
 }
 
-/** A record's number where nobody has said of which kind it is. `written` is how the company shows it. */
+/** The field's content for a stored number whose kind isn't known. `written` is the number in the company's format. */
 export function storedEntry(
   phone: string,
   written: FormattedPhone,
@@ -94,7 +96,7 @@ export function storedEntry(
   return format !== '1' && isStoredWithCountry ? abroad : { text: written.phone, isLocal: true };
 }
 
-/** The same digits under the other mask. */
+/** Switches a phone field between the domestic and the international mask, with the same digits. */
 export function switchEntry({ text, isLocal }: PhoneEntry, { prefix }: PhoneSettings): PhoneEntry {
   const plain = plainPhone(text);
   if (isLocal) return { text: plain && plain.replace(/^\+?/, '+'), isLocal: false };
@@ -104,7 +106,7 @@ export function switchEntry({ text, isLocal }: PhoneEntry, { prefix }: PhoneSett
 
 // ── typing ──
 
-/** What stands before and behind the caret, without the signs that a mask writes. */
+/** The text before and after the caret, without characters that the mask adds. */
 export interface PhoneEdit {
   head: string;
   tail: string;
@@ -112,7 +114,7 @@ export interface PhoneEdit {
 
 const typedOf = (text: string) => text.replace(/[^\d#+]/g, '');
 
-/** Without `typed` it is a deletion, which takes a digit and not the bracket beside it. */
+/** Applies an edit to the text of a phone field. Without `typed` it deletes a digit, not the bracket beside it. */
 export function editPhone(
   text: string,
   [from, to]: [number, number],
@@ -124,7 +126,7 @@ export function editPhone(
   return isForward ? { head, tail: tail.slice(1) } : { head: head.slice(0, -1), tail };
 }
 
-/** A number at home that was typed with the country's code in front loses that code once it has too many digits. */
+/** Removes the company's country code from a typed domestic number once the number has too many digits. */
 export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings): PhoneEdit {
   const code = prefix.replace(/\D/g, '');
   // The mask may have written a beginning of its own, such as "0" or "+1".
@@ -135,14 +137,14 @@ export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings)
   return { head: start + head.slice(code.length), tail: edit.tail };
 }
 
-/** In front of a country's code, people dial an exit code where they write "+", which stands there already. */
+/** Removes a typed prefix for international calls such as "00", as the field shows "+" already. */
 export function dropTypedExit({ head, tail }: PhoneEdit, settings: PhoneSettings): PhoneEdit {
   const digits = head.replace('+', '');
   const abroad = digits.replace(exitCode(settings), '+');
   return { head: abroad === digits ? head : abroad, tail };
 }
 
-/** The place in a masked text behind so many of its digits. */
+/** The position in a masked text after this number of digits. */
 export function caretAfter(text: string, count: number): number {
   let caret = 0;
   while (caret < text.length && typedOf(text.slice(0, caret)).length < count) caret++;

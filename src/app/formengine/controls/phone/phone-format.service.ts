@@ -4,8 +4,8 @@ import { formatPhone, FormattedPhone, isValidPhone, linksOfPhone } from './phone
 import { PhoneInput } from './phone-text';
 
 /**
- * Whether a phone number is valid, and how the company writes it. It brings the numbering plans of all countries
- * along: what only shows a number asks `PhoneViewService`.
+ * Validates phone numbers, and formats them as the company does. It includes the numbering plans of all countries; to
+ * only show a number, use `PhoneViewService`, which loads it on demand.
  */
 @Service()
 export class PhoneFormatService {
@@ -18,13 +18,16 @@ export class PhoneFormatService {
   }: {
     input: PhoneInput;
     countryCode?: string;
-    /** False keeps the "#" before an extension. */
+    /** Whether the "#" before an extension is replaced by "ext."; true by default. */
     pretifyExt?: boolean;
   }): FormattedPhone {
     return formatPhone(input, countryCode, this.config.phone(), pretifyExt);
   }
 
-  /** `countryCode`: two letters, "regional" for the company's, or "international". */
+  /**
+   * Whether a number is valid. `countryCode` has two letters, or is "regional" for the company's country, or
+   * "international".
+   */
   isValid(number: string | null | undefined, countryCode = 'regional'): boolean {
     const company = this.config.countryCode();
     return isValidPhone(number ?? '', countryCode === 'regional' ? company : countryCode, company);

@@ -7,15 +7,15 @@ import {
 } from 'libphonenumber-js/max';
 import { PhoneInput, phoneLinks, splitExtension, withExtension } from './phone-text';
 
-/** How a company writes its phone numbers. */
+/** The company's settings for phone numbers. */
 export interface PhoneSettings {
-  /** Its dial prefix, such as "+1". */
+  /** The company's dial code, such as "+1". */
   prefix: string;
-  /** The shortest and the longest number at home. */
+  /** Minimum length of a domestic number. */
   min: number;
   max: number;
   mask: string[];
-  /** "1" or "2": the way a mask is chosen. Anything else: no masks. */
+  /** How a mask is chosen: "1" or "2". With any other value, masks aren't used. */
   format: string;
 }
 
@@ -24,10 +24,13 @@ export interface FormattedPhone {
   isValid: boolean;
 }
 
-/** They dial each other as at home. */
+/** Countries that share a numbering plan, so that numbers of the other count as domestic. */
 const neighbours: Record<string, string | undefined> = { CA: 'US', US: 'CA' };
 
-/** A number at home by the company's masks, any other in the international form, a wrong one as it came. */
+/**
+ * Formats a domestic number by the company's masks, others in the international format. An invalid number stays as it
+ * is.
+ */
 export function formatPhone(
   input: PhoneInput,
   region: string,
@@ -41,14 +44,14 @@ export function formatPhone(
   return { phone: withExtension(written ?? text, extension, pretifyExt), isValid: !!number };
 }
 
-/** With its country's code a valid number gets through from anywhere, whatever a mask makes of it. */
+/** The `tel:` and `sms:` links for a number. A valid number gets its country code, so that it works from anywhere. */
 export function linksOfPhone(input: PhoneInput, region: string, settings: PhoneSettings) {
   const [text, extension] = splitExtension(input);
   const number = readAtHome(text, region, neighbours[region]) ?? readAbroad(text, region, settings);
   return phoneLinks(number?.number ?? text, extension ?? number?.ext);
 }
 
-/** For a region that begins with "int" the number must bring its own "+" and country code. */
+/** Whether a number is valid in a region. If the region begins with "int", the number needs "+" and a country code. */
 export function isValidPhone(text: string, region: string, companyRegion: string): boolean {
   if (region.startsWith('int')) return !!parse(text)?.isValid();
   return !!readAtHome(text, region, region === companyRegion ? neighbours[region] : undefined);
@@ -60,7 +63,10 @@ function parse(text: string, region = ''): PhoneNumber | undefined {
   return parsePhoneNumberFromString(text, isSupportedCountry(region) ? region : undefined);
 }
 
-/** By the region's own plan: the library gives numbers that countries share, such as toll-free ones, to one of them. */
+/**
+ * Whether a number is valid in exactly this region. The library assigns shared numbers, such as toll-free ones, to only
+ * one country.
+ */
 function isValidIn(number: PhoneNumber, region = ''): boolean {
   return (
     isSupportedCountry(region) &&
@@ -74,7 +80,7 @@ function readAtHome(text: string, region: string, neighbour?: string): PhoneNumb
   return number && (isValidIn(number, region) || isValidIn(number, neighbour)) ? number : undefined;
 }
 
-/** Records often hold foreign numbers without their "+". */
+/** Reads an international number. Its "+" may be missing, as in many stored records. */
 function readAbroad(text: string, region: string, { prefix, min, max }: PhoneSettings) {
   if (!region) return undefined;
   const candidates = [text.includes('+') ? text : `+${text}`];
@@ -85,7 +91,7 @@ function readAbroad(text: string, region: string, { prefix, min, max }: PhoneSet
 // ── masks ──
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
-/** What follows "[" is optional. */
+/** Number of required digits in a mask. What follows "[" is optional. */
 const digitCount = (mask: string) => digitsOf(mask.split('[')[0]).length;
 const hasTrunkZero = (mask: string) => digitsOf(mask).startsWith('0');
 
@@ -100,7 +106,10 @@ function masked(text: string, number: PhoneNumber, region: string, settings: Pho
     .find((written) => digitsOf(written).endsWith(number.nationalNumber));
 }
 
-/** The library takes milliseconds for a number, too long for the rows of a list, so a full plain mask is filled here. */
+/**
+ * Fills a mask with digits. Simple masks are filled here, as the library takes milliseconds, too long for the rows of a
+ * list.
+ */
 function fillMask(mask: string, value: string): string {
   const [required] = mask.split('[');
   const isPlain = /^[9 ()./-]*9$/.test(required) && digitCount(mask) === value.length;

@@ -13,8 +13,8 @@ import {
 import { splitExtension } from './phone-text';
 
 /**
- * Makes the edits in a phone field, and leaves its mask only the writing. Left to itself, the mask fills in a pasted
- * number country code and all, changes to a shorter mask at a typed blank, and loses a digit put in before its like.
+ * Edits the text of a phone field itself, and uses the mask only for formatting. The mask alone would insert a pasted
+ * number with its country code, switch to a shorter mask at a typed space, and lose a digit typed before an equal one.
  */
 @Directive({ selector: 'input[appMask][phonesPasted]', host: { '(blur)': 'heldExtension = ""' } })
 export class PhoneKeysDirective {
@@ -22,22 +22,22 @@ export class PhoneKeysDirective {
   private readonly line = inject(InputMaskDirective);
   private readonly settings = inject(ConfigService).phone;
 
-  /** The field holds a number at home. */
+  /** Whether the field contains a domestic number. */
   readonly isLocal = input.required<boolean>();
-  /** Whole numbers; nothing of them is put into the field. */
+  /** Emits complete numbers that were pasted; they aren't inserted into the field. */
   readonly phonesPasted = output<string[]>();
-  /** A sign that isn't put into the field. */
+  /** Emits a typed character that isn't inserted into the field. */
   readonly signTyped = output<string>();
 
-  /** Made when the browser has made its own: not every phone's keyboard can be kept from that. */
+  /** The edit to apply after the browser has made its own, as not all phone keyboards allow preventing that. */
   private planned?: PhoneEdit;
   private before = '';
   private caretBefore = 0;
-  /** A mask has no place for it while digits are missing before it. */
+  /** The extension while digits before it are missing, as the mask has no place for it then. */
   protected heldExtension = '';
 
   constructor() {
-    // before the mask hears of them
+    // before the mask handles them
     const first = { capture: true };
     this.box.addEventListener('beforeinput', (event) => this.plan(event), first);
     this.box.addEventListener('input', (event) => this.apply(event), first);
@@ -92,7 +92,7 @@ export class PhoneKeysDirective {
     }
     this.heldExtension = (!hasRoom && extension) || '';
     this.line.enter(text);
-    // the mask writes its own beginning again and again, such as "+1 ("
+    // the mask always restores its own prefix, such as "+1 ("
     const isOnlyMask = !/\d/.test(number) || this.box.value.startsWith(this.before);
     if (isDeletion && !tail && isOnlyMask) this.line.enter('');
     const caret = tail ? caretAfter(this.box.value, head.length) : this.box.value.length;

@@ -1,4 +1,4 @@
-/** A number as records hold it: "#" stands before an extension. */
+/** A phone number as records store it, with "#" before an extension. */
 export type PhoneInput = string | number | null | undefined;
 
 export function splitExtension(input: PhoneInput): [number: string, extension?: string] {
@@ -10,7 +10,10 @@ export function withExtension(number: string, extension?: string, pretifyExt = t
   return extension === undefined ? number : number + (pretifyExt ? ' ext. ' : '#') + extension;
 }
 
-/** A dialler takes letters for digits, so only digits go into a link. The comma is the pause before an extension. */
+/**
+ * The `tel:` and `sms:` links for a number. They contain only digits, as diallers convert letters; a comma is the pause
+ * before an extension.
+ */
 export function phoneLinks(number: string, extension = ''): { call: string; message: string } {
   const digits = (text: string) => text.replace(/\D/g, '');
   const line = (/^\D*\+/.test(number) ? '+' : '') + digits(number);

@@ -2,7 +2,7 @@ import { inject, Injector, Service, signal } from '@angular/core';
 import type { PhoneFormatService } from './phone-format.service';
 import { PhoneInput, phoneLinks, splitExtension, withExtension } from './phone-text';
 
-/** Phone numbers for screens, which don't wait for `PhoneFormatService`: until it is there they stand as they came. */
+/** Formats phone numbers for display. Until `PhoneFormatService` is loaded, numbers are shown as they were given. */
 @Service()
 export class PhoneViewService {
   private readonly injector = inject(Injector);
@@ -16,7 +16,7 @@ export class PhoneViewService {
     }));
   }
 
-  /** `isWrong` only when that is known. */
+  /** The text for a phone number. `isWrong` is false until the number can be checked. */
   show(input: PhoneInput): { text: string; isWrong: boolean } {
     void this.load();
     const formatted = this.formatter()?.format({ input });
@@ -25,7 +25,7 @@ export class PhoneViewService {
       : { text: withExtension(...splitExtension(input)), isWrong: false };
   }
 
-  /** The addresses that call the number and write to it. */
+  /** Links that call a number and send it a text message. */
   links(input: PhoneInput): { call: string; message: string } {
     void this.load();
     return this.formatter()?.links(input) ?? phoneLinks(...splitExtension(input));

@@ -7,7 +7,7 @@ import { PhoneKeysDirective } from './phone-keys.directive';
 import { PhoneInput } from './phone-text';
 import { PhoneViewService } from './phone-view.service';
 
-/** A phone number as the company writes it, to read, to tap or to change. It never dials: what a tap does is up to whoever shows it. */
+/** Shows a phone number in the company's format, as text, button or input. The caller decides what a tap does. */
 @Component({
   selector: 'phone',
   imports: [InputMaskDirective, PhoneKeysDirective, TranslatePipe],
@@ -53,12 +53,12 @@ export class PhoneComponent {
 
   readonly phone = input<PhoneInput>('');
   readonly type = input<'input' | 'text' | 'text-button'>('input');
-  /** Of the box around the input. */
+  /** Id of the element around the input. */
   readonly id = input(String(Date.now()));
   readonly class_phone = input('');
-  /** As a text it stands as it came. */
+  /** Whether the number is shown as given, without formatting. */
   readonly viewAsIs = input(false);
-  /** A number that can't be right is red. */
+  /** Whether an invalid number is shown in red. */
   readonly showValidity = input(true);
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- "click" is the element's own event
   readonly onClick = output<void>();
@@ -67,9 +67,9 @@ export class PhoneComponent {
   protected readonly shown = computed(() => this.phones.show(this.phone()));
   protected readonly isMarked = computed(() => this.showValidity() && this.shown().isWrong);
 
-  /** An input that the user has emptied stays. */
+  /** Whether the user has edited the number. The input then stays, even if it is empty. */
   protected readonly isEdited = signal(false);
-  /** What comes back of the user's own typing stays as it is. */
+  /** Text of the input. The user's own input isn't reformatted when it is bound back. */
   protected readonly text = linkedSignal<PhoneInput, string>({
     source: this.phone,
     computation: (phone, previous) =>
@@ -80,7 +80,7 @@ export class PhoneComponent {
   protected readonly isAbroad = computed(
     () => this.text().startsWith('+') && !this.text().startsWith(this.settings().prefix || '+'),
   );
-  /** The company's masks would cut a foreign number short. */
+  /** The mask of the input. Foreign numbers get a general one, as the company's masks would cut them off. */
   protected readonly mask = computed(() =>
     this.isAbroad() ? globalMask() : localMask(this.settings()),
   );

@@ -34,7 +34,7 @@ import { PhoneFormatService } from './phone-format.service';
 import { PhoneKeysDirective } from './phone-keys.directive';
 import { PhoneComponent } from './phone.component';
 
-/** One phone number or a list of them, typed in the company's masks or with "+" and a country's code. */
+/** A field for one phone number or a list of them, in the company's masks or with "+" and a country code. */
 @Component({
   selector: 'select-phone',
   imports: [
@@ -57,9 +57,9 @@ export class SelectPhoneComponent implements OnChanges {
   private readonly translate = inject(TranslateService);
 
   readonly multiple = input(true);
-  /** The one number. */
+  /** The phone number, in a field for a single one. */
   readonly phone = input<string | null | undefined>('');
-  /** The list, changed in place. */
+  /** The phone numbers, in a field for several. The list is changed in place. */
   readonly phones = input<string[]>([]);
   /** The client's numbers, to pick from. */
   readonly list = input<readonly string[]>([]);
@@ -67,17 +67,17 @@ export class SelectPhoneComponent implements OnChanges {
   readonly hideLabel = input(false);
   readonly placeholder = input<string>();
   readonly requiredIcon = input(false);
-  /** The user may switch between a number at home and one abroad. */
+  /** Whether the user may switch between domestic and international numbers. */
   readonly global = input(false);
-  /** "regional", or anything else for abroad. Without it the number tells. */
+  /** "regional" for a domestic number, any other text for an international one. Without it, the number decides. */
   readonly format = input<string | null>();
-  /** What numbers abroad begin with. */
+  /** Prefix of international numbers in the mask. */
   readonly maskPrefix = input<string | null>();
   readonly checkValidity = input(true);
 
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the list, or the one text: the caller knows which
   readonly wChange = output<any>();
-  /** True for a number at home. */
+  /** Emits true when the field switches to domestic numbers, and false for international ones. */
   readonly formatChange = output<boolean>();
   readonly enter = output<{ $event: Event; isBlur?: true }>();
 
@@ -89,7 +89,7 @@ export class SelectPhoneComponent implements OnChanges {
   protected readonly isLocal = signal(true);
   protected readonly isVisited = signal(false);
   protected readonly isLeft = signal(false);
-  /** A slip on the switch costs no digits: until something is typed, switching back brings all of them. */
+  /** The content before the last switch. Switching back at once restores it with all its digits. */
   private switchedFrom?: PhoneEntry;
   protected isModeChosen = false;
 
@@ -115,7 +115,7 @@ export class SelectPhoneComponent implements OnChanges {
   ngOnChanges(changes: SimpleChanges<SelectPhoneComponent>): void {
     const phone = this.phone() ?? '';
     if (changes.format) this.isLocal.set(this.startsLocal());
-    // the user's own typing comes back as well
+    // the user's own input is bound back, too
     if (!changes.phone || phone === this.text()) return;
     if (!plainPhone(phone)) return this.show({ text: '', isLocal: this.isLocal() });
     const written = this.formatter.format({ input: phone, pretifyExt: false });
@@ -161,7 +161,10 @@ export class SelectPhoneComponent implements OnChanges {
     this.addTyped();
   }
 
-  /** A comma ends a number. A blank doesn't: people type them inside numbers. */
+  /**
+   * Handles a typed character. A comma adds the number to the list; a space doesn't, as people type spaces inside
+   * numbers.
+   */
   protected typeSign(sign: string): void {
     if (sign === ',' && this.multiple() && !this.isLocal()) this.addTyped();
     if (sign === '+' && this.global() && this.isLocal() && !this.text()) this.switchMode();
@@ -190,7 +193,7 @@ export class SelectPhoneComponent implements OnChanges {
     this.comeHome();
   }
 
-  /** False when one was there already. A wrong number is taken, and shown in red. */
+  /** Adds numbers to the list, even invalid ones, which are shown in red. Returns false if one was there already. */
   private add(phones: string[]): boolean {
     const digits = phones.map((phone) => plainPhone(phone).replace('+', '')).filter(Boolean);
     if (!this.recipients().add(digits).length) return true;
@@ -199,7 +202,7 @@ export class SelectPhoneComponent implements OnChanges {
     return false;
   }
 
-  /** What is reported is what the mask makes of it, once that is drawn. */
+  /** Changes the field's content, and reports it as formatted by the mask, after the next rendering. */
   private change(entry: PhoneEntry): void {
     const wasLocal = this.isLocal();
     this.show(entry);
@@ -216,7 +219,9 @@ export class SelectPhoneComponent implements OnChanges {
     this.isLocal.set(isLocal);
   }
 
-  /** A number abroad that is gone leaves its mode only to a user who has chosen that with the switch. */
+  /**
+   * Returns to the initial kind of number once the field is empty, unless the user has chosen a kind with the switch.
+   */
   private comeHome(): void {
     if (this.isModeChosen) return;
     const isLocal = this.global() || this.startsLocal();

@@ -14,12 +14,12 @@ export interface RadioItem {
   value: unknown;
 }
 
-/** As many letters as stand side by side on a phone. */
+/** Maximum number of letters in radio buttons that stand side by side on a phone. */
 const LETTERS_IN_A_ROW = 32;
 
 let groups = 0;
 
-/** One of a few choices: side by side when they are two to four short ones, else one below the other. */
+/** A group of radio buttons, side by side if there are two to four short ones, otherwise in a column. */
 @Component({
   selector: 'radio-input',
   template: `
@@ -60,16 +60,16 @@ let groups = 0;
   `,
 })
 export class RadioInputComponent {
-  /** A text is name and value at once. */
+  /** The radio buttons. A text is both name and value. */
   readonly items = input<readonly (RadioItem | string)[] | null>();
-  /** The caller binds back what is picked. */
+  /** The chosen value. The caller must bind back what `selectedChange` emits. */
   readonly selected = input<unknown>();
   readonly label = input<string | undefined>('');
   readonly required = input(false);
   readonly invalid = input(false);
   readonly disabled = input(false);
   readonly disabledItems = input<readonly unknown[]>([]);
-  /** Of the ids of the buttons and of their labels; the position follows. */
+  /** Prefix of the buttons' ids, which end with the position. */
   readonly idPrefix = input('');
   readonly labelIdPrefix = input('');
 
@@ -79,7 +79,9 @@ export class RadioInputComponent {
   private readonly buttons = viewChildren<ElementRef<HTMLInputElement>>('button');
   private readonly picks = signal(0);
 
-  /** Not the label: the browser would join two groups that have the same, or none. */
+  /**
+   * Name of the radio group. It isn't derived from the label, as the browser would join two groups of the same name.
+   */
   protected readonly group = `radio${++groups}`;
   protected readonly choices = computed(() =>
     (this.items() ?? []).map((item) =>
@@ -93,7 +95,7 @@ export class RadioInputComponent {
   });
 
   constructor() {
-    // also after a pick that the caller didn't take
+    // also after a choice that the caller didn't accept
     afterRenderEffect(() => {
       this.picks();
       const chosen = this.choices().findIndex(({ value }) => value === this.selected());

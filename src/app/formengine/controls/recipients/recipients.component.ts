@@ -12,8 +12,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
 /**
- * Whom something is sent to: those chosen, a line to type more into, and the client's own to pick from. What stands
- * inside it goes into that line; a template among it draws one recipient.
+ * Edits a list of recipients: the chosen ones, a field to type more, and the client's own to pick from. Projected
+ * content is placed in that field; a projected template renders a recipient.
  */
 @Component({
   selector: 'app-recipients',
@@ -32,13 +32,13 @@ export class RecipientsComponent {
   readonly label = input.required<string>();
   readonly required = input(false);
   readonly icon = input.required<string>();
-  /** Changed in place: screens send the list that they have handed in. */
+  /** The chosen recipients. The list is changed in place, as screens send the list that they have passed. */
   readonly chosen = input.required<string[]>();
   readonly known = input.required<readonly string[]>();
   readonly knownTitle = input.required<string>();
-  /** Equal for two ways of writing the same recipient. */
+  /** Returns a key that is equal for different spellings of the same recipient. */
   readonly identity = input.required<(recipient: string) => string>();
-  /** Of the elements; in a row its position follows. */
+  /** Ids of the elements. In a list, the position is appended. */
   readonly ids = input.required<Record<'remove' | 'toggle' | 'known' | 'added', string>>();
 
   readonly changed = output<string[]>();
@@ -49,7 +49,7 @@ export class RecipientsComponent {
   protected readonly isOpen = signal(false);
   private readonly edits = signal(0);
 
-  /** Gives back those that were there already. */
+  /** Adds recipients, and returns those that were in the list already. */
   add(recipients: string[]): string[] {
     const repeated: string[] = [];
     for (const one of recipients) (this.has(one) ? repeated : this.chosen()).push(one);

@@ -5,18 +5,21 @@ import type { Listed } from '../../../offline/lists/pager';
 interface Choice<T> {
   id?: number;
   record?: T;
-  /** The record has been looked for, and isn't to be had. */
+  /** Whether the record was looked up, but isn't available. */
   isMissing?: boolean;
 }
 
-/** A picker's choice: what the screen gives, until the user chooses. A record known by its id alone is looked up. */
+/**
+ * The choice of a record picker: the one from the screen until the user chooses. A record is looked up if only its id
+ * is known.
+ */
 export function chosenRecord<T extends Listed>(
   given: () => Choice<T>,
   lookUp: (id: number) => Promise<T | null | undefined>,
 ) {
   const choice = linkedSignal<Choice<T>, Choice<T>>({
     source: given,
-    // a screen that writes the choice back, or only its id, has nothing new to tell
+    // a screen that binds the choice back, or only its id, doesn't change it
     computation: (now, before) =>
       before && !now.record && areIdsEqual(now.id, before.value.id) ? before.value : now,
   });
@@ -30,7 +33,7 @@ export function chosenRecord<T extends Listed>(
   return choice;
 }
 
-/** The chosen record leads the list, wherever its page is. */
+/** Puts the chosen record first in the list, even if its page isn't loaded. */
 export function chosenFirst<T extends Listed>(rows: T[], chosen: T | undefined): T[] {
   if (!chosen) return rows;
   const listed = rows.find(({ _id }) => _id === chosen._id);

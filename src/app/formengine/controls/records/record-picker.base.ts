@@ -3,12 +3,12 @@ import type { Listed, Pager } from '../../../offline/lists/pager';
 import { ConfigService } from '../../../signin/config.service';
 import { Picker } from '../select/picker.directive';
 
-/** Base of the pickers whose records come from the server. Each has a search and pages of its own. */
+/** Base of the pickers for records from the server. Each has its own search and paging. */
 @Directive({ host: { '[attr.title]': 'null' } })
 export abstract class RecordPicker<T extends Listed> extends Picker {
   private readonly config = inject(ConfigService);
 
-  /** By default the name of the kind of record. */
+  /** Label of the picker; by default the name of the type of record. */
   readonly title = input<string>();
   readonly placeholder = input<string>();
   readonly requiredIcon = input(false);
@@ -18,16 +18,16 @@ export abstract class RecordPicker<T extends Listed> extends Picker {
   protected abstract readonly pager: Pager<T, string>;
 
   private readonly isOpen = computed(() => !!this.select()?.selectShow());
-  /** What stands in the search box of the open popup. */
+  /** The text in the search box of the open popup. */
   protected readonly typed = computed(() => (this.isOpen() ? this.select()!._search().trim() : ''));
   protected readonly isAnswered = computed(() => this.pager.shownFor() === this.typed());
-  /** Each letter narrows the rows that are there at once; the server's answer then takes their place. */
+  /** The rows to show. Until the server answers a search, the loaded rows are filtered. */
   protected readonly rows = computed(() =>
     this.isAnswered()
       ? this.pager.rows()
       : this.pager.rows().filter((row) => this.records.holds(row, this.typed())),
   );
-  /** It is too early to say that nothing was found. */
+  /** Whether the server's answer is needed to know that nothing was found. */
   protected readonly isWaiting = computed(
     () => this.isPaged() && !this.rows().length && (!this.isAnswered() || this.pager.loading()),
   );
@@ -42,7 +42,7 @@ export abstract class RecordPicker<T extends Listed> extends Picker {
       if (this.disabled() || !this.isPaged()) this.pager.clear();
       else untracked(() => void this.pager.start(this.typed()));
     });
-    // a search ends with its popup; what has failed is tried again with the next
+    // a search ends when its popup closes; failed requests are repeated when it opens again
     effect(() => {
       const isOpen = this.isOpen();
       untracked(
@@ -56,7 +56,7 @@ export abstract class RecordPicker<T extends Listed> extends Picker {
     });
   }
 
-  /** False while the screen gives the records itself. */
+  /** Whether the records are loaded page by page; false if the screen provides them. */
   protected isPaged(): boolean {
     return true;
   }

@@ -14,7 +14,7 @@ import { RecordPicker } from './record-picker.base';
 
 export type GivenClient = number | string | Partial<ClientModel> | { client_id: number | string };
 
-/** The id of a client that a screen gives, and his record when that is at hand. */
+/** The id of the client that a screen provides, and their record if it is available. */
 export function readClient(given?: GivenClient | null, atHand?: ClientModel | null) {
   const record: Partial<ClientModel> & { client_id?: unknown } =
     typeof given === 'object' ? (given ?? {}) : { client_id: given };
@@ -44,16 +44,16 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
   private readonly translate = inject(TranslateService);
 
   readonly selected = input<GivenClient | null>();
-  /** The chosen client's record, where the screen has it. */
+  /** The chosen client's record, if the screen has it. */
   readonly client = input<ClientModel | null>();
-  /** The field by which rows are told apart. */
+  /** The field that identifies a client. */
   readonly value = input('_id');
   readonly returnType = input<'object' | 'id'>('object');
   readonly createClient = input(false);
-  /** False: the chosen client isn't asked for, and keeps his place in the list. */
+  /** Whether the chosen client's record is loaded and shown first in the list. */
   readonly isFetchClient = input(true);
   readonly inputClass = input('');
-  /** When cleared: null, or nothing in the place of an id. */
+  /** Emits the chosen client or their id. When cleared, it emits null for a record, or undefined for an id. */
   readonly wChangeClient = output<ClientModel | number | null | undefined>();
 
   private readonly choice = chosenRecord(
@@ -61,12 +61,12 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     (id) => this.lookUp(id),
   );
 
-  /** The chosen client's record, once the picker has found it. */
+  /** The chosen client's record, once it is found. */
   readonly chosenRecord = computed(() => {
     const { id, record } = this.choice();
     return record ?? this.pager.rows().find(({ _id }) => _id === id);
   });
-  /** A client without a record is shown by their number. */
+  /** The client to show. If the record isn't available, the name is the id. */
   protected readonly chosen = computed(() => {
     const { id } = this.choice();
     return this.chosenRecord() ?? (id ? ({ _id: id, name: `#${id}` } as ClientModel) : undefined);
@@ -91,7 +91,10 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     this.wChangeClient.emit(this.returnType() === 'id' ? client?._id : client);
   }
 
-  /** That screen returns to `from`; a new client's first lead is part of it, and may be begun already. */
+  /**
+   * Opens the screen that creates a client. It returns here afterwards; on the screen of a new lead, that lead becomes
+   * a part of it.
+   */
   protected openCreateClientModal(): void {
     const [from] = this.router.url.split(/[?#]/);
     const queryParams = from === '/estimator/lead/create' ? { with_lead: true } : { from };
@@ -99,7 +102,7 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     void this.router.navigate(['/estimator/client/create'], { queryParams, state });
   }
 
-  /** A name is all that is needed: the device's copy will do. */
+  /** Finds the chosen client. The device's copy is enough, as only the name is shown. */
   private async lookUp(id: number): Promise<ClientModel | null> {
     const kept = (await this.records.restoreDocuments()).find(({ _id }) => _id === id);
     return kept ?? (this.isFetchClient() ? this.records.fetch(id) : null);

@@ -11,10 +11,10 @@ import { WSelectComponent } from '../select/wselect.component';
 import { chosenFirst, chosenRecord } from './chosen-record';
 import { RecordPicker } from './record-picker.base';
 
-/** The app's record, or the server's. */
+/** A lead as the app's record or as the server's. */
 export type OfferedLead = Partial<LeadModel> & { lead_no?: string | null };
 
-/** Picks a lead: one of those that it's given, or else of all. */
+/** Picks a lead from `items`, or else from all of the company's. */
 @Component({
   selector: 'select-lead',
   imports: [
@@ -76,25 +76,25 @@ export class SelectLeadComponent extends RecordPicker<LeadModel> {
   protected readonly pager = this.records.newPager();
 
   readonly items = input<readonly OfferedLead[] | null>();
-  /** The chosen lead's field `value`. */
+  /** The `value` field of the chosen lead. */
   readonly selected = input<unknown>();
   readonly value = input('_id');
-  /** The fields of `items` that a search looks into. */
+  /** The fields of `items` in which the search looks. */
   readonly searchBy = input<readonly string[]>(['no', 'address']);
   readonly disabledLeads = input<readonly unknown[]>([]);
-  /** Stands in the field whatever is chosen. */
+  /** Text that the field always shows, whatever is chosen. */
   readonly forceName = input('');
   readonly wChangeLead = output<LeadModel | null>();
 
   private readonly chosenValue = linkedSignal(this.selected);
-  /** Among all leads the chosen one may be on any page. */
+  /** The chosen lead when all leads are offered, looked up because it may be on any page. */
   private readonly ofAll = chosenRecord(
     () => ({
       id: this.isPaged() && this.value() === '_id' ? Number(this.chosenValue()) : undefined,
     }),
     (id) => this.records.fetch(id, false),
   );
-  /** Nothing while the choice isn't one of the leads that are offered. */
+  /** The chosen lead; undefined if it isn't among the offered ones. */
   readonly lead = computed<OfferedLead | undefined>(() => {
     const isChosen = (lead: OfferedLead) => areIdsEqual(this.keyOf(lead), this.chosenValue());
     const items = this.items();

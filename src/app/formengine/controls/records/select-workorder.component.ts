@@ -40,8 +40,8 @@ export class SelectWorkorderComponent extends RecordPicker<WorkorderModel> {
   readonly selected = input<string | null>();
   readonly wChangeWorkorder = output<string | null>();
 
-  /** The number is all that the field shows, on whichever page its work order is. */
+  /** The shown choice. The number is enough, so the work order needn't be loaded. */
   protected readonly chosen = computed(() => (this.selected() ? { no: this.selected() } : null));
-  /** Without the status, which that view would take for a lead's. */
+  /** The rows to show. They have no status, as the template would interpret it as that of a lead. */
   protected readonly shown = computed(() => this.rows().map(({ statusId: _, ...row }) => row));
 }

@@ -1,7 +1,7 @@
 import { Component, input, model } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-/** Switches a popup between all that it offers and what is chosen of it. */
+/** Switches a popup between all items and the chosen ones. */
 @Component({
   selector: 'chosen-tabs',
   imports: [TranslatePipe],

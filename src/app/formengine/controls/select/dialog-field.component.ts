@@ -16,7 +16,7 @@ import { FaultComponent } from '../../fault.component';
 
 let count = 0;
 
-/** A field that looks like a select's and whose choice is made in a dialog. Its content shows what is chosen. */
+/** A field that looks like a select, but opens a dialog for the choice. Its projected content shows what is chosen. */
 @Component({
   selector: 'dialog-field',
   imports: [FaultComponent, IconComponent, TranslatePipe],
@@ -30,11 +30,11 @@ export class DialogFieldComponent implements OnDestroy {
   readonly label = input('');
   readonly isEmpty = input.required<boolean>();
   readonly allowClear = input(false);
-  /** As `allowClear`, with a cross in the place of the arrow. */
+  /** Whether the choice can be cleared with a cross in the field, which replaces the arrow. */
   readonly clearable = input(false);
   readonly disabled = input(false);
   readonly requiredIcon = input(false);
-  /** The choice is wrong; a text says what to do about it. */
+  /** Whether the choice is invalid; a text tells the user what to do. */
   readonly fault = input<string | boolean>(false);
 
   readonly tapped = output<void>();
@@ -57,7 +57,7 @@ export class DialogFieldComponent implements OnDestroy {
     this.field().nativeElement.focus();
   }
 
-  /** The dialog goes when the field does. */
+  /** Opens the dialog for the choice, which closes when the field is destroyed. */
   open(dialog: ModalOptions): void {
     this.dialog?.close?.();
     // Safari gives no focus to a button that is tapped, and the dialog returns it to where it was
@@ -73,7 +73,7 @@ export class DialogFieldComponent implements OnDestroy {
     this.isOpen.set(true);
   }
 
-  /** As any input does: a form around it keeps its stored copy by this. */
+  /** Dispatches a `change` event as inputs do, on which the surrounding form stores its values. */
   announceChange(): void {
     this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }

@@ -20,7 +20,10 @@ await Promise.all([
   import('../tags/tags-select.dialog'),
 ]);
 
-/** On the faked clock: the app with its dialogs, for Zoë Łęcka with that access to records. Texts read as their keys. */
+/**
+ * Starts the app with its dialogs and fake timers, for the user Zoë Łęcka with this access level. Texts are shown as
+ * their keys.
+ */
 export async function startDialogs(access: number | null = 1) {
   const online = signal(true);
   const told: string[] = [];
@@ -37,7 +40,7 @@ export async function startDialogs(access: number | null = 1) {
   TestBed.inject(TranslateService).instant = (key) => key;
   await pass();
 
-  /** Answers the requests to a path, and gives their bodies. */
+  /** Answers the requests to a path, and returns their bodies. */
   async function answer(path: string, reply: object): Promise<unknown[]> {
     const requests = await vi.waitUntil(() => {
       const found = server.match(COMPANY + path);
@@ -71,7 +74,7 @@ export async function showControl<T>(control: Type<T>, inputs: object): Promise<
   return fixture.componentInstance;
 }
 
-/** The last button or check box whose text or name begins so. */
+/** Finds the last button or check box whose text or accessible name begins with `text`. */
 export const button = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button, label.check')]
     .filter((one) => (one.getAttribute('aria-label') ?? one.textContent).trim().startsWith(text))
@@ -82,7 +85,7 @@ export function press(text: string): Promise<void> {
   return pass();
 }
 
-/** The lines of the open popup that are ticked. */
+/** Texts of the chosen lines in the open popup. */
 export const ticked = () =>
   [...document.querySelectorAll('.select-line[aria-selected=true] bdi')].map(
     ({ textContent }) => textContent,

@@ -1,11 +1,11 @@
 import { Directive, input, viewChild } from '@angular/core';
 import { WSelectComponent } from './wselect.component';
 
-/** Base of the controls that are one `wselect` over a list of their own. */
+/** Base of the controls that consist of one `wselect` with its own list. */
 @Directive()
 export abstract class Picker {
   readonly disabled = input(false);
-  /** The choice is wrong; a text says what to do about it. */
+  /** Whether the choice is invalid; a text tells the user what to do. */
   readonly fault = input<string | boolean>(false);
 
   protected readonly select = viewChild(WSelectComponent);
@@ -14,7 +14,7 @@ export abstract class Picker {
     this.select()?.focus();
   }
 
-  /** Whether the field would show this value as a choice. */
+  /** Whether the field can show this value as a choice. */
   canShow(value: unknown): boolean {
     return this.select()?.canShow(value) ?? true;
   }

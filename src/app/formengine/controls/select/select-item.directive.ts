@@ -8,7 +8,7 @@ export interface SelectItemContext {
 }
 
 /**
- * Marks the template inside a `wselect` that draws a whole row. `select-row` brings the box and the tap:
+ * Marks the template inside a `wselect` that renders a whole row. `select-row` adds the check box and handles the tap:
  * `<ng-template select-item let-item="item" let-select="select"><select-row [item]="item" [select]="select">…`
  */
 @Directive({ selector: 'ng-template[select-item]' })

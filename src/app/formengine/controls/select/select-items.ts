@@ -1,11 +1,11 @@
 import { search } from '../../../core/ui/search';
 
-/** Any record can be offered: the screen says which of its fields give the name and the value. */
+/** An item to choose. Any record is possible, as the screen names the fields for its name and value. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type SelectItem = any;
 
 export interface SelectGroup<T = SelectItem> {
-  /** A group without one has no header, and is always open. */
+  /** Header of the group. Without one, the group is always open. */
   title?: string;
   expanded?: boolean;
   items: readonly T[];
@@ -13,18 +13,18 @@ export interface SelectGroup<T = SelectItem> {
 
 export type SelectItems = readonly SelectItem[] | { groups: readonly SelectGroup[] };
 
-/** The fields of an item that give what the user sees, and what stands for it. */
+/** The names of the fields that contain an item's name and its value. */
 export interface ItemFields {
   name: string;
   value: string;
 }
 
-/** A line of the popup: an item, or the header of the group at that position. */
+/** A line of the popup: an item, or the header of a group, given by the group's index. */
 export type SelectLine =
   | { item: SelectItem; level: number; group?: undefined }
   | { group: number; title: string; expanded: boolean };
 
-/** Whoever holds a choice, as the rows of its popup see him. */
+/** The object that holds a choice, as the rows of its popup use it. */
 export interface Choosing<T = SelectItem> {
   multiple(): boolean;
   nameOf(item: T): string;
@@ -33,10 +33,10 @@ export interface Choosing<T = SelectItem> {
   item_onclick(item: T): void;
 }
 
-/** Values are compared as texts: "5" is the item 5. */
+/** The text by which values are compared, so that "5" matches the item 5. */
 export const keyOfValue = (value: unknown) => String(value ?? '');
 
-/** What a screen offers as groups of records; a flat list is one group. The screen's own lists stay as they are. */
+/** Converts a select's items to groups of records; a flat list becomes one group. The given lists aren't changed. */
 export function readGroups(items: SelectItems | null | undefined, fields: ItemFields) {
   const groups = items && 'groups' in items ? items.groups : [{ items: items ?? [] }];
   const toRecord = (item: SelectItem) =>
@@ -44,7 +44,7 @@ export function readGroups(items: SelectItems | null | undefined, fields: ItemFi
   return groups.map((group): SelectGroup => ({ ...group, items: group.items.map(toRecord) }));
 }
 
-/** The keys of what a screen has set: a value, a record, or a list of either. */
+/** The keys of a chosen value or record, or of a list of either. */
 export function keysOf(set: unknown, valueField: string): string[] {
   const values = [set]
     .flat()
@@ -53,7 +53,7 @@ export function keysOf(set: unknown, valueField: string): string[] {
   return [...new Set(values.map(keyOfValue))];
 }
 
-/** A search looks into closed groups too; a group in which nothing is found isn't shown. */
+/** The lines of the popup for a search text. A search includes closed groups, and hides groups without a match. */
 export function linesOf(
   groups: SelectGroup[],
   text: string,
@@ -69,13 +69,13 @@ export function linesOf(
   });
 }
 
-/** "1 service is selected", "2 classes are selected". */
+/** The text that counts chosen items, such as "1 service is selected" or "2 classes are selected". */
 export function countingTitle(count: number, noun: string): string {
   if (count === 1) return `1 ${noun} is selected`;
   return `${count} ${noun}${noun.endsWith('s') ? 'es' : 's'} are selected`;
 }
 
-/** A user comes back with initials for his avatar. */
+/** Adds the initials for the avatar to a chosen user. */
 export function withInitials(item: SelectItem, nameField: string): SelectItem {
   if (item?.type !== 'user' || item.initials) return item;
   const words = String(item[nameField] ?? '').match(/\S+/g) ?? [];

@@ -9,7 +9,7 @@ import { SelectSheetComponent } from './select-sheet.component';
 import { SelectViewComponent } from './select-view.component';
 import type { WSelectComponent } from './wselect.component';
 
-/** What a `wselect` opens. */
+/** The popup of a `wselect`, in which the user chooses. */
 @Component({
   selector: 'select-popup',
   imports: [
@@ -34,7 +34,7 @@ export class SelectPopupComponent {
   protected readonly isLoading = computed(
     () => this.select().loading() && !this.select().grouped(),
   );
-  /** The groups that the user has opened or closed since the search last changed. */
+  /** Groups that the user has opened or closed, by index, since the search text last changed. */
   private readonly toggled = linkedSignal({
     source: this.filter,
     computation: () => new Map<number, boolean>(),

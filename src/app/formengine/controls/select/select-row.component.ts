@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import type { Choosing, SelectItem } from './select-items';
 
-/** A row of a select's popup: its box, what is put into it, and the tap that chooses it. */
+/** A row in a select's popup: a check box and projected content. A tap chooses the item. */
 @Component({
   selector: 'select-row',
   host: {
@@ -10,7 +10,7 @@ import type { Choosing, SelectItem } from './select-items';
     '[class._disabled]': 'isDisabled()',
     '(click)': 'select().item_onclick(item())',
   },
-  // the box is only a picture: the line around the row tells a screen reader what is chosen
+  // the check box is decorative: the surrounding line tells screen readers what is chosen
   template: `<input
       inert
       aria-hidden="true"

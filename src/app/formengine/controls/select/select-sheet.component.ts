@@ -24,19 +24,19 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { SwipeToCloseDirective } from '../../../core/ui/swipe-to-close.directive';
 import type { Choosing, SelectLine } from './select-items';
 
-/** Of a list with more lines only those in view are drawn. */
+/** Number of lines up to which a list is drawn completely. In longer ones, only the lines in view are drawn. */
 const SHORT_LIST = 60;
-/** Pixels from the end at which more is asked for, and the milliseconds until it is asked for again. */
+/** Distance in pixels from the list's end at which more lines are requested. */
 const NEAR_END = 10;
 const LOAD_MORE_PAUSE = 300;
-/** Letters that follow each other within this time are the beginning of one name. */
+/** Maximum milliseconds between two keys that belong to the same typed name. */
 const TYPING_PAUSE = 700;
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 };
 
 /**
- * The whole content of a dialog in which something is chosen from a list. The focus stays in the search box, or on the
- * list; the keys move a mark over the lines. What is put into it stands under the box; or, marked so, `besideSearch`,
- * as a `tool` beside "All" and "None", or in the `footer`.
+ * The content of a dialog in which something is chosen from a list. The focus stays in the search box or on the list,
+ * and the keys move the active line. Projected content stands below the search box, or where its attribute says:
+ * `besideSearch`, `tool` (beside "All" and "None"), or `footer`.
  */
 @Component({
   selector: 'select-sheet',
@@ -49,40 +49,42 @@ export class SelectSheetComponent {
   readonly showsName = input(true);
 
   readonly lines = input.required<readonly SelectLine[]>();
-  /** Draws a line, given with its `index`, and brings its tap. */
+  /** Template for a line, which gets its `index` and handles the tap. */
   readonly line = input.required<TemplateRef<unknown>>();
   readonly tree = input(false);
-  /** The lines are short, and stand side by side. */
+  /** Whether the lines are short and stand side by side. */
   readonly chips = input(false);
   readonly loading = input(false);
-  /** Lines didn't come: the sheet offers to ask again, by `nearEnd`. */
+  /** Whether loading lines has failed. The sheet then offers to try again, by `nearEnd`. */
   readonly failed = input(false);
-  /** The key of what is said where there are no lines. */
+  /** Translation key of the text for an empty list. */
   readonly nothing = input('c.notFound');
   readonly allAndNone = input(false);
 
   readonly searchable = input(true);
-  /** Stands in place of the search box. */
+  /** Template that replaces the search box. */
   readonly ownSearch = input<TemplateRef<unknown>>();
-  /** By default "Search". */
+  /** Placeholder of the search box; by default "Search". */
   readonly prompt = input('');
   readonly text = input('');
-  /** A button of the sheet needs a text. */
+  /** Whether a button of the sheet needs the text in the search box. */
   readonly asksText = input(false);
-  /** A search marks its best line for Enter. Not where the lines don't answer the text yet. */
+  /**
+   * Whether a search activates the best line for Enter. Set it to false while the lines don't belong to the text yet.
+   */
   readonly guesses = input(true);
 
   readonly textChange = output<string>();
-  /** The box was emptied by its button. */
+  /** Emits when the search text was cleared with its button. */
   readonly textCleared = output<void>();
-  /** Enter in the box, while no line is marked. */
+  /** Emits when Enter is pressed in the search box while no line is active. */
   readonly entered = output<void>();
   readonly all = output<void>();
   readonly none = output<void>();
   readonly nearEnd = output<void>();
-  /** It was swiped away. */
+  /** Emits when the sheet was swiped away. */
   readonly dismissed = output<void>();
-  /** Ctrl and Enter: the user is done. */
+  /** Emits when the user presses Ctrl and Enter to finish. */
   readonly finished = output<void>();
 
   private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
@@ -90,7 +92,7 @@ export class SelectSheetComponent {
   private readonly elements = viewChildren<ElementRef<HTMLElement>>('drawnLine');
 
   private readonly sought = computed(() => this.text().trim());
-  /** The line that Enter takes: the best guess of a search, at first the choice. */
+  /** Index of the line that Enter chooses: at first the chosen line, for a search the best match. */
   protected readonly active = linkedSignal({
     source: () => ({ text: this.sought(), isGuessed: this.guesses() }),
     computation: ({ text }, previous?: { source: { text: string }; value: number }): number =>
@@ -99,9 +101,9 @@ export class SelectSheetComponent {
         ? previous.value
         : untracked(() => this.firstActive(text)),
   });
-  /** The mark is of no use to a finger. */
+  /** Whether the active line is marked, which is useful only with a keyboard. */
   protected readonly usesKeys = signal(false);
-  /** The sheet doesn't shrink under the finger while a search or a tool narrows the list. */
+  /** Minimum height of the list in pixels, so that the sheet doesn't shrink while a search shortens the list. */
   protected readonly keptHeight = signal(0);
 
   private readonly isLong = computed(() => !this.chips() && this.lines().length > SHORT_LIST);
@@ -112,7 +114,7 @@ export class SelectSheetComponent {
     overscan: 10,
     useAnimationFrameWithResizeObserver: true,
   }));
-  /** The lines that are drawn, and the room for those above and below them. */
+  /** The lines to draw, and the heights of the space above and below them. */
   protected readonly drawn = computed(() => {
     const lines = this.lines();
     if (!this.isLong()) return { first: 0, lines, above: 0, below: 0 };
@@ -127,7 +129,7 @@ export class SelectSheetComponent {
 
   protected readonly sheet = signal<HTMLElement | null>(null);
 
-  /** When more lines were last asked for, and how many there were. */
+  /** When more lines were last requested, and how many there were. */
   private asked = { length: 0, at: 0 };
   private typed = { text: '', at: 0 };
 
@@ -136,7 +138,7 @@ export class SelectSheetComponent {
     const destroyRef = inject(DestroyRef);
     afterRenderEffect(() => {
       if (this.chips()) return;
-      // of a short list too: when another page makes it a long one, the lines in view stay in their places
+      // short lists are measured too, so that the lines don't move when another page makes the list a long one
       const elements = this.elements();
       untracked(() => elements.forEach((line) => this.window.measureElement(line.nativeElement)));
     });
@@ -196,7 +198,7 @@ export class SelectSheetComponent {
     else if (key === 'Home' || key === 'End') this.moveTo(key === 'Home' ? 0 : last);
     else if (key === ' ' && !isTyping) this.tapActive();
     else if (key.length > 1) return;
-    // the letter goes on into the box
+    // the letter is typed into the search box, which gets the focus
     else if (this.box()) return this.box()!.nativeElement.focus();
     else this.jumpTo((isTyping ? this.typed.text : '') + key);
     event.preventDefault();
@@ -208,7 +210,7 @@ export class SelectSheetComponent {
     else if (!inList) this.entered.emit();
   }
 
-  /** As a tap, because a screen's own row has its own handler. */
+  /** Clicks the active line, as a screen's own row may have its own click handler. */
   private tapActive(): void {
     const line = this.activeElement();
     const row = line?.querySelector<HTMLElement>('select-row') ?? line?.firstElementChild;

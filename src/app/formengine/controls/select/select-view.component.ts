@@ -12,7 +12,7 @@ import { flagOf } from '../country/flag';
 import { PhoneComponent } from '../phone/phone.component';
 import type { SelectItem } from './select-items';
 
-/** How the app's common records look in a row of a select. */
+/** Renders common types of records in a select's rows. */
 @Component({
   selector: 'select-view',
   imports: [AvatarComponent, ColonPipe, IconComponent, MoneyPipe, PhoneComponent, TranslatePipe],
@@ -21,7 +21,7 @@ import type { SelectItem } from './select-items';
 export class SelectViewComponent {
   private readonly config = inject(ConfigService);
 
-  /** One of the cases of the template; empty for the name alone. */
+  /** Type of the record, one of the template's cases; empty to show only the name. */
   readonly kind = input('');
   readonly item = input.required<SelectItem>();
   readonly name = input('');
@@ -30,7 +30,7 @@ export class SelectViewComponent {
   protected readonly flagOf = flagOf;
   protected readonly removeSpace = removeSpace;
 
-  /** A lead comes as the app's record or as the server's. */
+  /** The lead to show, given as the app's record or as the server's. */
   protected readonly lead = computed(() => {
     const lead = this.item();
     const created = readDate(lead.dateCreated || lead.lead_date_created);

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-/** Lets that many milliseconds pass on the faked clock, and draws what has changed. */
+/** Advances the fake timers by these milliseconds, and renders the changes. */
 export async function pass(time = 20): Promise<void> {
   await vi.advanceTimersByTimeAsync(time);
   TestBed.tick();
@@ -11,9 +11,9 @@ const texts = (selector: string) =>
     element.textContent.replace(/[ \n]+/g, ' ').trim(),
   );
 
-/** What the closed selects of the page show. */
+/** Texts of the closed selects on the page. */
 export const shown = () => texts('.select-field');
-/** The lines of the open popup. */
+/** Texts of the lines in the open popup. */
 export const lines = () => texts('.select-line');
 
 export async function open(position = 0): Promise<void> {
@@ -22,7 +22,7 @@ export async function open(position = 0): Promise<void> {
   await pass();
 }
 
-/** Taps the first line that holds the text, or the element with that "#id". */
+/** Taps the first line that contains the text, or the element with the given "#id". */
 export async function tap(what: string, wait = 20): Promise<void> {
   const element = what.startsWith('#')
     ? document.querySelector(what)

@@ -31,7 +31,7 @@ import {
 } from './select-items';
 import { SelectPopupComponent } from './select-popup.component';
 
-/** Several taps in a row give one result. */
+/** Milliseconds until a choice is reported, so that several quick taps give one result. */
 const RESULT_DELAY = 200;
 const SEARCH_DELAY = 500;
 
@@ -39,7 +39,7 @@ type Timer = ReturnType<typeof setTimeout>;
 
 let count = 0;
 
-/** A field that shows what is chosen, and a popup to choose in. It reports only what the user did. */
+/** A field that shows what is chosen, and opens a popup to choose in. It reports only the user's changes. */
 @Component({
   selector: 'wselect',
   imports: [FaultComponent, IconComponent, NgTemplateOutlet, TranslatePipe],
@@ -51,64 +51,64 @@ export class WSelectComponent implements OnDestroy {
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
 
-  /** Records or texts; with `grouped`, a record of `groups`. To change them, give a new list. */
+  /** Records or texts to choose from; with `grouped`, an object with `groups`. Pass a new list to change them. */
   readonly items = input<SelectItems | null | undefined>([]);
   readonly grouped = input(false);
-  /** The fields of an item that give its name and its value. */
+  /** The field of an item that contains its name. */
   readonly name = input('name');
   readonly value = input('id');
-  /** What is chosen: a value or a record, or a list of them. */
+  /** The choice: a value or a record, or a list of them. */
   readonly set = input<unknown>();
-  /** Replaces the choice whenever it changes, whatever `set` says. */
+  /** A choice that replaces the current one whenever it changes, even if `set` differs. */
   readonly selected = input<unknown>();
   readonly multiple = input(false);
-  /** "id" reports values, anything else the records. */
+  /** "id" to report values, anything else to report records. */
   readonly returnType = input('id');
   readonly allowNotSelected = input(false);
   readonly disabled = input(false);
   readonly disabledItems = input<readonly unknown[]>([]);
 
   readonly label = input('');
-  /** The title of the popup in place of the label; without a label also the field's name for a screen reader. */
+  /** Title of the popup instead of `label`. Without a label, it is also the field's accessible name. */
   readonly innerLabel = input('');
   readonly requiredIcon = input(false);
-  /** By default "Not selected". */
+  /** Text of an empty field; by default "Not selected". */
   readonly placeholder = input<string>();
-  /** With `multiple`, the field counts by this noun and doesn't list the names. */
+  /** With `multiple`, the noun by which the field counts the chosen items instead of listing them. */
   readonly placeholderName = input('');
-  /** Stands in the field whatever is chosen. */
+  /** Text that the field always shows, whatever is chosen. */
   readonly forceName = input('');
   readonly clearable = input(false);
   readonly filtersClearBtn = input(false);
   readonly type = input<'input' | 'link'>('input');
   readonly wrapperClass = input('');
-  /** The choice is wrong; a text says what to do about it. */
+  /** Whether the choice is invalid; a text tells the user what to do. */
   readonly fault = input<string | boolean>(false);
 
   readonly searchable = input(false);
-  /** By default the name. */
+  /** The fields in which the search looks; by default only the name. */
   readonly searchBy = input<readonly string[]>();
   readonly searchValue = input<string | null | undefined>('');
-  /** The screen filters the items itself, on `search`. */
+  /** Whether the screen filters the items itself when `search` is emitted. */
   readonly disableSearchPipe = input(false);
   readonly loading = input(false);
-  /** The screen searches by itself, and the items are what it has found for the text: Enter takes the first. */
+  /** Whether the items are the screen's results for the current search text, so that Enter may choose the first one. */
   readonly isAnswered = input(false);
-  /** Items didn't come: the popup offers to ask again, by `loadMore`. */
+  /** Whether loading items has failed. The popup then offers to try again, by `loadMore`. */
   readonly failed = input(false);
 
-  /** The kind of `select-view` that draws the rows. */
+  /** The `kind` of the `select-view` that renders the rows. */
   readonly templateDom = input('');
-  /** Draws the field's content from the chosen record, or from the chosen names. */
+  /** Template for the field's content, which gets the chosen record or the chosen names. */
   readonly view = input<TemplateRef<unknown>>();
-  /** Draws a whole row, as one marked with `select-item` does. */
+  /** Template for a whole row, as an alternative to one marked with `select-item`. */
   readonly item = input<TemplateRef<unknown>>();
   readonly templateSearch = input<TemplateRef<unknown>>();
 
   readonly modelChange = output<SelectItem>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the search box stands outside of this element
   readonly search = output<string>();
-  /** The list is scrolled to its end; carries the search text. */
+  /** Emits the search text when the list is scrolled to its end. */
   readonly loadMore = output<string>();
 
   private readonly marked = contentChild(SelectItemDirective);
@@ -139,7 +139,10 @@ export class WSelectComponent implements OnDestroy {
   private readonly offered = computed(() =>
     this.byKey(this.groups().flatMap(({ items }) => items)),
   );
-  /** Also those of earlier lists: a choice keeps its name while the screen pages or searches. */
+  /**
+   * All known items by key, including those of earlier lists, so that a choice keeps its name while the screen pages or
+   * searches.
+   */
   private readonly _items = linkedSignal<Map<string, SelectItem>, Map<string, SelectItem>>({
     source: this.offered,
     computation: (offered, before) => new Map([...(before?.value ?? []), ...offered]),
@@ -148,7 +151,7 @@ export class WSelectComponent implements OnDestroy {
 
   // ── the choice ──
 
-  /** The last result: a screen that writes it back doesn't undo a tap that came since. */
+  /** Keys of the last reported choice. When the screen binds it back, a newer choice isn't undone. */
   private reported?: string[];
   private readonly given = computed(
     () => ({
@@ -157,7 +160,7 @@ export class WSelectComponent implements OnDestroy {
     }),
     { equal: deepEqual },
   );
-  /** In the order of choosing. */
+  /** Keys of the chosen items, in the order in which they were chosen. */
   private readonly _values = linkedSignal<ReturnType<typeof this.given>, string[]>({
     source: this.given,
     computation: ({ set, selected }, before) => {
@@ -175,7 +178,7 @@ export class WSelectComponent implements OnDestroy {
     const names = this._names();
     if (!names.length) return this.emptyTitle();
     if (!this.multiple() || !this.placeholderName()) return names.join(', ');
-    // a plural by an ending is English; the other languages count without the noun
+    // only English forms the plural with an ending; the other languages count without the noun
     return ['sp', 'fr', 'ar'].includes(this.translate.currentLang() ?? '')
       ? `${this.translate.instant('c.selected')} ${names.length}`
       : countingTitle(names.length, this.placeholderName());
@@ -183,7 +186,7 @@ export class WSelectComponent implements OnDestroy {
   protected readonly viewContext = computed(() => ({
     $implicit: this.multiple() ? this._names() : this.chosen()[0],
   }));
-  /** The entry "Not selected" is no choice. */
+  /** Whether something other than the entry "Not selected" is chosen. */
   protected readonly hasChoice = computed(() => this.chosen().some((item) => this.keyOf(item)));
   protected readonly canClear = computed(
     () => this.clearable() && !this.disabled() && this.hasChoice(),
@@ -193,7 +196,7 @@ export class WSelectComponent implements OnDestroy {
 
   readonly selectShow = signal(false);
   readonly _search = linkedSignal(() => this.searchValue() ?? '');
-  /** The text that the screen was told last. */
+  /** The last search text that was emitted. */
   private searched = '';
   private closePopup?: () => void;
   private pendingResult?: Timer;
@@ -207,13 +210,13 @@ export class WSelectComponent implements OnDestroy {
     this.field().nativeElement.focus();
   }
 
-  /** Shows what `set` says again: for a screen that doesn't take a choice. */
+  /** Returns to the choice in `set`, for screens that don't accept a choice. */
   restore(): void {
     this.reported = undefined;
     this._values.set(this.given().set);
   }
 
-  /** Whether the field would show this value as a choice. One that isn't in the list reads "Not selected". */
+  /** Whether the field can show this value as a choice. If it isn't in the list, the field reads "Not selected". */
   canShow(value: unknown): boolean {
     return this.itemsOf(keysOf(value, this.value()), [value]).length > 0;
   }
@@ -232,14 +235,14 @@ export class WSelectComponent implements OnDestroy {
     return this.disabledKeys().has(this.keyOf(item));
   }
 
-  /** `typed` is what the search begins with. */
+  /** Opens the popup; `typed` is the initial search text. */
   showSelectPopup(typed = ''): void {
     if (this.disabled() || this.selectShow()) return;
     // Safari gives no focus to a button that is tapped, and the popup returns it to where it was
     this.focus();
     if (!this.keepsSearch()) this._search.set('');
     if (typed) this.editSearch(typed);
-    // the screen's list mustn't stay narrowed by a text that is no longer there
+    // the screen's list must not stay filtered by a text that was removed
     else if (this.searched && this.searched !== this._search()) this.emitSearch();
 
     const popup: ModalOptions = {
@@ -264,7 +267,7 @@ export class WSelectComponent implements OnDestroy {
     this.closePopup?.();
   }
 
-  /** Chooses the item; with `multiple`, ticks it or takes its tick away. */
+  /** Chooses an item; with `multiple`, adds or removes it. */
   item_onclick(item: SelectItem): void {
     if (this.isDisabled(item)) return;
     const key = this.keyOf(item);
@@ -273,7 +276,7 @@ export class WSelectComponent implements OnDestroy {
     else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
   }
 
-  /** `found`: what a search has left over. What was chosen before stays chosen. */
+  /** Chooses all items, or only those `found` by a search, in addition to the current choice. */
   selectAll(found: SelectItem[] = [...this.offered().values()]): void {
     const choosable = found
       .map((item) => this.keyOf(item))
@@ -308,7 +311,7 @@ export class WSelectComponent implements OnDestroy {
     this.emitSearch();
   }
 
-  /** The arrows open the popup, and so does the first letter of a search. */
+  /** Handles keys in the closed field: the arrows open the popup, and a letter opens it with a search. */
   protected press(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey } = event;
     if (ctrlKey || metaKey) return;
@@ -321,7 +324,7 @@ export class WSelectComponent implements OnDestroy {
     }
   }
 
-  /** The popup's backdrop has the focus until the search box is there. What is typed meanwhile belongs to the search. */
+  /** Passes keys to the search until the search box exists. Until then the popup's backdrop has the focus. */
   private typeAhead(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, target, currentTarget } = event;
     if (target !== currentTarget || ctrlKey || metaKey) return;
@@ -348,11 +351,11 @@ export class WSelectComponent implements OnDestroy {
     const result = this.result();
     this.reported = keysOf(result, this.value());
     this.modelChange.emit(result);
-    // as from any input: a form around it keeps its stored copy by this
+    // the surrounding form stores its values on this event, as for any input
     this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }
 
-  /** Values in the order of choosing, records in the order of the list. */
+  /** What is reported: values in the order in which they were chosen, or records in the order of the list. */
   private result(): unknown {
     const chosen = this.chosen();
     if (this.returnType() === 'id') {
@@ -364,7 +367,7 @@ export class WSelectComponent implements OnDestroy {
     return [...new Set([...listed, ...chosen])];
   }
 
-  /** The items with these keys: from the lists, or else from the records among `given`. */
+  /** The items with these keys, from the known items or else from the records in `given`. */
   private itemsOf(keys: string[], given: unknown[]): SelectItem[] {
     const known = this._items();
     const records = this.byKey(given.flat().filter((one) => one && typeof one === 'object'));
@@ -372,7 +375,10 @@ export class WSelectComponent implements OnDestroy {
     return this.multiple() ? items : items.slice(0, 1).filter((item) => !this.hasLeft(item));
   }
 
-  /** A record that the screen has taken off the list, such as a contact of the client before. A search takes none off. */
+  /**
+   * Whether the screen has removed a record from the list, such as a contact of the previous client. Filtering by a
+   * search doesn't count.
+   */
   private hasLeft(item: SelectItem): boolean {
     if (this.returnType() === 'id' || this.disableSearchPipe() || !('_id' in item)) return false;
     const key = this.keyOf(item);

@@ -2,7 +2,7 @@ import { Component, input, linkedSignal, output, viewChild } from '@angular/core
 import type { TagModel } from '../../../signin/models/tag.model';
 import { DialogFieldComponent } from '../select/dialog-field.component';
 
-/** The chosen tags as chips, and a dialog to change them. */
+/** Shows the chosen tags, and opens a dialog to change them. */
 @Component({
   selector: 'selector-tag',
   imports: [DialogFieldComponent],
@@ -26,7 +26,7 @@ import { DialogFieldComponent } from '../select/dialog-field.component';
   </dialog-field>`,
 })
 export class SelectorTagComponent {
-  /** What `getTags` gives for an id without a tag is left out. */
+  /** The chosen tags. Undefined entries, which `getTags` returns for unknown ids, are ignored. */
   readonly selected = input<readonly (TagModel | undefined)[] | null>();
   readonly allowCreate = input(true);
   readonly allowClear = input(true);
@@ -35,7 +35,9 @@ export class SelectorTagComponent {
   readonly requiredIcon = input(false);
   readonly fault = input<string | boolean>(false);
 
-  /** A tag that the user has made has the time as its id: it is for the screen to save it. */
+  /**
+   * Emits the chosen tags. A tag that the user has created has a timestamp as its id, and the screen has to save it.
+   */
   readonly selectedChange = output<TagModel[]>();
 
   private readonly field = viewChild.required(DialogFieldComponent);

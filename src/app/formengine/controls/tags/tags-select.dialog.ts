@@ -11,7 +11,7 @@ import { SelectSheetComponent } from '../select/select-sheet.component';
 import { IncompleteDirective } from '../../incomplete.directive';
 import { keepInput } from '../../kept-input.effect';
 
-/** The company's tags to choose from. One that is made here is only handed on, with the others, by "Done". */
+/** Chooses from the company's tags. "Done" reports the choice including newly created tags, which aren't saved here. */
 @Component({
   selector: 'tags-select-modal',
   imports: [
@@ -30,14 +30,14 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
   readonly allowCreate = input(true);
   readonly onDone = input<(tags: TagModel[]) => void>();
   readonly close = input.required<() => void>();
-  /** As `close`, after a question if that would lose something. */
+  /** Closes the dialog; if the user has entered something, it asks first. */
   readonly leave = input.required<() => void>();
 
-  /** What is searched for, and the name of a tag to make. */
+  /** The text in the search box, which is also the name for a new tag. */
   protected readonly tag = signal('');
   protected readonly name = computed(() => this.tag().trim().replace(/\s+/g, ' '));
   protected readonly onlyChosen = signal(false);
-  /** In the order of choosing. */
+  /** The chosen tags, in the order in which they were chosen. */
   protected readonly chosen = linkedSignal(() => this.selected() ?? []);
 
   private readonly made = signal<TagModel[]>([]);
@@ -79,7 +79,7 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
     this.chosen.set(this.isChosen(tag) ? others : [...others, tag]);
   }
 
-  /** A name that exists means that tag. */
+  /** Creates and chooses a tag, or chooses the existing one with this name. */
   protected create(): void {
     const name = this.name();
     if (!name || !this.allowCreate()) return;
@@ -100,7 +100,10 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
 const isNamed = (tag: TagModel, name: string) =>
   tag.name.trim().toLowerCase() === name.trim().toLowerCase();
 
-/** A tag that was made on the device keeps its temporary id after the company has got it. */
+/**
+ * Whether two tags are the same. One that was created on this device is matched by name, as it keeps its temporary id
+ * after it was saved.
+ */
 const isSame = (one: TagModel, other: TagModel) =>
   areIdsEqual(one.id, other.id) ||
   (isTemporaryId(one.id) !== isTemporaryId(other.id) && isNamed(one, other.name));

@@ -16,7 +16,7 @@ import { SelectorTagComponent } from './selector-tag.component';
 const tags = ['Storm', 'Hedge', 'Permit'].map((text, index) => ({ tag_id: index + 1, text }));
 const storm = { id: 1, name: 'Storm' };
 
-/** The dialog is open before the company's tags have come. */
+/** Opens the dialog, and loads the company's tags afterwards. */
 async function show(inputs: object): Promise<TagModel[][]> {
   const { answer } = await startDialogs();
   const reports: TagModel[][] = [];

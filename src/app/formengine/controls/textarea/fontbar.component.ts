@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { mark, Marker } from './markup';
 
-/** Bold, italic and underline for a text area. A press leaves the focus, and so keyboard and selection, where it is. */
+/** Buttons for bold, italic and underline in a text area. A press keeps the text area's focus and selection. */
 @Component({
   selector: 'fontbar',
   imports: [IconComponent, TranslatePipe],
@@ -27,7 +27,7 @@ export class FontbarComponent {
   readonly element = input.required<HTMLTextAreaElement>();
   readonly disabled = input(false);
 
-  /** The whole new text. */
+  /** Emits the whole changed text. */
   readonly trigger = output<string>();
 
   protected readonly buttons = [

@@ -1,11 +1,13 @@
-/** The light markup of notes and descriptions: *bold*, ~italic~, _underlined_; a pair stays within its line. */
+/**
+ * HTML elements by their markers in notes and descriptions: *bold*, ~italic~, _underlined_. A pair stays within a line.
+ */
 const elements = { '*': 'strong', '~': 'i', _: 'u' };
 
 export type Marker = keyof typeof elements;
 
 const isBlank = (character = ' ') => /\s/.test(character);
 
-/** Puts markers around what is selected, or the word that the caret is in; elsewhere an empty pair to type into. */
+/** Puts markers around the selected text or the word at the caret; elsewhere it inserts an empty pair to type into. */
 export function mark(
   text: string,
   start: number,
@@ -39,15 +41,15 @@ const escapeBrackets = (text: string) => text.replaceAll('<', '&lt;').replaceAll
 function link(address: string): string {
   const shown =
     address.length > LONGEST_ADDRESS ? `${address.slice(0, 50)}...${address.slice(-20)}` : address;
-  // "&copy=1" isn't a sign
+  // "&copy=1" must not become a "©"
   const [href, text] = [address, shown].map((part) => part.replaceAll('&', '&amp;'));
   return `<a class="link" href="${href}" target="_blank" rel="noopener">${text}</a>`;
 }
 
-/** Such a text as markup, with its web addresses as links. */
+/** Converts a text with markers to HTML, with web addresses as links. */
 export function toMarkup(value: unknown): string {
   const links: string[] = [];
-  // while the markers are read, a link stands there as "<0>": the text has no brackets of its own any more
+  // links are replaced by "<0>" until the markers are converted; the text's own brackets are escaped by then
   let markup = String(value || '')
     .split(/([<>])/)
     .map((part) =>

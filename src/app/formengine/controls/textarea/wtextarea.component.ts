@@ -11,7 +11,7 @@ import { removeSpace } from '../../../core/value-checks';
 import { TypedControl } from '../input/typed-control';
 import { FontbarComponent } from './fontbar.component';
 
-/** Lines to type into; it grows with them. A `help` inside it stands under the label, anything else below the text. */
+/** A text area that grows with its text. A projected `help` stands below the label, other content below the text. */
 @Component({
   selector: 'wtextarea',
   imports: [FontbarComponent],
@@ -51,9 +51,9 @@ import { FontbarComponent } from './fontbar.component';
   `,
 })
 export class WTextareaComponent extends TypedControl {
-  /** Of the text area itself. */
+  /** Id of the `textarea` element. */
   readonly id = input('');
-  /** Only under a label. */
+  /** Whether the buttons for bold, italic and underline are shown; this needs a `label`. */
   readonly showFontBar = input(false);
   readonly rows = input(1);
   readonly maxRows = input(16);
@@ -64,7 +64,10 @@ export class WTextareaComponent extends TypedControl {
   private readonly box = viewChild.required<ElementRef<HTMLTextAreaElement>>('box');
 
   protected readonly text = computed(() => String(this.set() ?? ''));
-  /** A style, not an attribute: once a page gets another style sheet, WebKit no longer updates what `attr()` shows. */
+  /**
+   * The text as a CSS string. It is bound as a style, as WebKit stops updating `attr()` after another style sheet is
+   * loaded.
+   */
   protected readonly textInCss = computed(() => {
     const escape = (character: string) => `\\${character.charCodeAt(0).toString(16)} `;
     return `"${this.text().replace(/["\\\n\r\f]/g, escape)}"`;
@@ -85,7 +88,7 @@ export class WTextareaComponent extends TypedControl {
     return this.box().nativeElement.selectionEnd;
   }
 
-  /** Replaces what the user has just typed, without reporting it. */
+  /** Replaces the text that the user has just typed, without reporting it. */
   rewrite(text: string, caret: number): void {
     const box = this.box().nativeElement;
     this.set.set(text);
