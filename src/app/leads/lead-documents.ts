@@ -4,7 +4,7 @@ import { DocumentStore } from '../offline/document-store.base';
 import { roomFor } from '../offline/lists/room';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** The leads that were listed or opened last, for the estimates that are begun on them. */
+/** Copies of the leads that were listed or opened last, for the estimates that are begun on them. */
 @Service()
 export class FormattedLeadDocuments extends DocumentStore<
   LeadModel & { id: number; localId?: number }
@@ -16,7 +16,7 @@ export class FormattedLeadDocuments extends DocumentStore<
   }
 }
 
-/** Where the listed leads are. */
+/** The addresses of the leads that were listed or shown on the map. */
 @Service()
 export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>> {
   protected override readonly limit = roomFor(200);

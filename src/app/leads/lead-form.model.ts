@@ -12,16 +12,16 @@ export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
   servicesId?: number[];
   productsId?: number[];
   bundlesId?: number[];
-  /** The lead's own address, where it differs from the client's. */
+  /** The lead's own address, if it differs from the client's. */
   addressInfo?: Partial<AddressInfo>;
   isDifferentAddress?: boolean;
-  /** Of `refferedBy`. */
+  /** The record of the source that `refferedBy` names. */
   reference?: Partial<ClientReference>;
-  /** The client's, to choose the project's contact from. */
+  /** The client's contacts, from which the project's contact is chosen. */
   contacts?: Partial<ContactModel>[];
   files?: (FileModel | string)[];
-  /** Work on it still waits on the device. */
+  /** Whether work on the lead still waits on the device. */
   pending?: boolean;
-  /** It is made as a step of another record's making. */
+  /** Whether the lead is made as a step towards another record, such as an estimate. */
   isDraft?: boolean;
 }

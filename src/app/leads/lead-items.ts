@@ -1,7 +1,7 @@
 import type { LeadModel } from '../signin/models/lead.model';
 import type { ServiceModel } from '../signin/models/service.model';
 
-/** A lead made on the device has all that its client asks for among the services: products and bundles move out. */
+/** Moves products and bundles out of a lead's services, as one that was made on the device has them all there. */
 export function withItemsByKind(
   lead: LeadModel,
   inCatalogue: (id: number) => ServiceModel | undefined,

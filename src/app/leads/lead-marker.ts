@@ -4,7 +4,7 @@ import type { StoredMarker, StoredMetaData } from '../maps/markers/markers.base'
 import { UNASSIGNED } from '../maps/pins/pin-ids';
 import { daysOld, type LeadModel, type RawLead } from '../signin/models/lead.model';
 
-/** What a lead's marker is made from, as the server lists the leads for the map. */
+/** The data that a lead's marker is made from, as the server lists leads for the map. */
 export type MappedLead = Pick<
   RawLead,
   | 'id'
@@ -18,28 +18,28 @@ export type MappedLead = Pick<
   | 'date_created'
   | 'lead_date_created'
 > & {
-  /** Without a position the lead stands at the office. */
+  /** The lead's latitude. Without a position its marker stands at the office. */
   latitude?: number | string | null;
   longitude?: number | string | null;
   client?: { name?: string | null; workorders_count?: number | null } | null;
-  /** An empty list stands for nobody. */
+  /** The lead's estimator; null or an empty list for nobody. */
   estimator?: { id?: number | null; color?: string | null } | unknown[] | null;
   status?: { id?: number | null } | null;
-  /** Of all three kinds. */
+  /** The services, products and bundles that the client asks for. */
   services?: { id?: number | null }[] | null;
   tags?: { id?: number | null }[] | null;
 };
 
-/** What the map's filters look at. */
+/** The data of a lead's marker that the map's filters check. */
 export interface LeadPin extends StoredMetaData {
   tab: 'lead';
   no: string;
   address: string;
   clientName: string;
-  /** -1 for nobody, as with the status. */
+  /** Id of the lead's estimator, or -1 for nobody. */
   estimatorId: number;
   statusId: number;
-  /** "YYYY-MM-DD"; empty when it isn't known. */
+  /** The day on which the lead was made, as "YYYY-MM-DD"; empty when it isn't known. */
   date_created: string;
   services: number[];
   tags: number[];
@@ -52,7 +52,7 @@ const WHITE = '#ffffff';
 const idsOf = (records: { id?: number | null }[] | null | undefined) =>
   (records ?? []).flatMap(({ id }) => id ?? []);
 
-/** `today` is the company's, "YYYY-MM-DD". */
+/** Makes a lead's marker. `today`: the day in the company's time zone, as "YYYY-MM-DD". */
 export function leadMarker(lead: MappedLead, office: LatLng, today: string): StoredMarker<LeadPin> {
   const { client, call, priority } = lead;
   const id = `lead${lead.id}`;
@@ -93,7 +93,7 @@ export function leadMarker(lead: MappedLead, office: LatLng, today: string): Sto
   };
 }
 
-/** A lead that was opened by itself, in the form of those on the map. */
+/** Converts a lead that was opened by itself to the form that the map's leads have. */
 export function asMappedLead(lead: LeadModel): MappedLead {
   const items = [...lead.services, ...lead.products, ...lead.bundles];
   return {

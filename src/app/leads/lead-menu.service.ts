@@ -24,7 +24,7 @@ type Entry =
   | 'delete';
 
 export type LeadMenuOptions = MenuOptions<Entry> & {
-  /** All else goes to the lead's form, in the place of what it gets otherwise. */
+  /** Options of the entry "edit". Any others are inputs for the lead's form, and replace its usual ones. */
   edit?: EntryOptions & Record<string, unknown>;
   delete?: EntryOptions & { navigateToClientProfile?: boolean };
 };
@@ -33,7 +33,7 @@ const PROJECT = '/estimator/client/project/lead';
 const LIST = '/estimator/lead/list';
 const NEW_TASK = '/estimator/task/create';
 
-/** What can be done with a lead, and the ways to it. */
+/** The menu of a lead, and the ways to its screen. */
 @Service()
 export class LeadMenuService {
   private readonly clientDetails = inject(ClientDetailsService);
@@ -56,15 +56,15 @@ export class LeadMenuService {
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
 
-  /** The last lead that was asked for. */
+  /** The request for the lead that the user wants to edit; the answer to an earlier one is dropped. */
   private wanted?: object;
 
-  /** Opens a lead from anywhere. */
+  /** Opens a lead's project. */
   async openLead(id: number | string): Promise<void> {
     return (await this.projects()).openProfile('lead', id);
   }
 
-  /** Where the user goes on after making a lead. Its form is no step to go back to. */
+  /** Opens a new lead, or the list while the lead is queued. "Back" doesn't lead to the form of a saved one. */
   openNewLead(id: number): Promise<boolean> {
     const isSaved = !isTemporaryId(id);
     return this.router.navigateByUrl(isSaved ? `${PROJECT}/${id}` : LIST, { replaceUrl: isSaved });
@@ -205,7 +205,7 @@ export class LeadMenuService {
     this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 
-  /** Goes on with what was asked for, unless the user has meanwhile left the screen or asked for something else. */
+  /** Goes on with an answer, unless the user has left the screen or asked for something else meanwhile. */
   private async whenThere<T>(answer: Promise<T>, then: (found: T) => unknown): Promise<void> {
     const { url } = this.router;
     this.wanted = answer;

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../core/ui/icon.component';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** How urgent a lead is. Only one that can't wait stands out. */
+/** The priority of a lead. Only urgent ones stand out. */
 @Component({
   selector: 'lead-priority',
   imports: [IconComponent, TranslatePipe],

@@ -51,10 +51,10 @@ import { ASSIGN, LEAD_CHANGES, waitingChanges } from './waiting-leads';
 
 const KEPT_LEADS = roomFor(60);
 
-/** Milliseconds that a page waits for the positions of its leads. Those that come later serve the next time. */
+/** Milliseconds that a page of the list waits for positions of its leads. Later ones are used the next time. */
 const POSITIONS_WAIT = 1500;
 
-/** The access level of those who work with their own records only. */
+/** The access level of users who work with their own records only. */
 const OWN_RECORDS = 2;
 
 interface LeadReply {
@@ -64,7 +64,7 @@ interface LeadReply {
   files?: RawFile[] | null;
 }
 
-/** The company's leads. */
+/** The company's leads: their list, and the calls that read, make and change them. */
 @Service()
 export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly config = inject(ConfigService);
@@ -82,18 +82,18 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly projects = inject(ProjectCopies);
   private readonly single = new RecordCopies<LeadModel>('lead', roomFor(20));
 
-  /** The first is every new lead's. */
+  /** The priorities of leads. A new lead has the first. */
   readonly priorities = ['Regular', 'Priority', 'Emergency'];
 
   readonly leadList = this.list.rows.asReadonly();
   readonly currentLeadListTotal = this.list.total;
   readonly leadListFilters = this.listFilters;
-  /** The map's. */
+  /** The filters of the lead map. */
   readonly filters = signal(defaultLeadFilters());
 
-  /** The leads that have got an estimate without network, by either id. */
+  /** Ids of the leads that have got an estimate on this device: the server's or temporary ones. */
   readonly estimatedLeadsIds = signal<number[]>([]);
-  /** A change that counts from now on, for the services that keep copies of the lead too. */
+  /** Emits each change of a lead, for the services that keep copies of it too. */
   readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
 
   private readonly company: LeadCompany & People = {
@@ -105,8 +105,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   };
 
   /**
-   * The leads on which work of the user's waits for the network, newest first, whatever the filters say: those that were
-   * made on the device and those that were changed there.
+   * The leads with queued work of the user's, newest first, whatever the filters say: those that were made on the
+   * device and those that were changed there.
    */
   readonly leadsEdited = computed(() => {
     const isWaiting = ({ _id }: LeadModel) =>
@@ -127,7 +127,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return newestFirst([...copies.values()]).map((lead) => ({ ...lead, pending: true }));
   });
   private readonly underWay: { body: Payload; end: Promise<number | undefined> }[] = [];
-  /** The last creation that has failed. The server may have it all the same: made again, it keeps its id. */
+  /** The last creation that has failed. The server may have it all the same, so a retry keeps its id. */
   private failed?: { content: string; id: number };
 
   constructor() {
@@ -143,7 +143,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     });
   }
 
-  /** Takes the saved filters of the list and of the map. */
+  /** Loads the saved filters of the list and of the map. */
   setLeadsFilters(): void {
     this.refreshFilters();
     const filters = deepClone(this.saved.getFilters('leadMap'));
@@ -164,7 +164,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return this.load(reset);
   }
 
-  /** Without an answer, and for a lead that the server doesn't have yet, the device's copy. */
+  /** Reads a lead. Without an answer, or if the server doesn't have it yet, the device's copy. */
   async fetch(id: number | string, withEstimateSuffix = true): Promise<LeadModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
@@ -186,20 +186,20 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /**
-   * Adds the user's changes that the server doesn't have yet: who opens a lead again goes on from there. `before`: what had
-   * waited when the leads were asked for.
+   * Adds the user's queued changes to leads, so that who opens a lead again goes on from there. `before`: what was
+   * queued when the leads were asked for.
    */
   async withWaiting<T extends LeadModel>(leads: T[], before?: Waiting): Promise<T[]> {
     const waiting = await this.work.readToShow(before);
     return leads.map(waitingChanges(waiting, this.company, this.edited));
   }
 
-  /** Gives each a copy of its own, whatever the list holds. */
+  /** Stores a copy of each lead, independent of the list. */
   storeLeads(leads: LeadModel[]): Promise<void> {
     return this.single.put(leads, ({ _id }) => _id);
   }
 
-  /** Those of the leads and projects that this device has shown. */
+  /** The clients of the leads and projects that this device has shown. */
   async knownClients(): Promise<ClientModel[]> {
     const leads = [...(await this.restoreDocuments()), ...(await this.single.all())];
     const clients = leads.flatMap(({ client }) => client ?? []);
@@ -210,10 +210,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   // ── changes ──
 
   /**
-   * Gives the new lead's id: the server's, or a temporary one while it waits on the device. Nothing after a failure, of
+   * Makes a lead, and gives its id: the server's, or a temporary one while it is queued. Undefined after a failure, of
    * which the user has been told. A second call with the same record while the first is under way makes no second lead:
-   * it gets the first one's id, and its callback isn't called. With `sync` false a lead made without network isn't queued:
-   * the caller queues a save that names it as `tmp_lead_id`.
+   * it gets the first one's id, and its callback isn't called. With `sync` false a lead made without network isn't
+   * queued: the caller queues a save that names it as `tmp_lead_id`.
    */
   create(
     { sync = true, ...lead }: LeadFormRecord & { sync?: boolean },
@@ -235,9 +235,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /**
-   * Saves what the user has changed. `seen`: the lead as they saw it when they began; without it all that the record tells is
+   * Saves what the user has changed. `seen`: the lead as they saw it when they began; without it the whole record is
    * saved. What the record leaves out stays. Unless it fails, list and copies show the change, and what colleagues have
-   * changed meanwhile. `destroyAlert` takes away what the screen has said before.
+   * changed meanwhile. `destroyAlert` removes earlier messages.
    */
   async update(
     lead: LeadFormRecord,
@@ -265,8 +265,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /**
-   * Asks the user first. Ends with whether the server has deleted the lead; only then `done` is called. By that time it has
-   * left the list, its total and the copies.
+   * Deletes a lead after asking the user. True once the server has deleted it; only then `done` is called. By that time
+   * the lead has left the list, its total and the copies.
    */
   async delete(id: number, done?: () => void): Promise<boolean> {
     const ask = () => this.decisions.mayDelete('lead', id, id, 'a.confirmDeletionLead');
@@ -280,7 +280,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return true;
   }
 
-  /** Null for nobody. Unless it fails, the list and the device's copy show the new estimator. */
+  /** Gives the lead to another estimator; `null` for nobody. Unless it fails, the list and the copy show them. */
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
     const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
@@ -289,7 +289,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return outcome;
   }
 
-  /** The leads that queued requests are to make, newest first. */
+  /** The leads that queued requests will make, newest first. */
   async getLeadDraftsFromStorage(): Promise<LeadModel[]> {
     const { entries } = await this.work.readAll();
     return newestFirst(entries.flatMap((entry) => draftsIn(entry, this.company)));
@@ -297,7 +297,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   // ── for the screens of a lead ──
 
-  /** Without network the server can't tell which leads have an estimate. */
+  /** Without network, whether the lead has got an estimate on this device. With network the server tells. */
   leadEstimated({ _id, tmp_lead_id }: Pick<LeadModel, '_id' | 'tmp_lead_id'>): boolean {
     const ids = this.estimatedLeadsIds();
     return (
@@ -305,7 +305,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
   }
 
-  /** The company's status says so, or the device: then the lead has its estimate, and gets no other one. */
+  /** Whether the lead has an estimate, by its status or by what the device knows. It can't get another one. */
   isEstimated(lead: Pick<LeadModel, '_id' | 'tmp_lead_id' | 'statusId' | 'status'>): boolean {
     return (
       !!this.config.leadStatus(lead.statusId).estimated ||
@@ -314,7 +314,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
   }
 
-  /** Makes the lead ready for its form: with the client's contacts to choose from, and an address. */
+  /** Prepares a lead for its form, with the client's contacts to choose from, and an address. */
   setLeadContactsForEditor<T extends LeadFormRecord>(lead: T, client: ClientModel): T {
     const contacts = client.contacts ?? [];
     const { address, city, state, zip, country, additionalInfo, latitude, longitude } = lead.address
@@ -343,7 +343,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return this.config.getReference(id ?? 0);
   }
 
-  /** Where an address lies; 0, 0 when nobody knows. What was found once isn't asked for again. */
+  /** Finds the position of an address; 0, 0 if it is unknown. Found positions are cached. */
   async setLatLon(address: string): Promise<{ lat: string | 0; lon: string | 0 }> {
     const key = `latLong${address}`;
     const known = await this.store.getJson<{ lat: string; lon: string }>(key);
@@ -376,7 +376,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
   }
 
-  /** The app may have been killed before they had a change that was stored. */
+  /** The device's copies with the user's queued changes, which they may lack if the app was killed. */
   protected async copies(): Promise<LeadModel[]> {
     return this.withWaiting(await this.restoreDocuments());
   }
@@ -409,13 +409,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (made === 'failed') return undefined;
     if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };
     const draft = convertPartialLeadPayloadToLead(snapshot(payload), this.company);
-    // his contacts and all else that the payload doesn't say
+    // the client's contacts, and all else that the payload lacks
     const { leads: _, tasks: __, ...client } = lead.client ?? draft.client!;
     await this.setDocuments([{ ...draft, client: snapshot(client) }]);
     return { leadId: draft._id, clientId: Number(draft.clientId) };
   }
 
-  /** Queues a creation that still waits again, with the change. Nothing for a lead that the server has, or is getting. */
+  /** Changes the lead's queued creation. Undefined for a lead that the server has, or is getting. */
   private async changeQueued(lead: LeadFormRecord): Promise<ChangeOutcome | undefined> {
     const path = SyncEndpoints.lead.create;
     const requests = isTemporaryId(lead._id) && (await this.getStoredRequestsByURL(path));
@@ -426,13 +426,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
   }
 
-  /** Shows what the server has. */
+  /** Reads a lead anew, and shows it in the list and the device's copies. */
   private async renew(id: number): Promise<void> {
     const now = await this.fetch(id, false);
     if (now) await this.patchLead(now);
   }
 
-  /** Shows what a form's record tells on the list and on the device's copies. */
+  /** Applies a form's record to the lead in the list and in the device's copies. */
   private async patchLead(record: LeadFormRecord): Promise<void> {
     // the lead may have been sent since its screen has got it
     const id = (await this.serverIdOf(record._id ?? 0)) ?? Number(record._id);
@@ -458,7 +458,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
   };
 
-  /** Of the stored users, who are there without network too. 0 for nobody. */
+  /** The estimator's data from the stored users, who are there without network too. `id`: 0 for nobody. */
   private estimator(id: number): Partial<PersonModel> {
     const { name, shortName, color } = this.users.getUser(id);
     const [firstname, ...rest] = name.split(' ');
@@ -482,7 +482,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       (await this.single.get(id)) ??
       (await this.formatted.get(Number(id))) ??
       (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id)) ??
-      // it came with its client
+      // the lead may have come with its client
       (await this.projects.get(id))?.lead;
     return lead && withItemsByKind(lead, (item) => this.catalogue.service(item));
   }

@@ -14,7 +14,7 @@ import { UxService } from '../signin/ux.service';
 import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
 import { leadShape, shownPayload } from './shown-lead';
 
-/** A lead that colleagues change too: only what the user has changed is sent. */
+/** Merges a changed lead with colleagues' changes: only what the user has changed is sent. */
 @Service()
 export class SharedLead implements SharedRecord {
   private readonly clients = inject(ClientService);
@@ -25,7 +25,7 @@ export class SharedLead implements SharedRecord {
 
   readonly kind = 'changes';
   readonly shape = leadShape;
-  /** Of those who have sent the leads that were read, by their ids. The device may not know them. */
+  /** Names of clients who have referred leads, by their ids, as the device may not know these clients. */
   private readonly referrers = new Map<number, string>();
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {

@@ -13,10 +13,7 @@ export const LEAD_CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
 
 type Edit = <T extends LeadModel>(lead: T, record: LeadFormRecord) => T;
 
-/**
- * Gives a lead the user's changes that the server doesn't have yet. One that has them already, such as a copy of the
- * device, stays as it is.
- */
+/** Returns a function that applies the user's queued changes to a lead. One that has them already stays as it is. */
 export function waitingChanges(
   { entries, ids }: Pick<Waiting, 'entries' | 'ids'>,
   company: Pick<LeadCompany, 'getReference'>,

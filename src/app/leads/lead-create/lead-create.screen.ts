@@ -6,7 +6,7 @@ import type { LeadFormRecord } from '../lead-form.model';
 import { LeadMenuService } from '../lead-menu.service';
 import { LeadService } from '../lead.service';
 
-/** A new lead, for the client that `client_id` names or one that the user chooses. */
+/** The screen for a new lead, for the client that `client_id` names or one that the user chooses. */
 @Component({
   selector: 'lead-create',
   imports: [CoreLeadCreateComponent],

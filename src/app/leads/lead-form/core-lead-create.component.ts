@@ -36,13 +36,13 @@ import { copyReferral, Referral, returningReferral } from '../referral/referral'
 import { leadForm } from './lead-form-fields';
 import { finishedLead, fromClient, isComplete, startLead, taxOfClient } from './lead-form-rules';
 
-/** Most details are there before anybody could read that they are loading. */
+/** Milliseconds before the loading notice shows: most details are there before anybody could read it. */
 const NOTICE_DELAY = 400;
 
-/** Of the record, what no field has for its own value. */
+/** The members of the record that are made reactive here, because most aren't the value of any field. */
 const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as const;
 
-/** Asks for a new lead, or changes one. Its screen gets the record, and sends it. */
+/** The form for a new lead, or for a known one. Its screen gets the record, and sends it. */
 @Component({
   selector: 'core-lead-create',
   imports: [FormComponent, TranslatePipe],
@@ -69,26 +69,26 @@ const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as co
 export class CoreLeadCreateComponent {
   readonly view = input<RecordFormView>('page');
   readonly hideClient = input(false);
-  /** Of the dialog: a text, or the key of one. */
+  /** The dialog's title: a text, or its translation key. */
   readonly title = input('s.newLead');
   readonly submitButtonTitle = input('');
   readonly cancelButtonTitle = input('');
   readonly isShowCancelButton = input(false);
-  /** Without the files, which are changed where the lead is shown. */
+  /** Whether a known lead is edited. The form then has no files, which are changed where the lead is shown. */
   readonly isEditing = input(false);
-  /** The form works on a copy. */
+  /** The lead to edit, of which the form makes a copy. */
   readonly lead = input<LeadFormRecord | null>();
-  /** The client for whom files are picked, where the form doesn't ask for the client. */
+  /** Id of the client for whom files are picked, if the form doesn't ask for the client. */
   readonly requestPayloadClientId = input<number | string | null>();
-  /** Under which the device keeps what is typed (see `FormConfig`), in the place of the lead's id or that of its client. */
+  /** Name under which the typed input is kept (see `FormConfig`); by default the id of the lead or its client. */
   readonly record = input<string>();
-  /** Of a client who is made together with the lead. The lead has the same until the user chooses another one. */
+  /** Tax of a client who is made together with the lead. The lead has the same until the user chooses another one. */
   readonly clientTax = input<TaxModel>();
-  /** For a dialog. It stays open, and can be sent again, when this gives false. */
+  /** Called with the lead by a dialog, which stays open for a retry when this returns false. */
   readonly onSubmit = input<(lead: LeadFormRecord, seen?: LeadFormRecord) => unknown>();
   readonly close = input<() => void>();
 
-  /** A screen calls `finish` once it has sent the lead, or `clearSubmition` when it couldn't. */
+  /** Emits the submitted lead. The screen then calls `finish` once it is sent, or `clearSubmition` if that failed. */
   readonly wSubmit = output<LeadFormRecord>();
   readonly wCancel = output<LeadFormRecord>();
 
@@ -103,7 +103,7 @@ export class CoreLeadCreateComponent {
   private readonly ux = inject(UxService);
 
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
-  /** The client that the page's address names, until it turns out that they can't be had. */
+  /** Id of the client that the page's address names; 0 without one, or if the client can't be loaded. */
   private readonly clientId = linkedSignal(() =>
     this.hideClient() ? 0 : Number(this.query()?.get('client_id')) || 0,
   );
@@ -113,14 +113,14 @@ export class CoreLeadCreateComponent {
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
   });
 
-  /** The last choice of a client: what comes late for an earlier one is dropped. */
+  /** The last choice of a client. Late answers for an earlier one are dropped. */
   private choice: { client?: Partial<ClientModel> | null } = {};
   private readonly isFilling = signal(false);
   private followedTax?: TaxModel;
   private notice?: ReturnType<typeof setTimeout>;
-  /** The client who is their own referrer, because they have had leads before. */
+  /** Id of the client who counts as their own referrer, because they have had leads before. */
   private readonly returningClient = signal<number | undefined>(undefined);
-  /** What stood in the place of that. */
+  /** The referral that was replaced when the client became their own referrer. */
   private replaced?: Referral;
   private readonly addresses = signal<ClientAddress[]>([]);
 
@@ -151,12 +151,12 @@ export class CoreLeadCreateComponent {
     });
   }
 
-  /** The lead couldn't be sent: the user may try again. */
+  /** Enables the form again after the lead couldn't be sent. */
   clearSubmition(): void {
     this.form()?.config.clearSubmition();
   }
 
-  /** The lead was sent, or waits: the device needn't keep what was typed. */
+  /** Deletes the typed input from the device, once the lead was sent or queued. */
   finish(): void {
     this.form()?.config.kept?.end();
   }
@@ -226,7 +226,7 @@ export class CoreLeadCreateComponent {
     return { lead, values: lead as Submission, config: form };
   }
 
-  /** The fields report no change at their start. */
+  /** Takes over the client that the form begins with, as the fields report no change at their start. */
   protected begin(): void {
     const [{ lead }, given] = [this.form()!, this.clientId()];
     this.endLoading();
@@ -327,7 +327,7 @@ export class CoreLeadCreateComponent {
     return { refferedBy, reference: this.sourceOf(refferedBy), refferedClientId: null };
   }
 
-  /** Nothing for one that the company no longer has. */
+  /** The record of a source; undefined for one that the company no longer has. */
   private sourceOf(id?: number): LeadFormRecord['reference'] {
     const source = this.config.getReference(id);
     return source.id ? source : undefined;

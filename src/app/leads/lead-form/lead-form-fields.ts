@@ -8,7 +8,7 @@ import type { ClientAddress, ClientModel } from '../../signin/models/client.mode
 import type { ContactModel } from '../../signin/models/contact.model';
 import type { LeadFormRecord } from '../lead-form.model';
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** What the lead's form is made of. Its functions are called again when a signal in them changes. */
 export interface LeadFormParts {
   lead: LeadFormRecord;
   view: RecordFormView;
@@ -17,9 +17,9 @@ export interface LeadFormParts {
   config: ConfigService;
   catalogue: ServiceCatalogService;
   text(key: string): string;
-  /** The client comes from the page's address. */
+  /** Whether the client comes from the page's address. */
   isClientGiven(): boolean;
-  /** The client that the referral was filled in for: they needn't be shown as their own referrer. */
+  /** Id of the client who was filled in as their own referrer, which the form needn't show. */
   returningClient(): number | undefined;
   knownAddresses(): ClientAddress[];
   uploadRequest(): UploadRequest;
@@ -32,16 +32,16 @@ export interface LeadFormParts {
   cancel(): void;
 }
 
-/** With the keys of their texts. */
+/** The priorities of a lead, with their translation keys. */
 export const PRIORITIES = [
   ['Regular', 'x.regular'],
   ['Priority', 'x.urgent'],
   ['Emergency', 'x.emergency'],
 ];
-/** By the value of the channel. */
+/** Translation keys of the ways to reach a client, by their values. */
 const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 
-/** The ways to reach a client, as the user reads them. */
+/** The ways to reach a client, with their names in the user's language. */
 export const channelsOf = (
   config: Pick<ConfigService, 'callOptions'>,
   text: LeadFormParts['text'],
@@ -51,7 +51,7 @@ export const channelsOf = (
     name: CHANNELS[value] ? text(CHANNELS[value]) : name,
   }));
 
-/** Marks on fields are for the eye: whether the form can be sent is for `canSubmit` alone. */
+/** The form for a lead. Its fields' `required` is only a mark: `canSubmit` decides whether it can be sent. */
 export function leadForm(parts: LeadFormParts): FormConfig {
   const fields = [clientFields(parts), workFields(parts)];
   return {
@@ -60,7 +60,7 @@ export function leadForm(parts: LeadFormParts): FormConfig {
   };
 }
 
-/** Who asks, who sent them, where it is, and who sees to it. */
+/** The fields about the client: who they are, who sent them, where the work is, and which estimator they get. */
 function clientFields(parts: LeadFormParts): FormComponentSpec[] {
   const { lead, hideClient, config, text } = parts;
   const isNew = !lead._id;
@@ -171,7 +171,7 @@ function clientFields(parts: LeadFormParts): FormComponentSpec[] {
   ];
 }
 
-/** What is to be done, and how to answer. */
+/** The fields about the work: what is to be done, and how to answer the client. */
 function workFields(parts: LeadFormParts): FormComponentSpec[] {
   const { lead, hideClient, isEditing, config, catalogue, text } = parts;
   const items = (
@@ -201,7 +201,7 @@ function workFields(parts: LeadFormParts): FormComponentSpec[] {
     {
       name: 'Photos',
       key: 'files',
-      // it stays when the client is cleared: an upload that is under way ends with its field
+      // the field stays when the client is cleared, as an upload that is under way would end with it
       hidden: () => isEditing || !(hadClient ||= !!lead.client?._id),
       fields: settings(
         { showProjectEntity: true, entityType: 'lead' },

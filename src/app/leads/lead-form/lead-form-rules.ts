@@ -9,11 +9,11 @@ import type { LeadFormRecord } from '../lead-form.model';
 import { itemsOf, LeadCompany, referralOf } from '../lead-payload';
 import { hasReferrer } from '../referral/referral';
 
-/** What a new lead begins with. */
+/** The values with which a new lead begins. */
 export interface LeadDefaults {
   estimatorId?: number;
   tax: TaxModel | null;
-  /** The company's source for leads of which nobody has said more. */
+  /** Id of the company's default source of leads. */
   refferedBy: number | null;
 }
 
@@ -41,7 +41,7 @@ export function addressOf(place: Place = {}): AddressInfo {
   };
 }
 
-/** The form's own copy of a lead, or a new one. */
+/** Copies a lead for the form, or begins a new one. */
 export function startLead(
   given: LeadFormRecord | null | undefined,
   defaults: LeadDefaults,
@@ -65,7 +65,7 @@ export function startLead(
   return lead;
 }
 
-/** What a lead takes over from its client at once. */
+/** The fields that a lead takes over from its client at once. */
 export function fromClient(client: Partial<ClientModel> | null | undefined) {
   const contacts = client?.contacts ?? [];
   return {
@@ -76,7 +76,7 @@ export function fromClient(client: Partial<ClientModel> | null | undefined) {
   } satisfies LeadFormRecord;
 }
 
-/** Nothing while the company's default counts. */
+/** The client's own tax; undefined if the company's default applies. */
 export function taxOfClient(
   { tax }: ClientModel,
   companyTax: (name: string) => TaxModel | undefined,
@@ -90,7 +90,7 @@ export interface LeadRequirements {
   zip: boolean;
 }
 
-/** Whether all is there that the server needs. */
+/** Whether a lead has all that the server needs. */
 export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boolean {
   const { addressInfo, client, projectContact, refferedBy } = lead;
   const parts = [addressInfo?.address, addressInfo?.city, addressInfo?.state];
@@ -107,7 +107,7 @@ export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boole
   );
 }
 
-/** The lead as its screen gets it: with the records of the items, of which the form has the ids. */
+/** The lead as its screen gets it: with the records of its items, of which the form has only the ids. */
 export const finishedLead = (lead: LeadFormRecord, company: LeadCompany): LeadFormRecord => ({
   ...lead,
   ...referralOf(lead, company),

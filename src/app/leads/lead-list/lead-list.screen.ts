@@ -19,7 +19,7 @@ import { LeadMenuService } from '../lead-menu.service';
 import { LeadPriorityComponent } from '../lead-priority.component';
 import { LeadService } from '../lead.service';
 
-/** The company's leads; without network those on the device, or those that wait to be sent. */
+/** The list of the company's leads; without network those on the device, or those that wait to be sent. */
 @Component({
   selector: 'lead-list',
   imports: [
@@ -46,10 +46,10 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly leads = inject(LeadService);
   protected readonly menu = inject(LeadMenuService);
 
-  /** Without network there are leads that have a remark in the place of a number. */
+  /** Width of the column for numbers: without network, some leads have a remark in place of a number. */
   protected readonly numberWidth = computed(() => (this.config.online() ? '4rem' : '6.5rem'));
 
-  /** The user's choice between the two lists of the device. Until there is one, what waits to be sent comes first. */
+  /** The list that the user has chosen without network. By default leads that wait to be sent come first. */
   protected readonly choice = linkedSignal<boolean, boolean | undefined>({
     source: this.config.online,
     computation: () => undefined,
@@ -85,7 +85,7 @@ export class LeadListComponent extends ListScreenBase {
     return areIdsEqual(estimatorId, me.id) ? me.name : estimator.fullName;
   }
 
-  /** Those that the company still has. */
+  /** The lead's tags, without those that the company no longer has. */
   protected tagsOf(lead: LeadModel) {
     return lead.tags.flatMap((tag) => this.tags.tagByName(tag) ?? []);
   }

@@ -25,7 +25,7 @@ const PRIORITY_LABELS: Record<string, string> = {
   Emergency: 'x.emergency',
 };
 
-/** What the lead map shows. Nothing but the dialog's own copy changes until it is applied. */
+/** The filters of the lead map. They take effect only when the user applies them. */
 @Component({
   selector: 'lead-map-filters',
   imports: [
@@ -70,7 +70,7 @@ export class LeadMapFiltersComponent {
   protected readonly priorities = computed(() =>
     this.company.leadPriorities().map((id) => ({ id, name: this.text(PRIORITY_LABELS[id] ?? id) })),
   );
-  /** The server keeps leads in other statuses off the map. */
+  /** The statuses to filter by, with a remark on those whose leads the server keeps off the map. */
   protected readonly statuses = computed(() => {
     const open = this.company.getDefaultLeadsStatuses();
     const note = ` (${this.text('cl.notUsedOnLeadMap')})`;
@@ -98,7 +98,7 @@ export class LeadMapFiltersComponent {
     this.patch('leads', { tagsId: tags.map(({ id }) => id) });
   }
 
-  /** A custom range starts as the days that were in force. */
+  /** Sets the days to filter tasks by. A custom range starts as the days that applied before. */
   protected takeDateOption(dateOption: number): void {
     const today = DateTz.getDateInTz(this.company.timezone());
     this.patch('tasks', { dateOption, date: taskDays(this.record().tasks, today) });
@@ -133,7 +133,7 @@ export class LeadMapFiltersComponent {
     });
   }
 
-  /** The search text is the map's own. */
+  /** Clears the filters, except for the search text, which belongs to the map. */
   protected clear(): void {
     this.record.update(({ search }) => ({ ...defaultLeadFilters(), search }));
   }

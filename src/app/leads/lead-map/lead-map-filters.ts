@@ -13,7 +13,7 @@ export const CUSTOM_DATE = 6;
 interface DateOption {
   id: number;
   label: string;
-  /** Both days are included. */
+  /** The first and the last day of the option, both included. */
   range?: (today: Day) => [from: Day, to: Day];
 }
 
@@ -34,7 +34,7 @@ export const DATE_OPTIONS: readonly DateOption[] = [
 
 const monthFrom = (first: Day): [Day, Day] => [first, addDays(addMonths(first, 1), -1)];
 
-/** The days that tasks may lie in. "Last 7 days" moves on with the days, whenever it was chosen. */
+/** The first and last day of the tasks to show. "Last 7 days" is counted from today, whenever it was chosen. */
 export function taskDays({ dateOption, date }: LeadMapFilters['tasks'], today: Day): Day[] {
   if (dateOption === CUSTOM_DATE) return date ?? [];
   return DATE_OPTIONS.find(({ id }) => id === dateOption)?.range?.(today) ?? [];
@@ -42,7 +42,7 @@ export function taskDays({ dateOption, date }: LeadMapFilters['tasks'], today: D
 
 // ── what is shown ──
 
-/** The test that a marker has to pass. */
+/** Returns the test that a marker has to pass to be shown. */
 export function mapFilter(filters: LeadMapFilters, today: Day): (pin: MapPin) => boolean {
   const { tabs, leads, tasks, search } = filters;
   const days = taskDays(tasks, today);
@@ -91,7 +91,7 @@ function taskPasses(
 
 // ── the count on the filters' button ──
 
-/** How many filters are in force; on request only those of the kinds that are shown. A range of days counts once. */
+/** Counts the active filters, on request only those of the kinds that are shown. A range of days counts once. */
 export function countMapFilters(
   filters: LeadMapFilters | null | undefined,
   onlyShown = false,

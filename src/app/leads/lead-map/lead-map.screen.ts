@@ -24,7 +24,7 @@ import { LeadService } from '../lead.service';
 import { LeadKeysPipe } from './lead-keys.pipe';
 import { LeadMapService } from './lead-map.service';
 
-/** Leads, tasks and users on the map. `lead_id` in the address opens it close above that lead. */
+/** The map of leads, tasks and users. `lead_id` in the address opens it close above that lead. */
 @Component({
   selector: 'app-lead-map',
   imports: [

@@ -23,7 +23,7 @@ const seen = (ut_user_id: number, ut_lat = 44.5) => ({
   ut_date: '2026-05-04 08:00:00',
 });
 
-/** The store of an estimator whose company has just been configured. */
+/** Starts the map's store for an estimator whose company has just been configured. */
 async function start() {
   const app = startLists();
   // there is no canvas here

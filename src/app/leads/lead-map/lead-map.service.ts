@@ -22,13 +22,13 @@ interface MapReply {
   tasks?: Raw<Task>[] | null;
 }
 
-/** Milliseconds for which leads and tasks count as new. */
+/** Milliseconds for which loaded leads and tasks count as new. */
 const FRESH_FOR = 10_000;
 
 /**
- * The open leads, the tasks and the users' last positions, as markers. An estimator's are loaded when the company's
- * configuration comes, so that the map opens with them. Each load of leads and tasks raises "LeadMapLoaded", as a signal
- * and as a latch.
+ * The open leads, the tasks and the users' last positions, as markers. For an estimator they are loaded as soon as the
+ * company's configuration is there, so that the map opens with them. Each load of leads and tasks raises
+ * "LeadMapLoaded", as a signal and as a latch.
  */
 @Service()
 export class LeadMapService extends MarkersBaseService<MapPin> {
@@ -38,14 +38,14 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
-  /** Leads and tasks are being loaded. */
+  /** Whether leads and tasks are being loaded. */
   readonly loading = signal(false);
-  /** Why the last load of leads and tasks brought nothing. */
+  /** The failed answer to the last load of leads and tasks; undefined if it worked. */
   readonly failure = signal<Answer<unknown> | undefined>(undefined);
-  /** Those that were applied last; none before a map has opened. */
+  /** The filters that were applied last; undefined before a map has opened. */
   private readonly filters = signal<LeadMapFilters | undefined>(undefined);
 
-  /** Of the markers that are shown; before a map has opened, of all. */
+  /** Numbers of markers that are shown, by their kinds; before a map has opened, of all markers. */
   readonly counters = computed(() => {
     const counts = { leads: 0, tasks: 0, users: 0 };
     for (const { metaData } of this.filters() ? this.markers() : this.allMarkers()) {
@@ -56,7 +56,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
   });
 
   private loadedAt = -Infinity;
-  /** As they came last. */
+  /** The users' positions in the last answer. */
   private positions?: UserPosition[];
 
   constructor() {
@@ -80,7 +80,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
    * after a load that is under way.
    */
   async loadLeadsTasks(force = false): Promise<void> {
-    // it has the office's position and the company's time zone
+    // the configuration has the office's position and the company's time zone
     await this.core.onComplete('config');
     const isFresh = this.loading() || Date.now() - this.loadedAt < FRESH_FOR;
     if (force || !isFresh) await this.loadAll();
@@ -101,7 +101,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.addMarker(taskMarker(task));
   }
 
-  /** Has the map show what passes the filters, by default those that were applied last. */
+  /** Shows the markers that pass the filters, by default those that were applied last. */
   filter(filters = this.filters()): void {
     if (!filters) return;
     this.filters.set(filters);
@@ -162,7 +162,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.filter();
   }
 
-  /** None for a user who is no longer active, and for a device that had no position: it has sent 0.1, 0.1. */
+  /** Makes a user's marker; undefined for an inactive user, and for 0.1, 0.1, as a device without a position sends. */
   private markerOf(position: UserPosition): StoredMarker<UserPin> | undefined {
     const { ut_user_id, ut_lat, ut_lng, ut_date } = position;
     const user = this.users._susers().get(ut_user_id);
@@ -189,7 +189,7 @@ const documentOf = (lead: Raw<Lead>) =>
     clientId: lead.client_id || lead.client?.id,
   });
 
-/** Whoever asks while the work is being done gets it done once more afterwards. */
+/** Runs the work once at a time. Calls during a run lead to one more run afterwards. */
 function oneAtATime(work: () => Promise<void>): () => Promise<void> {
   let isRunning = false;
   let isWantedAgain = false;

@@ -8,12 +8,12 @@ import { type LeadPin, PIN_LOOK } from '../lead-marker';
 
 export interface TaskPin extends StoredMetaData {
   tab: 'task';
-  /** Of its lead. */
+  /** Number of the task's lead. */
   no: string;
   address: string;
   clientName: string;
   task_category: number;
-  /** "YYYY-MM-DD HH:mm:ss" */
+  /** The start of the task, as "YYYY-MM-DD HH:mm:ss". */
   task_start_date: string;
   task_end_date: string;
   ass_id: number;
@@ -23,10 +23,10 @@ export interface UserPin extends StoredMetaData {
   tab: 'user';
 }
 
-/** What the lead map keeps with a marker of each kind. */
+/** The data that a marker of each kind has on the lead map. */
 export type MapPin = LeadPin | TaskPin | UserPin;
 
-/** Times at which somebody is busy have no category, and no pin. */
+/** Whether a task has a marker: it needs a position, and a category, which times without a task lack. */
 export const isOnMap = (task: Raw<Task>): boolean =>
   !!Number(task.task_category) && !!Number(task.task_latitude) && !!Number(task.task_longitude);
 
@@ -55,7 +55,7 @@ export function taskMarker(task: Raw<Task>): StoredMarker<TaskPin> {
   };
 }
 
-/** `seen` is what a tap shows under the user's name. */
+/** Makes a user's marker. `seen`: what a tap shows under the user's name. */
 export function userMarker(
   user: UserRow,
   { ut_lat, ut_lng }: UserPosition,

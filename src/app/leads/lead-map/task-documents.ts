@@ -3,7 +3,7 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import { DocumentStore } from '../../offline/document-store.base';
 import type { Raw } from '../../signin/models/raw';
 
-/** When everybody has something to do: the tasks that the lead map loaded last, with or without a place. */
+/** The device's copies of the tasks that the lead map loaded last, which tell when each user is busy. */
 @Service()
 export class TaskDocuments extends DocumentStore<ReturnType<typeof taskDocument>> {
   constructor() {
@@ -14,11 +14,11 @@ export class TaskDocuments extends DocumentStore<ReturnType<typeof taskDocument>
 export function taskDocument(task: Raw<Task>) {
   return {
     id: Number(task.task_id),
-    /** 0 for a time at which the user is busy. */
+    /** Id of the task's category; 0 for a time at which the user is busy. */
     category_id: Number(task.task_category),
     user_id: Number(task.task_assigned_user),
     date: task.task_date_clear ?? '',
-    /** "HH:MM" */
+    /** The start of the task, as "HH:MM". */
     start: task.task_start?.slice(0, 5) ?? '',
     end: task.task_end?.slice(0, 5) ?? '',
   };

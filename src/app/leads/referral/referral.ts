@@ -16,11 +16,11 @@ export const copyReferral = (lead: Referral): Referral => ({
   refferedComment: lead.refferedComment,
 });
 
-/** Whether it names the client or the employee that its source asks for. */
+/** Whether the referral names the client or the employee that its source asks for. */
 export const hasReferrer = ({ reference, refferedClientId, refferedEmployeeId }: Referral) =>
   (!reference?.isClient || !!refferedClientId) && (!reference?.isEmployee || !!refferedEmployeeId);
 
-/** A client who has had leads before has come back by themselves. */
+/** The referral of a client who has had leads before, and so counts as their own referrer. */
 export function returningReferral(
   { _id, leads }: ClientModel,
   source: ClientReference | undefined,

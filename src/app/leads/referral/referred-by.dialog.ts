@@ -15,7 +15,7 @@ import { hasReferrer, Referral } from './referral';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
-/** Changes where a lead came from. The lead itself changes once that is sent, or waits for the network. */
+/** The dialog that changes where a lead came from. The lead's record changes once that is sent or queued. */
 @Component({
   selector: 'app-reffered-lead',
   imports: [
