@@ -2,7 +2,7 @@ import { inject, Pipe, PipeTransform } from '@angular/core';
 import { memoizedTransform } from '../core/memoized-transform';
 import { ImageCacheService } from './image-cache.service';
 
-/** Shows a picture of a chat, which is fetched only once: `<img [src]="address | cacheUrl" />`. */
+/** Loads a chat picture once and shows it from memory: `<img [src]="address | cacheUrl" />`. */
 @Pipe({ name: 'cacheUrl', pure: false })
 export class CacheUrlPipe implements PipeTransform {
   private readonly cache = inject(ImageCacheService);

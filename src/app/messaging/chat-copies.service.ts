@@ -9,17 +9,17 @@ const IDS = 'cached_chats';
 const keyOf = (chatId: number) => `chat_${chatId}_messages`;
 
 const MOST_CHATS = roomFor(10);
-/** Of each chat. */
+/** Number of messages that the device stores for each chat. */
 const MOST_MESSAGES = roomFor(40);
 
-/** What the device keeps of a talk. */
+/** The latest messages of a chat, which the device stores. */
 export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAGES);
 
-/** The talks as they were last seen, by the partner's id, to be read without network. Sign-out removes them. */
+/** Copies of the chats by the partner's id, to be read without network. Sign-out removes them. */
 @Service()
 export class ChatCopiesService {
   private readonly store = inject(DataStoreService);
-  /** One write after the other: each changes the list of the chats that have a copy. */
+  /** The last write. Writes run one after the other, because each changes the list of the chats that have a copy. */
   private writes: Promise<unknown> = Promise.resolve();
   private session = {};
 
@@ -29,7 +29,7 @@ export class ChatCopiesService {
       .subscribe(() => (this.session = {}));
   }
 
-  /** Empty when there is none. */
+  /** Reads a chat's copy; empty when there is none. */
   async read(chatId: number): Promise<ChatMessage[]> {
     return joinMessages([], await this.readList<ChatMessage>(keyOf(chatId)));
   }
@@ -38,7 +38,7 @@ export class ChatCopiesService {
     return this.write(chatId, async () => messages);
   }
 
-  /** Adds what came after the copy was made. Without a copy nothing is kept: it would have gaps. */
+  /** Adds new messages to a chat's copy. Without a copy nothing is stored: it would have gaps. */
   add(chatId: number, messages: ChatMessage[]): Promise<void> {
     return this.write(chatId, async () => {
       const known = await this.read(chatId);

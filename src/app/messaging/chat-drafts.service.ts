@@ -20,10 +20,13 @@ export class ChatDraftsService {
   private readonly heldFiles = inject(HeldFilesService);
   private readonly drafts = signal<ReadonlyMap<number, ChatDraft>>(new Map());
   private session = {};
-  /** Whose drafts these are; the sign-out has forgotten the user by the time that it is heard here. */
+  /**
+   * Owner of these drafts. They are stored here, because the sign-out has already removed the user when this service
+   * hears of it.
+   */
   private owner = '';
 
-  /** Over when the drafts that the device has kept are there. */
+  /** Resolves when the drafts that the device has stored are loaded. */
   readonly restored = this.restore();
 
   constructor() {
@@ -56,7 +59,7 @@ export class ChatDraftsService {
     });
   }
 
-  /** A template or an effect that reads it follows the draft. */
+  /** Returns a chat's draft. A template or an effect that calls this is updated when the draft changes. */
   getChatCombinedData(chatId: number): ChatDraft {
     return this.drafts().get(chatId) ?? { message: '', files: [] };
   }

@@ -12,7 +12,7 @@ import type { NewIncomeMessage } from './chat.model';
 
 const UNREAD = `${COMPANY}/chat/getListUnreadMessages`;
 
-/** Stands in for the client's socket. */
+/** Test double of the client's socket. */
 class FakeSocket {
   active = true;
   readonly io = { opts: {} };

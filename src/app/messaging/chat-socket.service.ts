@@ -32,18 +32,18 @@ export const SocketEvents = {
   NEW_TRACKING_DATA: 'newTrackingData',
 } as const;
 
-/** Fetches the socket's client, which stays out of the scripts that the app starts with. */
+/** Loads the socket client, which isn't in the main bundle. */
 export const SOCKET_CLIENT = new InjectionToken('socket client', {
   factory: () => async () => (await import('socket.io-client')).io,
 });
 
-/** Milliseconds until the server is asked again after it has refused the connection or ended it. */
+/** Milliseconds before the next try when the server has refused the connection or ended it. */
 const RETRY_DELAY = 5000;
 const NOTHING_UNREAD: UnreadMessages = { totalCount: 0, unreadMessages: [] };
 
 /**
- * The user's live connection to the company's server, from the company's configuration to sign-out. It tells of chat
- * messages, of colleagues who come and go, and of the time tracker and positions. Events are lost while it is broken, and
+ * The user's live connection to the company's server, from the company's configuration to sign-out. It reports chat
+ * messages, colleagues who come and go, and the time tracker and positions. Events are lost while it is broken, and
  * while the app is in the background: the server sends a push only to a user who has no connection.
  */
 @Service()
@@ -64,11 +64,14 @@ export class ChatSocketService {
   readonly trackerStoppedEvent = new Subject<unknown>();
   readonly newIncomeMessageEvent = new Subject<NewIncomeMessage>();
   readonly changeOnlineEvent = new Subject<OnlineChange>();
-  /** Ids of the users who are online, again after each change. */
+  /** Emits the ids of the users who are online, again after each change. */
   readonly responseChatOnline = new ReplaySubject<string[]>(1);
   readonly newTrackingData = new Subject<unknown>();
 
-  /** Grows with each connection. What happened before it may have been missed, so fetch again what must be up to date. */
+  /**
+   * Number of connections so far. Events before the latest one may have been missed, so load again what must be up to
+   * date when this grows.
+   */
   readonly connections = signal(0);
   readonly isConnected = signal(false);
 
@@ -77,7 +80,10 @@ export class ChatSocketService {
   readonly unreadCounts = computed(
     () => new Map(this.unread().unreadMessages.map(({ from, count }) => [Number(from), count])),
   );
-  /** Leaves out messages of senders who aren't among the company's active users: no list shows these. */
+  /**
+   * Number of unread messages, without those of senders who aren't among the company's active users: no list shows
+   * these.
+   */
   readonly unreadTotalCount = computed(() => {
     const known = this.users._susers();
     return [...this.unreadCounts()].reduce(
@@ -87,7 +93,7 @@ export class ChatSocketService {
   });
 
   private socket?: Socket;
-  /** The connection that is wanted; what an earlier one still does, counts no more. */
+  /** Identifies the present connection; events of an earlier one are ignored. */
   private wanted?: object;
   private retry?: ReturnType<typeof setTimeout>;
   private online = new Set<string>();
@@ -139,7 +145,7 @@ export class ChatSocketService {
     const [io] = await Promise.all([this.loadClient(), this.users.restored]);
     if (this.wanted !== wanted) return;
     const { http, users } = this;
-    /** The one that the latest connection was tried with. */
+    /** Token with which the latest connection was tried. */
     let token: string | undefined;
     const socket = (this.socket = io(wsServerUrl, {
       autoConnect: this.isAppActive$.value,
@@ -201,7 +207,7 @@ export class ChatSocketService {
 
   // ── messages ──
 
-  /** Asks the server what is unread. Call it after a talk has been read. */
+  /** Loads the unread messages from the server. Call it after the user has read a chat. */
   async getUnreadMessagesCount(): Promise<void> {
     const request = ++this.lastRequest;
     const { reply } = await this.server.post('/chat/getListUnreadMessages', null);

@@ -2,14 +2,14 @@ import type { ChatMessage } from '../../../server/messaging/records';
 
 export type { ChatMessage };
 
-/** The answer of `/chat/getListUnreadMessages`. */
+/** The reply of `/chat/getListUnreadMessages`. */
 export interface UnreadMessages {
   totalCount: number;
   /** One entry for each sender; `message` is the latest. */
   unreadMessages: { from: number | string; count: number; message: string }[];
 }
 
-/** What the socket tells of a new message. `chat_id` is the partner in whose chat it stands, `from` who wrote it. */
+/** Event of a new message. `chat_id` is the partner in whose chat it stands, `from` is its writer. */
 export interface IncomeMessageEvent {
   chat_id: number | string;
   from: number | string;
@@ -17,17 +17,17 @@ export interface IncomeMessageEvent {
 
 export interface NewIncomeMessage {
   socketData: IncomeMessageEvent;
-  /** The unread messages that were fetched because of it. */
+  /** The unread messages, which were loaded because of the event. */
   apiData: UnreadMessages;
 }
 
-/** A colleague came online or went offline. */
+/** Event of a colleague who came online or went offline. */
 export interface OnlineChange {
   user_id: number | string;
   status: boolean;
 }
 
-/** A file that is attached to an unsent message. `serverUrl` and `url` come with the end of its upload. */
+/** A file that is attached to an unsent message. `serverUrl` and `url` are set when it is uploaded. */
 export interface DraftFile {
   uuid: string;
   ext: string;
@@ -36,24 +36,24 @@ export interface DraftFile {
   url?: string;
 }
 
-/** What was typed and attached in a chat, and not sent yet. */
+/** Text and files that the user has entered in a chat, and not sent yet. */
 export interface ChatDraft {
-  /** HTML of the editor. */
+  /** The text as the editor's HTML. */
   message: string;
   files: DraftFile[];
-  /** The last try to send its text. The answer may have been lost, and the server may have the message. */
+  /** The last try to send the text. The answer may have been lost, and the server may have the message. */
   attempt?: SendAttempt;
 }
 
 export interface SendAttempt {
   text: string;
-  /** What stood in the editor then. */
+  /** The editor's HTML when the text was sent. */
   html: string;
-  /** The request's mark: under the same one the server takes the message only once. */
+  /** Idempotency key of the request: the server accepts only one message with the same key. */
   mark: string;
   /**
-   * The latest message that the server had told by then: only a later one can be this. Nothing while the talk was perhaps
-   * not up to date: an older message with the same words would pass for it.
+   * Id of the latest message that was known when the text was sent: only a later one can be it. Undefined if the chat
+   * may not have been up to date, as an older message with the same words would then be mistaken for it.
    */
   after?: number;
 }

@@ -1,7 +1,7 @@
 import type { Email } from '../../../server/messaging/records';
 import type { Raw } from '../signin/models/raw';
 
-/** What can become of an e-mail to a client. The server's `email_status` is the name in lower case. */
+/** States of an e-mail to a client. The server's `email_status` is the name in lower case. */
 export const emailStates = [
   { name: 'Accepted', tone: '_info', description: 'e.lastEmailAccepted' },
   { name: 'Delivered', tone: '_info', description: 'e.lastEmailDelivered' },
@@ -14,11 +14,11 @@ export const emailStates = [
   { name: 'Error', tone: '_danger', description: 'e.lastEmailError' },
 ] as const;
 
-/** The state in a letter. "Clicked" and "Complained" differ in more than their colour. */
+/** A letter for the state. "Clicked" and "Complained" differ by a "!", not only by their colour. */
 export const letterOf = ({ name, tone }: (typeof emailStates)[number]) =>
   name[0] + (tone === '_danger' ? '!' : '');
 
-/** What became of the last e-mail to a client, and when. `emails` has the newest first. */
+/** State and time of the last e-mail to a client. `emails` has the newest first. */
 export function lastEmailOf(emails: Raw<Email>[] | null | undefined) {
   const email = emails?.[0];
   if (!email) return undefined;

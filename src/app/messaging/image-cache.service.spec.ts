@@ -15,7 +15,7 @@ describe('ImageCacheService', () => {
   let images: ImageCacheService;
   const shown = new Set<string>();
 
-  /** As a template reads it. */
+  /** Shows a picture as a template does. */
   const show = (address: string) => {
     const source = computed(() => images.getImage(address));
     source();

@@ -5,28 +5,28 @@ import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isWebAddress } from '../core/text';
 
-/** Bytes of all its pictures together. */
+/** Bytes that all cached pictures may take together. */
 const ROOM = 50 * 1024 * 1024;
 
-/** Nothing to see, but no broken picture either. */
+/** A transparent pixel, shown until the picture is loaded, as a broken picture would be visible. */
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 interface CachedImage {
-  /** What an `img` loads it from. */
+  /** Address from which an `img` loads the picture. */
   source: WritableSignal<string>;
   size: number;
 }
 
 const newImage = (): CachedImage => ({ source: signal(PIXEL), size: 0 });
 
-/** The chats' pictures, each fetched once and kept until the user signs out. */
+/** Cache of the chats' pictures, each loaded once and kept until the user signs out. */
 @Service()
 export class ImageCacheService {
   private readonly http = inject(HttpClient);
   private readonly network = inject(NetworkService);
   private readonly logout$ = inject(CoreService).on('logout');
 
-  /** By address without its query; the one that was asked for last is the last. */
+  /** The cached pictures by their address without its query, in the order of their last use. */
   private readonly images = new Map<string, CachedImage>();
 
   constructor() {
@@ -34,8 +34,8 @@ export class ImageCacheService {
   }
 
   /**
-   * The address to show a picture from; to be read in a template, as it changes once the picture is there. Without
-   * network it's the given one.
+   * Returns the address from which to show a picture. Call it in a template, as the result changes when the picture is
+   * loaded. Without network it is the given address.
    */
   getImage(address: string): string {
     if (!isWebAddress(address)) return address;
@@ -48,7 +48,7 @@ export class ImageCacheService {
     return wanted.source();
   }
 
-  /** For a picture that this device has sent: it needn't come back. */
+  /** Adds a picture that this device has sent, so that it needn't be downloaded. */
   keep(address: string, picture: Blob): void {
     const image = newImage();
     this.images.set(address, image);
@@ -87,7 +87,7 @@ export class ImageCacheService {
     }
   }
 
-  /** A picture that is on the screen stays there. */
+  /** Removes a picture from the cache. Where it is on the screen, it stays visible. */
   private drop(url: string): void {
     URL.revokeObjectURL(untracked(this.images.get(url)!.source));
     this.images.delete(url);

@@ -3,13 +3,16 @@ import { isRecord } from '../core/records';
 
 type Id = number | string;
 
-/** A message about a record. Who opens the e-mail dialog fills what they know; the dialog reads and writes it in place. */
+/**
+ * A message about a record. The caller of the e-mail dialog fills in what it knows; the dialog reads and changes it in
+ * place.
+ */
 export interface MailDetails {
   entityType?: 'job' | 'estimate' | 'invoice' | 'task' | 'client' | 'workorder';
   entityId?: Id;
   clientId?: Id;
   leadId?: Id;
-  /** Where the work is, for those who know no lead. */
+  /** Address of the work, for callers that don't know the lead. */
   leadAddress?: string;
   invoiceId?: Id;
   jobId?: Id;
@@ -24,7 +27,7 @@ export interface MailDetails {
   phones?: string[];
   cc?: string[];
   bcc?: string[];
-  /** Some openers give it as a list. */
+  /** Address of the sender; some callers pass a list. */
   from?: string | string[];
   subject?: string;
   text?: string;
@@ -34,11 +37,11 @@ export interface MailDetails {
   clientPhone?: string | null;
   estimatorEmail?: string | null;
   estimatorPhone?: string | null;
-  /** Openers may add members of their own. */
+  /** Callers may add further members. */
   [more: string]: unknown;
 }
 
-/** The company's templates that bring a client an estimate, an invoice or thanks for paying it. */
+/** Templates that bring a client an estimate, an invoice or thanks for paying it, by their system labels. */
 export const CLIENT_TEMPLATES: Record<
   'estimate' | 'invoice' | 'paidInvoice',
   { email: string[]; sms: string[] }
@@ -48,7 +51,9 @@ export const CLIENT_TEMPLATES: Record<
   paidInvoice: { email: ['invoice_paid_thanks'], sms: [] },
 };
 
-/** What leads back to the record when its e-mail couldn't be delivered. */
+/**
+ * Fields that are sent with an e-mail, so that the push message about a failed delivery can lead back to the record.
+ */
 export const emailFailPushKeys = [
   'entityType',
   'jobDate',
@@ -71,14 +76,14 @@ export function getEmailFailPushData(mail: MailDetails): Record<string, unknown>
   );
 }
 
-/** The texts of a list that hold anything. */
+/** Trims the texts of a list, and leaves out empty ones. */
 export const trim = (list: unknown): string[] =>
   (Array.isArray(list) ? list : [])
     .filter((entry) => typeof entry === 'string')
     .map((entry) => entry.trim())
     .filter(Boolean);
 
-/** What a filled template says. */
+/** Reads the fields of a message from a filled template. */
 export function contentOf(template: EmailTemplate) {
   return {
     subject: template.email_template_title ?? '',
@@ -91,7 +96,7 @@ export function contentOf(template: EmailTemplate) {
   } satisfies MailDetails;
 }
 
-/** The body of a request that sends an e-mail. `more` stands first, and gives way to the mail's own members. */
+/** Body of a request that sends an e-mail. The mail's own fields override those of `more`. */
 export function emailPayload(mail: MailDetails, systemLabel?: string | null, more: object = {}) {
   const fields = {
     ...more,
@@ -113,7 +118,7 @@ export function emailPayload(mail: MailDetails, systemLabel?: string | null, mor
   };
 }
 
-/** What the server says of each number, in their order. */
+/** Reads the server's result for each phone number, in their order. */
 export function smsResults(reply: unknown): SmsResult[] {
   const errors = isRecord(reply) ? reply.errors : [];
   return Array.isArray(errors) ? errors.filter(isRecord as (it: unknown) => it is SmsResult) : [];

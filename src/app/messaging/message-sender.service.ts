@@ -14,20 +14,20 @@ import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
 
-/** It has gone out; it waits for the network; or it has not been sent. Of the last two the user has been told. */
+/** Whether a message was sent, waits for the network, or couldn't be sent. The user has been told of the last two. */
 export type SendOutcome = 'sent' | 'waiting' | 'failed';
 
 export interface EmailTemplateRequest {
   system_label?: string | null;
   template_id?: number;
   client_id?: number | string;
-  /** Of the record that the template is about. */
+  /** Id of the record that the template is about. */
   id?: number | string;
   invoice_id?: number | string;
   app_data?: { mail: object };
 }
 
-/** The company's templates, and the one way by which e-mails and text messages leave for clients. */
+/** Loads the company's templates, and sends all e-mails and text messages to clients. */
 @Service()
 export class MessageSenderService {
   private readonly alert = inject(AlertService);
@@ -39,7 +39,10 @@ export class MessageSenderService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
-  /** The marks of urgent messages whose answer was lost: the same message sent again doesn't go out twice. */
+  /**
+   * Idempotency keys of urgent messages whose answer was lost, so that the same message isn't delivered twice when it
+   * is sent again.
+   */
   private readonly unanswered = new Map<string, string>();
   private notSent?: AlertOptions;
 
@@ -60,7 +63,10 @@ export class MessageSenderService {
     return this.fetch('/templates/getSmsTemplate', { id, system_label, additional });
   }
 
-  /** A record that was opened before the server had it is still known here by its temporary id. */
+  /**
+   * Loads a template. The record may have been opened before the server had it, so its temporary id is replaced by the
+   * server's.
+   */
   private async fetch<T>(path: string, request: Payload): Promise<Answer<T>> {
     const ids = await this.work.readAll().then(
       (waiting) => waiting.ids,
@@ -69,7 +75,7 @@ export class MessageSenderService {
     return this.ask.post(path, withServerIds({ path, body: request }, ids).body);
   }
 
-  /** `isUrgent`: it is right only now, so it never waits. */
+  /** Sends an e-mail. An urgent one is useful only now, so it never waits for the network. */
   async sendEmail(
     payload: ReturnType<typeof emailPayload>,
     isUrgent = false,
@@ -87,7 +93,7 @@ export class MessageSenderService {
     return 'failed';
   }
 
-  /** Sent when at least one number has taken it. */
+  /** Sends a text message. It counts as sent when it was accepted for at least one number. */
   async sendSms(
     numbers: readonly string[],
     message: string,
@@ -109,7 +115,10 @@ export class MessageSenderService {
     return 'failed';
   }
 
-  /** Gives the server's yes or no. Without one the message is held under its mark, and goes out once. */
+  /**
+   * Sends a message and returns the server's answer. Without one, the message is queued with its idempotency key, so
+   * that it is delivered once.
+   */
   private async post(
     path: string,
     payload: object,
@@ -140,7 +149,7 @@ export class MessageSenderService {
     return 'failed';
   }
 
-  /** The numbers stand before the reason, unless that names them. */
+  /** Shows an error with the affected numbers, unless its text contains them. */
   private tell(text: unknown, numbers: readonly string[] = []): void {
     const reason: string = this.translate.instant(String(text));
     const unnamed = numbers.filter((number) => !reason.includes(number));

@@ -7,7 +7,9 @@ import { ConfigService } from '../signin/config.service';
 import { companyLabel } from './company-label';
 import { MESSAGE_HTML, messageHtml } from './message';
 
-/** Shows a chat message, with its line breaks under `white-space: pre-wrap`: `<p [innerHTML]="entry | message"></p>`. */
+/**
+ * Shows a chat message, with its line breaks under `white-space: pre-wrap`: `<p [innerHTML]="entry | message"></p>`.
+ */
 @Pipe({ name: 'message', pure: false })
 export class MessagePipe implements PipeTransform {
   private readonly config = inject(ConfigService);

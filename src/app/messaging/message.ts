@@ -1,13 +1,13 @@
 import { isWebAddress } from '../core/text';
 
-/** What a chat message may hold once it is shown. */
+/** Elements and attributes that a displayed chat message may contain. */
 export const MESSAGE_HTML = {
   elements: ['div', 'span', 'strong', 'em', 's', 'u', 'br', 'a'],
   attributes:
     'class target href role tabindex fakehref routerLink partialInvoice jobData client'.split(' '),
 };
 
-/** Where the company's own pages are: `https://{label}.{domain}/…`. */
+/** Host of the company's own pages: `https://{label}.{domain}/…`. */
 export interface CompanySite {
   label: string;
   domain: string;
@@ -23,7 +23,7 @@ interface RecordLink {
   attributes: Record<string, string>;
 }
 
-/** The record that the path of a company page names, if any. */
+/** Finds the record that the path of a company page names; undefined if there is none. */
 function recordAt(path: string): RecordLink | undefined {
   const project = '/estimator/client/project/';
   const [, number, letter, part, event] =
@@ -63,8 +63,8 @@ function anchor(attributes: Record<string, string>, text: string): string {
 }
 
 /**
- * A link to one of the company's records bears the record's name and no `href`: the chat follows it inside the app, by
- * its other attributes.
+ * Makes a link. One to a company's record shows the record's name and has no `href`: the chat opens it inside the app,
+ * by its other attributes.
  */
 function link(address: string, text: string, { label, domain }: CompanySite): string {
   const [, host, path] = /^https?:\/\/([^/]*)\/(.*)$/i.exec(address) ?? [];
@@ -80,7 +80,10 @@ function link(address: string, text: string, { label, domain }: CompanySite): st
   return anchor({ fakehref: address, ...focusable, ...where, ...record.attributes }, record.text);
 }
 
-/** A pair of them stays within its line. One with a blank inside both signs is a sum, as in "5 * 3 * 2". */
+/**
+ * Elements by the signs that mark them in a text. A pair of signs must be in the same line. One with a blank inside
+ * both signs is a sum, as in "5 * 3 * 2".
+ */
 const marks = { '*': 'strong', '~': 'em', _: 's' };
 
 const elements: Record<string, string> = {
@@ -98,7 +101,7 @@ const elements: Record<string, string> = {
 const [OPEN, CLOSE] = ['\uE000', '\uE001'];
 const ADDRESS = new RegExp(`(https?://[^\\s<>"${OPEN}${CLOSE}]+)`, 'i');
 
-/** The address without the punctuation, and the closing marks, that follow it. */
+/** Cuts the punctuation and the closing signs off that follow an address. */
 function withoutTail(address: string, before: string): string {
   const line = before.slice(before.lastIndexOf('\n') + 1);
   for (;;) {
@@ -115,8 +118,8 @@ function withoutTail(address: string, before: string): string {
 }
 
 /**
- * The markup that shows a chat message: its marks, web addresses as links, and new lines as they are. Of the HTML that
- * other programs send it keeps the emphasis and the links.
+ * Converts a chat message into HTML: its formatting signs, web addresses as links, and new lines as they are. Of the
+ * HTML that other programs send it keeps the emphasis and the links.
  */
 export function messageHtml(
   { message, type }: { message?: string | null; type?: string },

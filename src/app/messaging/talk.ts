@@ -1,15 +1,13 @@
 import type { ChatMessage } from './chat.model';
 
-/** Both lists as one talk: each message once, in the order in which they were written. */
+/** Merges two lists of messages: each message once, in the order in which they were written. */
 export function joinMessages(known: ChatMessage[], added: ChatMessage[]): ChatMessage[] {
   const byId = new Map(added.map((message) => [Number(message.id), message]));
   for (const message of known) byId.set(Number(message.id), message);
   return [...byId.values()].filter(({ message }) => message).sort((a, b) => a.id - b.id);
 }
 
-/**
- * A talk after its latest page has come. What was known before it stays if no message can be missing in between.
- */
+/** Adds the latest page to a chat's messages. The known messages before it stay if none can be missing in between. */
 export function withLatestPage(known: ChatMessage[], page: ChatMessage[]): ChatMessage[] {
   const latest = joinMessages([], page);
   const first = latest[0]?.id;

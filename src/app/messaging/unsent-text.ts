@@ -1,4 +1,4 @@
-/** The letters and line breaks of the HTML, each with its place. */
+/** Yields the characters and line breaks of the HTML, each with its position. */
 function* charactersIn(body: HTMLElement): Generator<[sign: string, node: Node, offset: number]> {
   const walker = body.ownerDocument.createTreeWalker(body);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
@@ -12,8 +12,8 @@ function* charactersIn(body: HTMLElement): Generator<[sign: string, node: Node, 
 const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html').body;
 
 /**
- * What the user has typed on while `sent` was on its way: a box holds both until it has arrived. All of the box when they
- * have changed the sent text itself.
+ * Returns what the user has typed while `sent` was being sent, as the editor holds both until then. If they have
+ * changed the sent text itself, returns all of the editor's text.
  */
 export function typedSince(html: string, sent: string): string {
   const box = parse(html);

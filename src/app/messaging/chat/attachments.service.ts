@@ -13,10 +13,13 @@ import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
 import { ImageCacheService } from '../image-cache.service';
 
-/** Where the device holds the files of unsent messages. */
+/** Folder in which the device stores the files of unsent messages. */
 export const attachmentFolder = (userId?: number) => `chat_${userId}`;
 
-/** Uploads the files of unsent messages, and notes their addresses in the drafts. It goes on when the chat is left. */
+/**
+ * Uploads the files of unsent messages, and adds their addresses to the drafts. Uploads go on when the user leaves the
+ * chat.
+ */
 @Service()
 export class AttachmentsService {
   private readonly drafts = inject(ChatDraftsService);
@@ -29,7 +32,7 @@ export class AttachmentsService {
   private readonly translate = inject(TranslateService);
 
   private readonly travelling = signal<readonly string[]>([]);
-  /** The `uuid` of each file on its way. One that is on neither side waits for the network. */
+  /** The `uuid` of each file that is being uploaded. A file that is neither here nor uploaded waits for the network. */
   readonly uploading = this.travelling.asReadonly();
 
   attach(chatId: number, files: MediaFile[]): void {
@@ -40,7 +43,9 @@ export class AttachmentsService {
     for (const file of files) void this.upload(chatId, file);
   }
 
-  /** Lets go of files whose upload ended with the app, before the device held them. */
+  /**
+   * Removes files from a draft whose upload was cut off by the end of the app, before the device stored them for later.
+   */
   async dropLost(chatId: number): Promise<void> {
     await this.drafts.restored;
     // before the draft, which learns of an upload before its file leaves this list
@@ -52,7 +57,7 @@ export class AttachmentsService {
     if (lost.length) this.alert.error(this.translate.instant('x.fileLost'));
   }
 
-  /** Takes a file back, also while it is uploaded. */
+  /** Removes a file from a draft, also while it is being uploaded. */
   remove(chatId: number, uuid: string): void {
     this.drafts.deleteFileFromMap(chatId, uuid);
     void this.files.removeHeldFile(uuid);

@@ -12,13 +12,13 @@ import { MessagePipe } from '../message.pipe';
 import { toPlainText } from './chat-text';
 import { RecordLinksService } from './record-links.service';
 
-/** Milliseconds after which a press is no tap any more, and after which it copies the message. */
+/** Milliseconds after which a press is no tap any more; after `HOLD` it copies the message. */
 const TAP = 300;
 const HOLD = 500;
-/** Pixels: whoever moves further scrolls, or selects text. */
+/** Pixels by which a finger may move in a press. Beyond that the user scrolls, or selects text. */
 const STILL = 10;
 
-/** One message of a talk, before the time that stands inside the element. A long press copies it. */
+/** One message of a chat, before its time, which is the element's content. A long press copies the message. */
 @Component({
   selector: 'chat-message',
   imports: [CacheUrlPipe, IconComponent, MessagePipe, SeenPictureDirective, TranslatePipe],
@@ -55,7 +55,7 @@ const STILL = 10;
 })
 export class ChatMessageComponent {
   readonly message = input.required<ChatMessage>();
-  /** A tap on its file. */
+  /** Emits when the user taps the message's file. */
   readonly opened = output();
 
   private readonly clipboard = inject(CLIPBOARD);
@@ -64,7 +64,7 @@ export class ChatMessageComponent {
   private readonly links = inject(RecordLinksService);
   private readonly destroyRef = inject(DestroyRef);
 
-  /** "" for a text. */
+  /** Kind of the message's file; "" for a text. */
   protected readonly kind = computed(() => {
     const { type, message } = this.message();
     return type === 'text' ? '' : fileType(message) || 'file';
@@ -74,7 +74,10 @@ export class ChatMessageComponent {
 
   private pressed?: PointerEvent;
   private hold?: ReturnType<typeof setTimeout>;
-  /** iOS lets a page write to the clipboard only while a finger goes up. */
+  /**
+   * Whether the message is copied only when the finger is lifted, as iOS requires it for a page to write to the
+   * clipboard.
+   */
   private copiesOnRelease = false;
 
   constructor() {
@@ -104,7 +107,7 @@ export class ChatMessageComponent {
     this.copy().catch(() => this.alert.error(this.translate.instant('x.notCopied')));
   }
 
-  /** A phone opens its menu on a long press, and ends the press with that. */
+  /** Prevents the phone's context menu, which would end a long press. */
   protected keepPress(event: Event): void {
     if (this.pressed?.pointerType === 'touch') event.preventDefault();
   }
@@ -123,7 +126,7 @@ export class ChatMessageComponent {
     if (link) void this.links.follow(link, () => !this.destroyRef.destroyed);
   }
 
-  /** `detail` is 0 from the keyboard. */
+  /** Whether a click ends a long press. `detail` is 0 for a click by keyboard. */
   private isLong({ timeStamp, detail }: MouseEvent): boolean {
     return !!detail && timeStamp - (this.pressed?.timeStamp ?? timeStamp) >= TAP;
   }

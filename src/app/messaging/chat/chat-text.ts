@@ -1,4 +1,4 @@
-/** How the formatting of the editor travels in a message. The marks of a pair stand in one line. */
+/** Signs that stand for the editor's formatting in a message. A pair of them must be in the same line. */
 const MARKS: Record<string, [opening: string, closing: string]> = {
   strong: ['*', '*'],
   em: ['~', '~'],
@@ -6,13 +6,18 @@ const MARKS: Record<string, [opening: string, closing: string]> = {
   u: ['<span style="text-decoration: underline;">', '</span>'],
 };
 
-/** What the editor holds, as the text of a message: with marks and new lines, and typed signs as no markup. */
+/**
+ * Converts the editor's HTML into the text of a message: with signs for the formatting and with new lines. Typed markup
+ * stays text.
+ */
 export function toMessageText(html: string): string {
   let text = '';
   let open: string[] = [];
-  /** Not written yet: they stay outside the marks that end or begin beside them, as "* now *" isn't bold. */
+  /**
+   * Blanks that aren't written yet: they stay outside the signs that end or begin beside them, as "* now *" isn't bold.
+   */
   let blanks = '';
-  /** Closes and opens marks until exactly these are open, in the order of their nesting. */
+  /** Closes and opens signs until exactly the wanted formats are open, in the order of their nesting. */
   const mark = (wanted: string[]) => {
     let staying = 0;
     while (staying < open.length && open[staying] === wanted[staying]) staying++;
@@ -45,7 +50,7 @@ export function toMessageText(html: string): string {
 
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 
-/** What is copied of a message: the text of its first link, or all that can be read. */
+/** Returns the text that is copied from a message: that of its first link, or all readable text. */
 export function toPlainText(message: string): string {
   const { body } = new DOMParser().parseFromString(message, 'text/html');
   return (body.querySelector('a') ?? body).textContent ?? '';

@@ -26,7 +26,7 @@ import { TalkComponent } from './talk.component';
 
 const STORE_KEY = 'chat_user';
 
-/** The chat with the colleague that the address names. */
+/** The chat with the colleague whose id is in the address. */
 @Component({
   selector: 'app-chat',
   imports: [AvatarComponent, IconComponent, PhonePipe, TalkComponent, TranslatePipe],
@@ -45,7 +45,10 @@ export class ChatComponent {
     inject(ActivatedRoute).paramMap.pipe(map((params) => Number(params.get('user_id')))),
     { requireSync: true },
   );
-  /** A list of one, so that each chat gets a talk of its own: late answers for the one before go nowhere. */
+  /**
+   * The chat's id in a list, so that `@for` creates a new component for each chat, and late answers for the previous
+   * one are dropped.
+   */
   protected readonly chats = computed(() => [this.id()]);
 
   /** The partner of the chat that was open when the app was closed. */

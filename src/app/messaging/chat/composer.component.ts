@@ -35,7 +35,7 @@ import { typedSince } from '../unsent-text';
 import { attachmentFolder, AttachmentsService } from './attachments.service';
 import { toMessageText } from './chat-text';
 
-/** The foot of a chat: what the user writes and attaches, which stays in the chat's draft until it is sent. */
+/** The composer of a chat. Text and files stay in the chat's draft until they are sent. */
 @Component({
   selector: 'app-composer',
   imports: [
@@ -54,11 +54,11 @@ import { toMessageText } from './chat-text';
 })
 export class ComposerComponent {
   readonly partner = input.required<number>();
-  /** What is known of the talk. */
+  /** The known messages of the chat. */
   readonly messages = input.required<readonly ChatMessage[]>();
-  /** Whether `messages` has all that the server has told. */
+  /** Whether `messages` is up to date with the server. */
   readonly isCurrent = input.required<boolean>();
-  /** The server has taken a message. */
+  /** Emits messages that the server has accepted. */
   readonly sent = output<ChatMessage[]>();
 
   private readonly app = inject(ApplicationRef);
@@ -133,7 +133,10 @@ export class ComposerComponent {
     void this.camera.getPhoto((photo) => void this.picker()?.readFiles([photo]), true);
   }
 
-  /** The button that ends it comes when the microphone is open, and so tells when to speak. */
+  /**
+   * Starts a voice message. The button that ends it appears when the microphone is open, so that the user knows when to
+   * speak.
+   */
   protected async record(): Promise<void> {
     if (this.isOpeningMicrophone()) return;
     this.isOpeningMicrophone.set(true);
@@ -147,7 +150,7 @@ export class ComposerComponent {
     if (file) await this.picker()?.addFromOutside(file);
   }
 
-  /** The text, then each file. What the server has taken leaves the draft at once, the rest stays. */
+  /** Sends the text, then each file. Accepted parts leave the draft at once, the others stay. */
   protected async send(): Promise<void> {
     if (!this.canSend()) return;
     const to = this.partner();
@@ -182,7 +185,7 @@ export class ComposerComponent {
     });
   }
 
-  /** Gives the answer if it's a failure. */
+  /** Sends a message. Returns the answer if it is a failure. */
   private async post(body: object, onTaken: () => void): Promise<Answer<unknown> | undefined> {
     const answer = await this.server.post<ChatMessage | ChatMessage[]>('/chat/sendMessage', body);
     if (!answer.data) return { ...answer, failure: answer.failure ?? 'refused' };
@@ -191,14 +194,16 @@ export class ComposerComponent {
     return undefined;
   }
 
-  /** The server has it, so it leaves the draft. */
+  /** Removes a sent text from the draft, but not what the user has typed since. */
   private forgetText(chatId: number, html: string): void {
     const { message } = this.drafts.getChatCombinedData(chatId);
     this.drafts.setMessage(chatId, typedSince(message, html));
     this.drafts.setAttempt(chatId, undefined);
   }
 
-  /** Finds in the talk what the server has taken although its answer was lost. */
+  /**
+   * Removes from the draft what the server has accepted although its answer was lost, by finding it among the messages.
+   */
   private forgetLost(): void {
     const { attempt, files } = this.draft();
     const own = this.messages().filter(({ from }) => Number(from) === this.users.UserId());

@@ -1,19 +1,19 @@
-/** Pixels from the end of a talk in which the user counts as being there. */
+/** Pixels from the end of a chat in which the user counts as being there. */
 const AT_END = 2;
 
 /**
- * Holds a scrolled talk by its end: what is seen stays in place when the box changes its height, for a keyboard, or when
- * older messages come in above.
+ * Keeps the visible messages in place when the box changes its height, for a keyboard, or when older messages are added
+ * above. It holds the scroll position by its distance from the end.
  */
 export class EndHold {
-  /** What is below the view. */
+  /** Pixels of content below the visible part. */
   private below = 0;
-  /** On the way to the end. */
+  /** Whether the box is scrolling smoothly to its end. */
   private isGliding = false;
 
   constructor(
     private readonly box: HTMLElement,
-    /** Less than a screen is left above. */
+    /** Called when less than a screen of messages is left above. */
     private readonly onNearStart: () => void,
     ended: AbortSignal,
   ) {

@@ -9,7 +9,7 @@ import { UserService } from '../../signin/user.service';
 const INVOICE = '/estimator/client/project/invoice';
 const JOB = '/estimator/workorder/appointment';
 
-/** Follows the links of messages to the company's records. */
+/** Opens the company's records from links in messages. */
 @Service()
 export class RecordLinksService {
   private readonly server = inject(AskService);
@@ -18,8 +18,8 @@ export class RecordLinksService {
   private readonly browser = inject(BROWSER);
 
   /**
-   * An estimator sees the records of the own company in the app; all else opens in the browser. Call it in the user's
-   * tap. `isWanted` tells whether the user still waits when the server has answered.
+   * Opens a link. An estimator sees the records of their own company in the app; everything else opens in the browser.
+   * Must be called in the user's tap. `isWanted` returns whether the user still waits when the server has answered.
    */
   async follow(link: Element, isWanted: () => boolean): Promise<void> {
     const [route, invoice, job, client] = ['routerLink', 'partialInvoice', 'jobData', 'client'].map(
@@ -44,7 +44,7 @@ export class RecordLinksService {
     return invoice && this.router.createUrlTree([INVOICE, project, invoice.id]);
   }
 
-  /** `job` is the number of its work order and its own id. */
+  /** Finds the address of a job's screen. `job` consists of the number of its work order and its own id. */
   private async job(job: string): Promise<UrlTree | undefined> {
     const [number, event_id] = job.split('/');
     const workorder_id = (await this.estimateOf(number.split('-')[0]))?.workorder?.id;

@@ -6,7 +6,10 @@ import type { ChatMessage } from '../chat.model';
 import { ChatMessageComponent } from './chat-message.component';
 import { rowsOf } from './talk-rows';
 
-/** Some of a talk's messages. The browser lays each page out by itself, so that older ones can join a long talk. */
+/**
+ * A part of a chat's messages. The browser lays out each page separately, so that adding older ones to a long chat is
+ * quick.
+ */
 @Component({
   selector: 'talk-page',
   imports: [ChatMessageComponent, DateFormatPipe, TranslatePipe],
@@ -39,9 +42,9 @@ export class TalkPageComponent {
   readonly messages = input.required<ChatMessage[]>();
   readonly before = input<ChatMessage>();
   readonly after = input<ChatMessage>();
-  /** "2026-03-18" */
+  /** Today's date, such as "2026-03-18". */
   readonly today = input.required<string>();
-  /** A tap on the file of a message. */
+  /** Emits a message when the user taps its file. */
   readonly opened = output<ChatMessage>();
 
   private readonly me = inject(UserService).UserId;

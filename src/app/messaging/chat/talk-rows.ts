@@ -2,9 +2,9 @@ import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import type { GalleryItem } from '../../media/gallery/gallery-item';
 import type { ChatMessage } from '../chat.model';
 
-/** Messages that are drawn together. A page stays the same object while others come before and after it. */
+/** Messages that are drawn together. A page stays the same object while others are added before and after it. */
 export interface TalkPage {
-  /** 0 for the one that the talk was opened with, less for older ones. */
+  /** Key of the page: 0 for the one with which the chat was opened, less for older ones. */
   key: number;
   messages: ChatMessage[];
 }
@@ -32,15 +32,15 @@ export function pagesOf(messages: ChatMessage[], known: TalkPage[] = []): TalkPa
 export interface TalkRow {
   message: ChatMessage;
   isOwn: boolean;
-  /** Of what its writer has said in one go. */
+  /** Whether this is the last of several messages that one person wrote in a row. */
   isLast: boolean;
-  /** "2026-03-18", on the first message of that day. */
+  /** The date, such as "2026-03-18", on the first message of that day. */
   newDay: string;
 }
 
 const dayOf = (message?: ChatMessage) => message?.sent.slice(0, 10) ?? '';
 
-/** `before` and `after` are their neighbours in the talk. */
+/** Makes the rows of a page. `before` and `after` are the neighbouring messages in the chat. */
 export function rowsOf(
   messages: ChatMessage[],
   me?: number,
@@ -59,7 +59,7 @@ export function rowsOf(
   });
 }
 
-/** The files that the viewer is given, in the order of the talk. */
+/** The files of a chat for the viewer, in the order of the messages. */
 export function galleryOf(messages: ChatMessage[]): GalleryItem[] {
   const kinds = ['audio', 'video', 'image', 'pdf', 'text', 'document'];
   return messages

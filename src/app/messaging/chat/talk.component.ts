@@ -39,7 +39,7 @@ import { galleryOf, pagesOf, TalkPage } from './talk-rows';
 const hasSame = (one: ChatMessage[], other: ChatMessage[]) =>
   one.length === other.length && one.every((message, index) => message === other[index]);
 
-/** The talk with one colleague. */
+/** The messages of the chat with one colleague, and the composer. */
 @Component({
   selector: 'app-talk',
   imports: [
@@ -64,7 +64,10 @@ export class TalkComponent {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   protected readonly online = inject(NetworkService).isOnline;
-  /** With the answer the server counts the messages as read, so nobody asks for them while the user can't see them. */
+  /**
+   * Whether the user can see the chat. Only then are messages loaded, as the server counts them as read with its
+   * answer.
+   */
   private readonly isVisible = toSignal(inject(PlatformService).isAppActive$, {
     requireSync: true,
   });
@@ -80,9 +83,9 @@ export class TalkComponent {
     this.messages(); // the day may have ended since the last one
     return DateTz.getDateInTz(this.config.timezone());
   });
-  /** What the device has kept of the talk; missing until it has been read. */
+  /** The device's copy of the chat; undefined until it has been read. */
   private readonly copy = signal<ChatMessage[] | undefined>(undefined);
-  /** The server has been heard. */
+  /** Whether the server has answered. */
   protected readonly isLive = signal(false);
   private readonly isRefreshing = signal(false);
   protected readonly isCurrent = computed(
@@ -93,16 +96,16 @@ export class TalkComponent {
   );
 
   /**
-   * Id of the latest message that the talk was asked for. An own one comes with the answer to its sending, perhaps
-   * before those that the partner has written just then.
+   * Id of the latest message that a request for messages has brought. A sent message comes with the answer to its
+   * sending, perhaps before those that the partner has written just then.
    */
   private latestHeard?: number;
-  /** Something has happened since the last request for newer messages set out. */
+  /** Whether something has happened since the last request for newer messages was sent. */
   private isOutdated = false;
   private isLoadingOlder = false;
   private hasAll = false;
   private hold?: EndHold;
-  /** As it was drawn last. */
+  /** State of the chat when it was last drawn. */
   private drawn: { last?: number; isLive?: boolean } = {};
 
   constructor() {
@@ -165,7 +168,10 @@ export class TalkComponent {
     }
   }
 
-  /** Older messages change the places of all others. In a long talk that takes time, so it waits until they are shown. */
+  /**
+   * Numbers the messages' ids on the page. Older messages change all numbers, which takes time in a long chat, so this
+   * runs only when they are shown.
+   */
   private numberMessages(): void {
     const messages = this.box().nativeElement.querySelectorAll('.msg');
     for (const [place, message] of messages.entries()) {
@@ -174,7 +180,7 @@ export class TalkComponent {
     }
   }
 
-  /** Asks for what is new: one request at a time, and another one if something happens meanwhile. */
+  /** Loads newer messages: one request at a time, and another one if something happens meanwhile. */
   protected async refresh(): Promise<void> {
     this.isOutdated = true;
     if (this.isRefreshing()) return;
@@ -215,7 +221,10 @@ export class TalkComponent {
     this.hasAll = this.messages()[0].id === first;
   }
 
-  /** Nothing when the request has failed: what is on the screen stays, and the next occasion tries again. */
+  /**
+   * Requests messages. Returns undefined after a failure: what is on the screen stays, and the next refresh tries
+   * again.
+   */
   private async ask(range: { message_id?: number; to_id?: number }) {
     const answer = await this.server.post('/chat/getHistoryRoom', { to: this.partner(), ...range });
     const history = (answer.reply as { history?: ChatMessage[] } | undefined)?.history;

@@ -10,7 +10,7 @@ const template = {
   email_from: 'office@example.com',
 };
 
-/** Sends the e-mail as the template has it, and gives all that happened, in its order. */
+/** Sends the e-mail as the template has it, and returns all events in their order. */
 async function send(outcome: SendOutcome, hasRide: boolean): Promise<string[]> {
   const events: string[] = [];
   const note =

@@ -31,7 +31,7 @@ import { contentOf, emailPayload, getEmailFailPushData, isBlank, MailDetails, tr
 import { EmailTemplateRequest, MessageSenderService } from '../message-sender.service';
 
 export interface MailTemplates {
-  /** System labels. */
+  /** System labels of the e-mail templates. */
   email?: readonly string[];
   sms?: readonly (string | null)[];
   /** Ids of the company's own e-mail templates. */
@@ -43,11 +43,14 @@ interface Parts {
   sms?: boolean;
 }
 
-/** It tells a client that the crew comes now. */
+/** System label of the text message that tells a client that the crew is coming now. */
 const ON_THE_WAY = 'crews_on_the_way_sms';
 const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
 
-/** Sends the company's e-mail or text message about a record, or lets its opener's e-mail be edited. */
+/**
+ * Dialog that sends the company's e-mail or text message about a record, or edits an e-mail that its caller sends
+ * later.
+ */
 @Component({
   selector: 'email-sms-modal',
   imports: [
@@ -75,22 +78,25 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly sender = inject(MessageSenderService);
   private readonly translate = inject(TranslateService);
 
-  /** Changed in place. */
+  /** The message, whose fields the dialog changes in place. */
   readonly mail = input<MailDetails>({});
   readonly templates = input<MailTemplates>({});
-  /** The mail is only edited, and kept on the device for its opener to send. */
+  /** Whether the e-mail is only edited, and stored on the device for the caller to send. */
   readonly isCustomize = input(false);
-  /** The name under which it is kept. */
+  /** Name under which an edited e-mail is stored. */
   readonly keptAs = input('');
   readonly isInvoice = input(false);
   readonly isShow = input<Parts>({});
   readonly isHide = input<Parts>({});
   readonly addToBodyEmail = input<object>({});
-  /** After something was sent. */
+  /** Called after something was sent. */
   readonly onChange = input<() => void>();
-  /** With true when the message waits for the network, or a ride has begun. */
+  /**
+   * Called when the dialog closes; with true if the message waits for the network, or driving directions have been
+   * started.
+   */
   readonly onClose = input<(isDone?: true) => void>();
-  /** Runs as soon as the user has pressed "Send". */
+  /** Starts driving directions. It is called as soon as the user has pressed "Send". */
   readonly ride = input<() => void>();
   readonly onEmailsChanged = input<(emails: string[]) => void>();
   readonly close = input.required<() => void>();
@@ -109,7 +115,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected readonly wantsSms = signal(false);
   protected readonly withSms = computed(() => this.wantsSms() && this.canText());
 
-  /** What stands in the form. */
+  /** Contents of the form. */
   protected readonly record = signal<MailDetails>({});
   protected readonly smsText = signal('');
   protected readonly showsCopies = signal(false);
@@ -139,17 +145,17 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   );
   protected readonly emailChoice = signal<number | null>(null);
   protected readonly smsChoice = signal<string | null>(null);
-  /** Whether the template is on its way. */
+  /** Whether the template is being loaded. */
   protected readonly isFilling = { email: signal(false), sms: signal(false) };
   protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
   /**
-   * The latest request for a template: earlier ones fill nothing any more. It holds the names of what the user has
-   * changed since then, which the template leaves alone.
+   * The latest request for a template: the answers to earlier ones are ignored. The set holds the names of the fields
+   * that the user has changed since then, which the template doesn't overwrite.
    */
   private readonly asked: Partial<Record<'email' | 'sms', Set<string>>> = {};
-  /** What the last template has filled in. */
+  /** Values that the last template has filled in. */
   private template: MailDetails = {};
-  /** What the user had written before they have chosen a template. */
+  /** What the user had written before they chose a template. */
   private ownLetter: MailDetails = {};
   /** The addresses that stand in the text message. */
   private named = '';
@@ -162,7 +168,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (this.withEmail()) return !!emails?.length && !!from && !!subject && this.hasText();
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
-  /** What the user has typed stays on the device until it is sent or thrown away. */
+  /** Keeps what the user has typed on the device until it is sent or discarded. */
   private readonly typed = new KeptInput({
     name: () => this.letterName(),
     values: () => {
@@ -218,7 +224,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.isReady.set(true);
   }
 
-  /** By what it is about. */
+  /** Name under which the typed text is kept, by the record that it is about. */
   private letterName(): string {
     if (this.isCustomize()) return `${this.keptAs()}_typed`;
     const { entityType, entityId, invoiceId, clientId } = this.mail();
@@ -237,14 +243,14 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     });
   }
 
-  /** Back to the company's own words. */
+  /** Discards the user's changes and fills in the company's template again. */
   protected async startOver(): Promise<void> {
     this.isCustomized.set(false);
     await this.kept.drop(this.keptAs());
     await this.fillFirst();
   }
 
-  /** For a letter without a template. */
+  /** Finds the sender for an e-mail without a template. */
   private async findSender(): Promise<void> {
     const { clientId, entityId } = this.record();
     const { data } = await this.sender.fetchEmail({ client_id: clientId, id: entityId });
@@ -314,7 +320,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (isFilled === false) this.smsChoice.set(before);
   }
 
-  /** A reminder goes to the one whom it addresses, other templates to whom the dialog has already. */
+  /**
+   * Recipients for a template. A reminder goes to the person whom it addresses; other templates keep the dialog's
+   * recipients.
+   */
   private recipientsOf(label?: string | null): { email?: MailDetails; sms?: MailDetails } {
     const who = /^(client|estimator)_schedule_appointment$/.exec(label ?? '')?.[1];
     if (!who) return {};
@@ -322,7 +331,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return { email: { emails: trim([email]) }, sms: { phones: trim([phone]) } };
   }
 
-  /** The text gets all the room there is above a keyboard. */
+  /** Scrolls the text to the top, so that it gets all the room above a keyboard. */
   protected showText(): void {
     const block = this.textBlock()?.nativeElement;
     // the frame in it keeps the user's touches to itself
@@ -352,7 +361,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.isSending.set(false);
   }
 
-  /** The text message follows its e-mail. */
+  /** Sends the e-mail, then the text message. */
   private async send(): Promise<void> {
     const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
     const [numbers, message] = [this.record().phones ?? [], this.smsText()];
@@ -402,7 +411,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return Object.entries(faults).find(([, isMet]) => isMet)?.[0];
   }
 
-  /** The client's numbers are taken as they are. */
+  /** Whether the user has mistyped a phone number. The client's own numbers are accepted as they are. */
   private isMistyped(phone: string): boolean {
     const isGiven = [...this.givenPhones, ...this.known().phones].includes(phone);
     return !isGiven && this.phoneView.show(phone).isWrong;
@@ -423,13 +432,16 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     for (const edited of Object.values(this.asked)) names.forEach((name) => edited.add(name));
   }
 
-  /** One that is still on its way fills nothing any more. */
+  /** Ignores the answer to a template's request that is still running. */
   private dropTemplate(kind: 'email' | 'sms'): void {
     delete this.asked[kind];
     this.isFilling[kind].set(false);
   }
 
-  /** False when the template didn't come; nothing when another was asked for meanwhile. */
+  /**
+   * Fills in an e-mail template. Returns false when it couldn't be loaded, and undefined when another was requested
+   * meanwhile.
+   */
   private async fillEmail(
     request: EmailTemplateRequest,
     recipients: MailDetails = {},
@@ -448,7 +460,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return !!answer.data;
   }
 
-  /** A template's copies, and whom the user has added. */
+  /** Merges a template's copy recipients with those that the user has added. */
   private withOwn(kind: 'cc' | 'bcc', copies: string[]): string[] {
     const own = (this.record()[kind] ?? []).filter((one) => !this.template[kind]?.includes(one));
     return [...new Set([...copies, ...own])];
@@ -476,7 +488,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   }
 }
 
-/** "[ADDRESS]" gives way to the address, or goes with the word before it. */
+/** Replaces "[ADDRESS]" in a title by the address; without one it is removed with the word before it. */
 const titleAt = (title: string, address: string) =>
   address
     ? title.replace('[ADDRESS]', address)

@@ -3,7 +3,7 @@ import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UxService } from '../../signin/ux.service';
 import { lastEmailOf, letterOf } from '../email-states';
 
-/** What became of the last e-mail about a record, in a list's row: its state by one letter, which a tap explains. */
+/** State of the last e-mail about a record, in a list's row: one letter, which a tap explains. */
 @Component({
   selector: 'last-email-cell',
   imports: [DateFormatPipe],
@@ -26,7 +26,7 @@ import { lastEmailOf, letterOf } from '../email-states';
 export class LastEmailCellComponent {
   protected readonly ux = inject(UxService);
 
-  /** All that were sent, the newest first. */
+  /** All e-mails that were sent, the newest first. */
   readonly emails = input<Parameters<typeof lastEmailOf>[0]>();
 
   protected readonly letterOf = letterOf;

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { emailStates, letterOf } from '../email-states';
 
-/** Explains the marks that tell what became of an e-mail. */
+/** Dialog that explains the states of an e-mail. */
 @Component({
   selector: 'app-last-email',
   imports: [TranslatePipe],

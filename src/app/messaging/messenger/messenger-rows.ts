@@ -4,13 +4,13 @@ import { FileKind, fileType, isOnServer } from '../../core/files';
 import { areIdsEqual } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 
-/** A colleague as the messenger shows them. */
+/** A colleague in the messenger's list. */
 export interface MessengerRow extends ChatUserRow {
-  /** Its place in the list. */
+  /** Index in the list. */
   index: number;
   name: string;
   unreadCount: number;
-  /** The kind of file that the latest message is; none for a text. */
+  /** Kind of the file in the latest message; "" for a text. */
   fileKind: FileKind;
 }
 
@@ -39,7 +39,7 @@ export function messengerRows(
     .map((row, index) => ({ ...row, index }));
 }
 
-/** The list with the latest message of one user. The server gives its text, or the address of its file. */
+/** Updates the latest message of one user in the list. The server sends its text, or the address of its file. */
 export function withMessage(
   users: ChatUserRow[],
   { from, message }: { from: number | string; message: string },
@@ -52,7 +52,7 @@ export function withMessage(
   );
 }
 
-/** How much of the time of a message says when it was: its time of day today, its day this year. */
+/** How a message's time is shown: as time of day today, as day and month this year, else as date. */
 export function timeMode(sent: string, today: string): DateMode {
   if (sent.startsWith(today)) return 'time';
   return sent.startsWith(today.slice(0, 4)) ? 'dayMonth' : 'date';

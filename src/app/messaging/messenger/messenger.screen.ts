@@ -33,10 +33,10 @@ import type { ChatMessage, NewIncomeMessage } from '../chat.model';
 import { MessagePipe } from '../message.pipe';
 import { MessengerRow, messengerRows, timeMode, withMessage } from './messenger-rows';
 
-/** The whole row is a link, so those in its message can't be. */
+/** HTML that is kept in a message's preview. The whole row is a link, so the preview can't contain any. */
 const previewHtml = { elements: ['strong', 'em', 's', 'u'], attributes: [] };
 
-/** The colleagues that the user can write to, with the latest message of each talk. */
+/** The colleagues that the user can write to, with the latest message of each chat. */
 @Component({
   selector: 'app-messenger',
   imports: [
@@ -62,7 +62,7 @@ export class MessengerComponent {
   protected readonly config = inject(ConfigService);
   protected readonly chat = inject(ChatSocketService);
 
-  /** None until the device or the server has given it. */
+  /** The colleagues; null until the device or the server has sent them. */
   protected readonly list = signal<ChatUserRow[] | null>(null);
   protected readonly isLoading = signal(true);
   protected readonly failed = signal(false);
@@ -70,7 +70,7 @@ export class MessengerComponent {
     overRestart('messengerSearch', () => this.search()) ?? '',
   );
   private readonly hasUnread = computed(() => this.chat.unreadTotalCount() > 0);
-  /** Off again once everything has been read. */
+  /** Whether only unread chats are shown. It turns off when everything has been read. */
   protected readonly isUnreadOnly = linkedSignal({
     source: this.hasUnread,
     computation: () => false,
@@ -160,7 +160,7 @@ export class MessengerComponent {
     this.isMarking.set(false);
   }
 
-  /** The server counts a talk as read once it has handed out its messages. */
+  /** Marks a chat as read by loading its messages, which is what the server counts. */
   private async markAsRead(to: number): Promise<Answer<unknown>> {
     const message_id = (await this.copies.read(to)).at(-1)?.id;
     const answer = await this.server.post('/chat/getHistoryRoom', { to, message_id });

@@ -35,10 +35,10 @@ import { NoteComposerComponent } from './note-composer.component';
 import { NoteDraft, NoteDraftsService, WrittenNote } from './note-drafts.service';
 import { NoteEntryComponent } from './note-entry.component';
 
-/** The server's. Calls and text messages come all at once. */
+/** Number of notes in a page of the server's. Calls and text messages come all at once. */
 const PAGE = 100;
 
-/** All that was written to, said to and noted about a client, or about one project of theirs; and a new note. */
+/** The history of a client, or of one of their projects: messages, calls and notes; and a form for a new note. */
 @Component({
   selector: 'client-notes',
   imports: [
@@ -67,9 +67,11 @@ export class ClientNotesComponent {
   private readonly ux = inject(UxService);
 
   readonly clientId = input.required<number>();
-  /** New notes belong to this project, and only those of others are left out. */
+  /**
+   * Id of the project to which new notes belong. Notes about other projects are left out, notes about none are shown.
+   */
   readonly leadId = input<number>();
-  /** The client's whole history, whatever project it is about. */
+  /** Whether the client's whole history is shown, for all projects. */
   readonly clientOnly = input(false);
 
   protected readonly online = inject(NetworkService).isOnline;
@@ -81,7 +83,7 @@ export class ClientNotesComponent {
     })),
   );
 
-  /** What the shown notes are those of. */
+  /** The filters of the shown notes. */
   private readonly wanted = computed(
     () => ({
       kind: this.kind(),
@@ -91,7 +93,7 @@ export class ClientNotesComponent {
     }),
     { equal: deepEqual },
   );
-  /** Nothing until the server has told them. */
+  /** The notes; undefined until the server has sent them. */
   protected readonly notes = linkedSignal<object, FeedNote[] | undefined>({
     source: this.wanted,
     computation: () => undefined,
@@ -103,14 +105,14 @@ export class ClientNotesComponent {
       return this.drafts.about(...ids, hasNewId ? before!.value : undefined);
     },
   });
-  /** How many pages of them are shown. */
+  /** Number of pages that are shown. */
   private readonly pages = linkedSignal({ source: this.wanted, computation: () => 1 });
   protected readonly hasMore = signal(false);
   protected readonly isLoading = signal(false);
-  /** Ids of the notes whose pin is on its way. */
+  /** Ids of the notes that are being pinned or unpinned. */
   protected readonly pinning = signal<readonly number[]>([]);
 
-  /** The last load; the answer to an earlier one is dropped. */
+  /** The last load; the answers to earlier ones are dropped. */
   private last?: object;
   private isLoadingMore = false;
 
@@ -135,7 +137,7 @@ export class ClientNotesComponent {
     this.kind.set((kind as FeedKind | null) ?? 'all');
   }
 
-  /** `isQuiet`: the user hasn't asked for it, and needn't hear of a failure. */
+  /** Loads the notes. With `isQuiet`, the user hasn't asked for it, and isn't told of a failure. */
   protected async loadNotes(isQuiet = false): Promise<void> {
     const load = (this.last = {});
     const wanted = this.wanted();
@@ -163,7 +165,7 @@ export class ClientNotesComponent {
     this.notes.update((shown) => [...(shown ?? []), ...added]);
   }
 
-  /** Shows the new note at once, where it belongs. The load brings its id. */
+  /** Shows a new note at once, in its place. Its id comes with the next load. */
   private add({ text, file }: WrittenNote): void {
     const log_name = file ? 'attachment' : 'info';
     if (['all', log_name].includes(this.kind())) {

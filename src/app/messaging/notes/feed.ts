@@ -4,7 +4,7 @@ import { typedHtml } from '../../core/text';
 import type { NoteModel } from '../../signin/models/note.model';
 import type { Raw } from '../../signin/models/raw';
 
-/** What the feed can be narrowed to; each has a text `m.…Notes`. */
+/** The filters of the feed; each has a text `m.…Notes`. */
 export const FEED_KINDS = ['all', 'info', 'attachment', 'system', 'calls', 'sms', 'email'] as const;
 export type FeedKind = (typeof FEED_KINDS)[number];
 
@@ -26,7 +26,7 @@ export interface FeedNote extends Pick<
   isTop: number | string;
   user?: Partial<NonNullable<NoteModel['user']>>;
   call?: {
-    /** Without the company's country code, like all numbers here. */
+    /** Caller's number without the company's country code, like all numbers here. */
     call_from: string;
     call_to: string;
     callToIsName: boolean;
@@ -65,7 +65,7 @@ export function callNote(raw: Raw<CallNote>, phonePrefix: string): FeedNote {
   };
 }
 
-/** The server nests the messages by number and day. */
+/** Reads the text messages, which the server nests by number and day. */
 export function smsNotes(nested: unknown, phonePrefix: string): FeedNote[] {
   if (!nested || typeof nested !== 'object') return [];
   if (!('sms_id' in nested)) {
@@ -86,12 +86,12 @@ export function smsNotes(nested: unknown, phonePrefix: string): FeedNote[] {
   ];
 }
 
-/** Up to the punctuation that follows it. */
+/** Matches a web address up to the punctuation that follows it. */
 const WEB_ADDRESS = /(\bhttps?:\/\/[^\s<]*[^\s<.,:;!?'")\]])/i;
 
 /**
- * The note's HTML with its web addresses as links. A link shows where it leads; one that leads nowhere is plain text. Show
- * it through `cleanHtml`.
+ * Turns the web addresses in a note's HTML into links. A link shows where it leads; one that leads nowhere becomes
+ * plain text. Show the result through `cleanHtml`.
  */
 export function withLinks(html: string): string {
   const { body } = new DOMParser().parseFromString(cleanHtml(html), 'text/html');
@@ -120,11 +120,11 @@ function linkTo(address: string): HTMLElement {
   return link;
 }
 
-/** A tap on a note leads to the record that it is about. One about a task that is gone leads nowhere. */
+/** Whether a tap on a note opens the record that it is about. A note about a deleted task opens nothing. */
 export const leadsSomewhere = ({ subjectType, leadId, subjectId, text }: FeedNote) =>
   !!subjectType && !!leadId && (!!subjectId || !/new task|Task/.test(text ?? ''));
 
-/** The text without its formatting. */
+/** The text of HTML without its formatting. */
 export const wordsOf = (html: string) =>
   new DOMParser().parseFromString(html, 'text/html').body.textContent.trim();
 

@@ -27,7 +27,7 @@ const ACCEPTED =
   'application/msword,.docx,text/plain,video/mp4,.mov,audio/mp3,.mp3,application/pdf,' +
   'image/jpeg,image/jpg,image/png';
 
-/** The foot of a client's notes: a text and one file, which stay until the server has taken them. */
+/** The form for a client's note: a text and one file, which stay until the server has accepted them. */
 @Component({
   selector: 'note-composer',
   imports: [
@@ -52,15 +52,15 @@ export class NoteComposerComponent {
 
   readonly draft = input.required<NoteDraft>();
   readonly clientId = input.required<number>();
-  /** The project that the note is about. */
+  /** Id of the project that the note is about. */
   readonly leadId = input<number>();
-  /** The server may have taken the note: its answer was lost. */
+  /** Emits when the server may have accepted the note, but its answer was lost. */
   readonly unanswered = output<void>();
 
   protected readonly accepted = ACCEPTED;
-  /** The image editor keeps no state of a picture that is sent and gone. */
+  /** Key with which the image editor stores no state of the picture, which is gone once it is sent. */
   protected readonly backupKey = CHAT_ATTACHMENT;
-  /** On iOS the file picker has the camera. */
+  /** Whether there is a camera button. On iOS the file picker offers the camera. */
   protected readonly hasCamera = inject(PLATFORM) !== 'ios';
 
   protected readonly isSending = computed(() => this.draft().isSending());
@@ -89,7 +89,7 @@ export class NoteComposerComponent {
     this.draft().change({ file: undefined });
   }
 
-  /** The user may write on meanwhile, or go elsewhere. */
+  /** Sends the note. The user may go on writing meanwhile, or leave the screen. */
   protected async createNote(): Promise<void> {
     if (this.isSending() || this.isNoteEmpty()) return;
     const draft = this.draft();

@@ -8,20 +8,22 @@ import { typedSince } from '../unsent-text';
 import { type FeedNote, isBlank, wordsOf } from './feed';
 
 export interface WrittenNote {
-  /** HTML. */
+  /** The text as HTML. */
   text: string;
   file?: MediaFile;
 }
 
-/** A note that was sent. If its answer was lost, the server knows the same note by the mark. */
+/**
+ * A note that was sent. If its answer was lost, the server recognises the repeated note by the idempotency key `mark`.
+ */
 export interface SentNote extends WrittenNote {
   mark: string;
-  /** Milliseconds of a whole second, as the server keeps it. */
+  /** Time of sending in milliseconds, rounded down to a second as the server stores it. */
   at: number;
 }
 
 interface Content extends WrittenNote {
-  /** The last try. */
+  /** The last try to send the note. */
   attempt?: SentNote;
 }
 
@@ -32,11 +34,11 @@ export class NoteDraft {
   readonly file = computed(() => this.content().file);
   readonly isEmpty = computed(() => !this.file() && isBlank(this.text()));
   readonly isSending = signal(false);
-  /** What the server has taken. */
+  /** Emits notes that the server has accepted. */
   readonly sent$ = new Subject<WrittenNote>();
   private keep?: (content: Content | undefined) => void;
 
-  /** `keep` stores it on the device, in place of the one before. */
+  /** Sets the function that stores the note on the device, in place of the previous one. */
   keepWith(keep: (content: Content | undefined) => void): void {
     this.keep?.(undefined);
     this.keep = keep;
@@ -49,7 +51,7 @@ export class NoteDraft {
     this.keep?.(this.isEmpty() ? undefined : this.content());
   }
 
-  /** The same note that is sent again bears the same mark. */
+  /** Starts to send the note. The same note gets the same idempotency key when it is sent again. */
   begin(mark: string): SentNote {
     const { text, file, attempt } = this.content();
     if (attempt?.text === text && attempt.file?.uuid === file?.uuid) return attempt;
@@ -58,7 +60,7 @@ export class NoteDraft {
     return sent;
   }
 
-  /** The server has it. What the user has added since stays. */
+  /** Removes an accepted note. What the user has added since stays. */
   forget({ text, file }: WrittenNote): void {
     const isSame = this.file()?.uuid === file?.uuid;
     this.change({
@@ -68,7 +70,9 @@ export class NoteDraft {
     });
   }
 
-  /** Finds among the client's notes the one that the server has taken although its answer was lost. */
+  /**
+   * Removes a note that the server has accepted although its answer was lost, by finding it among the client's notes.
+   */
   findLost(notes: readonly FeedNote[], userId: number): void {
     const { attempt } = this.content();
     if (!attempt || this.isSending()) return;
@@ -80,12 +84,12 @@ export class NoteDraft {
   }
 }
 
-/** Unsent notes. They stay wherever the user goes, and on the device until they are sent or emptied. */
+/** Unsent notes. They stay when the user leaves the screen, and on the device until they are sent or emptied. */
 @Service()
 export class NoteDraftsService {
   private readonly kept = inject(KeptInputService);
   private readonly drafts = new Map<string, NoteDraft>();
-  /** Those for which the device has no room. */
+  /** Names of the notes for which the device has no room. */
   private readonly unkept = new Set<string>();
 
   constructor() {
@@ -98,7 +102,10 @@ export class NoteDraftsService {
     holdRestartWhile(() => this.unkept.size > 0);
   }
 
-  /** `begun`: written before the client or project, which was made offline, got this id. */
+  /**
+   * Returns the note about a client or project. `begun` is one that was written before the client or project, which was
+   * created offline, got this id.
+   */
   about(clientId: number, leadId?: number, begun?: NoteDraft): NoteDraft {
     const name = ['note', clientId, leadId].filter(Boolean).join('_');
     const known = this.drafts.get(name);

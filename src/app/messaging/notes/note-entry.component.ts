@@ -28,7 +28,9 @@ import type { NoteFile } from '../../signin/models/note.model';
 import { UserService } from '../../signin/user.service';
 import { FeedNote, isPinned, leadsSomewhere, withLinks } from './feed';
 
-/** Pixels: a text that is higher is cut, to the height that the sheet gives it, until the user opens it. */
+/**
+ * Height in pixels above which a text is cut off until the user opens it. The style sheet sets the height that remains.
+ */
 const LONG_TEXT = 150;
 
 const SHOWN_IN_GALLERY = ['image', 'pdf', 'audio', 'video', 'document', 'text'];
@@ -61,9 +63,9 @@ export class NoteEntryComponent {
 
   readonly note = input.required<FeedNote>();
   readonly isPinning = input(false);
-  /** The user wants it at the top, or no longer there. */
+  /** Emits when the user pins or unpins the note. */
   readonly pinned = output();
-  /** The user wants to see the record that it is about. */
+  /** Emits when the user wants to open the record that the note is about. */
   readonly followed = output();
 
   protected readonly author = computed(() => {
@@ -94,7 +96,7 @@ export class NoteEntryComponent {
     });
   }
 
-  /** A tap on the text; it may also follow a link, or end a selection. */
+  /** Opens the note's record by a tap on its text, unless the tap follows a link or ends a selection. */
   protected tap({ target }: Event): void {
     const isOnText = (target as Element).closest('a, .note-text')?.matches('.note-text');
     if (isOnText && this.canFollow() && getSelection()?.isCollapsed !== false) this.followed.emit();

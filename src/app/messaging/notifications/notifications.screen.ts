@@ -4,7 +4,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { AskService } from '../../signin/ask.service';
 
-/** The place of the user's notifications. It doesn't show them yet, and no menu leads here. */
+/** The screen for the user's notifications. It doesn't show them yet, and no menu leads here. */
 @Component({
   selector: 'app-notifications',
   imports: [IconComponent],
