@@ -83,14 +83,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   };
 
   readonly clients = this.list.rows.asReadonly();
-  readonly currentClientListTotal = this.list.total;
   readonly filters = this.listFilters;
 
   /** The clients whom the server doesn't have yet, newest first, whatever the filters say. */
   readonly clientsEdited = computed(() =>
     newestFirst(this.replay.waiting().flatMap((entry) => clientIn(entry) ?? [])),
   );
-  private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
   /** Emits each change of a client, for the services and screens that have a record of their own. */
   readonly patched$ = new Subject<{
     id: number;
@@ -123,11 +121,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const wouldBe = (client: ClientModel) =>
       this.holds(client, search) && (!filters || this.passes(client, filters));
     return appendPage(this.clientsEdited().filter(wouldBe), found);
-  }
-
-  /** Whether the client's creation is queued. A client whom the server knows isn't pending, whatever else waits. */
-  isPending({ _id }: Pick<ClientModel, '_id'>): boolean {
-    return this.pendingIds().has(_id);
   }
 
   /** Reads a client with contacts and projects. Without an answer, or if the server lacks them, the device's copy. */
@@ -405,6 +398,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const all = appendPage(appendPage(own, leads), own).filter(({ _id }) => !settled.has(_id));
     return { ...client, leads: all };
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly currentClientListTotal = this.list.total;
 }
 
 /** A client without projects and tasks, for the lists: these keep many clients, and only the details need them. */

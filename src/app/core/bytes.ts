@@ -8,10 +8,6 @@ export function readFileAsDataURL(file: Blob): Promise<string> {
   });
 }
 
-export function base64ToDataUrl(text: string, type = 'image/png'): string {
-  return `data:${type};base64,${text}`;
-}
-
 /** The base64 part of a data URL. It begins at the last comma, as the head may have several: "audio/mp4;codecs=a,b". */
 export const base64Of = (dataUrl: string) => dataUrl.slice(dataUrl.lastIndexOf(',') + 1);
 
@@ -66,4 +62,10 @@ export async function asyncUrlToBlob(address: string): Promise<Blob> {
     console.error('DataUrl to Blob conversionError: ', error);
     throw error;
   }
+}
+
+// Part of this file's interface, not used by the app's screens.
+
+export function base64ToDataUrl(text: string, type = 'image/png'): string {
+  return `data:${type};base64,${text}`;
 }

@@ -14,26 +14,17 @@ export class CoreService {
   private readonly streams = new Map<string, Subject<unknown>>();
   private readonly latches = new Map<string, unknown>();
   private readonly latchWaiters = new Map<string, ((value: unknown) => void)[]>();
-  private readonly locks = new Map<string, (() => void)[]>();
   private readonly timers = new Map<unknown, ReturnType<typeof setTimeout>>();
   private readonly host = hostOf(globalThis);
 
   readonly storage = this.host.storage;
-  readonly document = this.host.document;
-  readonly window = this.host.window;
   readonly navigator = this.host.navigator;
-  readonly ssr = this.host.ssr;
 
   deviceID = '';
   device: Device = '';
   version = '1.0.0';
   appVersion = '';
   dateVersion = '';
-
-  readonly linkCollections: string[] = [];
-  readonly linkRealCollectionName: Record<string, string> = {};
-  /** The ids of each linked collection. The lists are changed in place, so whoever holds one sees every change. */
-  readonly linkIds: Record<string, unknown[]> = {};
 
   constructor() {
     this.deviceID = this.storage.getItem('deviceID') || this.UUID();
@@ -54,13 +45,6 @@ export class CoreService {
 
   on<T = unknown>(name: string): Observable<T> {
     return this.stream(name).asObservable() as Observable<T>;
-  }
-
-  /** Ends a named signal's stream for all its listeners. */
-  off(name: string): void {
-    const stream = this.streams.get(name);
-    this.streams.delete(name);
-    stream?.complete();
   }
 
   private stream(name: string): Subject<unknown> {
@@ -95,47 +79,6 @@ export class CoreService {
     this.latches.delete(name);
   }
 
-  // ── locks ──
-
-  lock(name: string): void {
-    if (!this.locks.has(name)) this.locks.set(name, []);
-  }
-
-  unlock(name: string): void {
-    const waiters = this.locks.get(name) ?? [];
-    this.locks.delete(name);
-    waiters.forEach((resolve) => resolve());
-  }
-
-  onUnlock(name: string): Promise<void> {
-    const waiters = this.locks.get(name);
-    return waiters ? new Promise((resolve) => waiters.push(resolve)) : Promise.resolve();
-  }
-
-  locked(name: string): boolean {
-    return this.locks.has(name);
-  }
-
-  // ── collections ──
-
-  /**
-   * Keeps the ids of a collection in `linkIds`, from its latch "…_loaded" on, and updates them at its signal
-   * "…_changed".
-   */
-  addLink(name: string, ids: () => unknown[], realName = ''): void {
-    this.linkCollections.push(name);
-    this.linkRealCollectionName[name] = realName || name;
-    const key = name.toLowerCase();
-    void this.onComplete(key + '_loaded').then(() => (this.linkIds[name] = ids()));
-    this.on(key + '_changed').subscribe(() => {
-      const list = this.linkIds[name];
-      if (!list) return;
-      const now = [...ids()]; // it may be the very list
-      list.length = 0;
-      now.forEach((id) => list.push(id));
-    });
-  }
-
   // ── utilities ──
 
   /**
@@ -159,6 +102,89 @@ export class CoreService {
         run();
       }, delay),
     );
+  }
+
+  UUID(): string {
+    if ('randomUUID' in crypto) return crypto.randomUUID();
+    return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
+      const digit = Math.floor(Math.random() * 16);
+      return (place === 'x' ? digit : (digit & 3) | 8).toString(16);
+    });
+  }
+
+  // ── device and version ──
+
+  detectDevice(): void {
+    const agent = this.navigator.userAgent || this.navigator.vendor;
+    if (/windows phone/i.test(agent)) this.device = 'Windows Phone';
+    else if (/android/i.test(agent)) this.device = 'Android';
+    else if (/iPad|iPhone|iPod/.test(agent)) this.device = 'iOS';
+    else this.device = 'Web';
+  }
+
+  setAppVersion(version: string): void {
+    this.appVersion = version;
+    this.setVersion();
+  }
+
+  setVersion(): void {
+    this.version = [this.appVersion, this.dateVersion].filter(Boolean).join(' ');
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  private readonly locks = new Map<string, (() => void)[]>();
+  readonly document = this.host.document;
+  readonly window = this.host.window;
+  readonly ssr = this.host.ssr;
+  readonly linkCollections: string[] = [];
+  readonly linkRealCollectionName: Record<string, string> = {};
+
+  /** The ids of each linked collection. The lists are changed in place, so whoever holds one sees every change. */
+  readonly linkIds: Record<string, unknown[]> = {};
+
+  /** Ends a named signal's stream for all its listeners. */
+  off(name: string): void {
+    const stream = this.streams.get(name);
+    this.streams.delete(name);
+    stream?.complete();
+  }
+
+  lock(name: string): void {
+    if (!this.locks.has(name)) this.locks.set(name, []);
+  }
+
+  unlock(name: string): void {
+    const waiters = this.locks.get(name) ?? [];
+    this.locks.delete(name);
+    waiters.forEach((resolve) => resolve());
+  }
+
+  onUnlock(name: string): Promise<void> {
+    const waiters = this.locks.get(name);
+    return waiters ? new Promise((resolve) => waiters.push(resolve)) : Promise.resolve();
+  }
+
+  locked(name: string): boolean {
+    return this.locks.has(name);
+  }
+
+  /**
+   * Keeps the ids of a collection in `linkIds`, from its latch "…_loaded" on, and updates them at its signal
+   * "…_changed".
+   */
+  addLink(name: string, ids: () => unknown[], realName = ''): void {
+    this.linkCollections.push(name);
+    this.linkRealCollectionName[name] = realName || name;
+    const key = name.toLowerCase();
+    void this.onComplete(key + '_loaded').then(() => (this.linkIds[name] = ids()));
+    this.on(key + '_changed').subscribe(() => {
+      const list = this.linkIds[name];
+      if (!list) return;
+      const now = [...ids()]; // it may be the very list
+      list.length = 0;
+      now.forEach((id) => list.push(id));
+    });
   }
 
   /** Merges the source into the target, record by record; lists, dates and plain values are replaced. */
@@ -189,24 +215,6 @@ export class CoreService {
     return [...ids].sort((a, b) => start(a) - start(b)).join(',');
   }
 
-  UUID(): string {
-    if ('randomUUID' in crypto) return crypto.randomUUID();
-    return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
-      const digit = Math.floor(Math.random() * 16);
-      return (place === 'x' ? digit : (digit & 3) | 8).toString(16);
-    });
-  }
-
-  // ── device and version ──
-
-  detectDevice(): void {
-    const agent = this.navigator.userAgent || this.navigator.vendor;
-    if (/windows phone/i.test(agent)) this.device = 'Windows Phone';
-    else if (/android/i.test(agent)) this.device = 'Android';
-    else if (/iPad|iPhone|iPod/.test(agent)) this.device = 'iOS';
-    else this.device = 'Web';
-  }
-
   isMobile(): boolean {
     return this.device !== 'Web' && this.device !== '';
   }
@@ -227,17 +235,8 @@ export class CoreService {
     return this.device === 'iOS';
   }
 
-  setAppVersion(version: string): void {
-    this.appVersion = version;
-    this.setVersion();
-  }
-
   setDateVersion(version: string): void {
     this.dateVersion = version;
     this.setVersion();
-  }
-
-  setVersion(): void {
-    this.version = [this.appVersion, this.dateVersion].filter(Boolean).join(' ');
   }
 }

@@ -49,25 +49,6 @@ export class CrashlyticsService {
     this.setCrushReport.subscribe((report) => this.apply(report));
   }
 
-  /** Sends an exception to the crash service. Never fails, as its caller is dealing with a failure already. */
-  async recordExceptionWithStacktrace(error: unknown): Promise<void> {
-    if (!this.reports) return;
-    try {
-      const { parse } = await import('error-stack-parser-es');
-      const frames = error instanceof Error ? parse(error, { allowEmpty: true }) : [];
-      await this.reports.recordException({
-        message: 'This is a non-fatal message.',
-        stacktrace: frames.map(({ functionName, fileName, lineNumber }) => ({
-          functionName,
-          fileName,
-          lineNumber,
-        })),
-      });
-    } catch (failure) {
-      console.error(failure);
-    }
-  }
-
   createCustomKeyOptions(key: unknown, value: unknown): CrashReport['customKeyOptions'] {
     if (typeof key !== 'string') return undefined;
     if (typeof value === 'string') return { key, value, type: 'string' };
@@ -123,6 +104,27 @@ export class CrashlyticsService {
     }
     if (crashLogOptions) {
       this.reports?.log(crashLogOptions).catch(failed('Error while logging crashlytics: '));
+    }
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Sends an exception to the crash service. Never fails, as its caller is dealing with a failure already. */
+  async recordExceptionWithStacktrace(error: unknown): Promise<void> {
+    if (!this.reports) return;
+    try {
+      const { parse } = await import('error-stack-parser-es');
+      const frames = error instanceof Error ? parse(error, { allowEmpty: true }) : [];
+      await this.reports.recordException({
+        message: 'This is a non-fatal message.',
+        stacktrace: frames.map(({ functionName, fileName, lineNumber }) => ({
+          functionName,
+          fileName,
+          lineNumber,
+        })),
+      });
+    } catch (failure) {
+      console.error(failure);
     }
   }
 }

@@ -14,6 +14,8 @@ export function setCssProperties(options: {
   });
 }
 
+// Part of this file's interface, not used by the app's screens.
+
 /** Reads the CSS custom property that applies to the element, or to the first match inside it. */
 export function getCssVariable(
   name: string,

@@ -28,16 +28,6 @@ export class DataStoreService {
     this.dbReady$.next(true);
   }
 
-  /** Whether the phone's database is open; false in a browser. */
-  async checkConnection(): Promise<boolean> {
-    try {
-      return await this.database.isOpen();
-    } catch (error) {
-      console.error(error);
-      return false;
-    }
-  }
-
   /** Sets the condition for storing copies, so that a late answer leaves nothing of a user who has signed out. */
   keepCopiesWhile(test: () => boolean): void {
     this.keepsCopies = test;
@@ -160,6 +150,18 @@ export class DataStoreService {
 
   removeCopies(): Promise<boolean> {
     return this.removeWhere(isCopy);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Whether the phone's database is open; false in a browser. */
+  async checkConnection(): Promise<boolean> {
+    try {
+      return await this.database.isOpen();
+    } catch (error) {
+      console.error(error);
+      return false;
+    }
   }
 
   /** Removes everything. In a browser this empties the whole web view storage, whoever has written to it. */

@@ -39,6 +39,8 @@ export class FileUploadProgressService {
     this.errorsUuids.next([...new Set([...this.errorsUuids.value, ...uuids])]);
   }
 
+  // Part of the service's interface, not used by the app's screens.
+
   removeErrorUuid(uuid: string): void {
     this.errorsUuids.next(this.errorsUuids.value.filter((failed) => failed !== uuid));
   }

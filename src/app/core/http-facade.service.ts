@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { inject, Service } from '@angular/core';
 import { Observable } from 'rxjs';
 import { ErrorHook, HttpService, RequestOptions } from './http.service';

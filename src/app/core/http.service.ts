@@ -69,14 +69,6 @@ export class HttpService {
     return this.request('GET', path, undefined, success, options);
   }
 
-  delete<T>(
-    path: string,
-    success?: Success<T>,
-    options?: RequestOptions | ErrorHook,
-  ): Observable<T> {
-    return this.request('DELETE', path, undefined, success, options);
-  }
-
   post<T>(
     path: string,
     body: unknown,
@@ -84,24 +76,6 @@ export class HttpService {
     options?: RequestOptions | ErrorHook,
   ): Observable<T> {
     return this.request('POST', path, body, success, options);
-  }
-
-  put<T>(
-    path: string,
-    body: unknown,
-    success?: Success<T>,
-    options?: RequestOptions | ErrorHook,
-  ): Observable<T> {
-    return this.request('PUT', path, body, success, options);
-  }
-
-  patch<T>(
-    path: string,
-    body: unknown,
-    success?: Success<T>,
-    options?: RequestOptions | ErrorHook,
-  ): Observable<T> {
-    return this.request('PATCH', path, body, success, options);
   }
 
   /** Sets the server's address. Another address drops the token, which belongs to the server that issued it. */
@@ -252,6 +226,34 @@ export class HttpService {
       if (!isWaiting) wait();
       return outcome.subscribe(subscriber);
     });
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  delete<T>(
+    path: string,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('DELETE', path, undefined, success, options);
+  }
+
+  put<T>(
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('PUT', path, body, success, options);
+  }
+
+  patch<T>(
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('PATCH', path, body, success, options);
   }
 }
 

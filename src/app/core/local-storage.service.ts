@@ -42,6 +42,8 @@ export class LocalStorageService {
     this.storage.removeItem(fullKey(key, unprefixed));
   }
 
+  // Part of the service's interface, not used by the app's screens.
+
   /** Empties the whole web view storage, whoever has written to it. */
   clear(): void {
     this.storage.clear();

@@ -42,13 +42,6 @@ export class NetworkService {
     );
   }
 
-  /** Reads the connection's state from the platform, and updates the signals with it. */
-  async status(): Promise<NetworkStatus> {
-    const status = await this.network.status();
-    this.setConnected(status.connected);
-    return status;
-  }
-
   handleStatusChange({ connected }: NetworkStatus): void {
     this.setConnected(connected);
     this.markPage();
@@ -61,5 +54,14 @@ export class NetworkService {
 
   private markPage(): void {
     document.body.classList.toggle('qvn-offline', !this.connected.value || this.silent());
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Reads the connection's state from the platform, and updates the signals with it. */
+  async status(): Promise<NetworkStatus> {
+    const status = await this.network.status();
+    this.setConnected(status.connected);
+    return status;
   }
 }

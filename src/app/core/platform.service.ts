@@ -31,7 +31,6 @@ export class PlatformService {
   private readonly orientation = inject(SCREEN_ORIENTATION);
 
   readonly platform = inject(PLATFORM);
-  readonly isIOS = this.platform === 'ios';
   readonly isAndroid = this.platform === 'android';
   readonly isWeb = this.platform === 'web';
   readonly isNative = !this.isWeb;
@@ -152,6 +151,10 @@ export class PlatformService {
       onDetail<Insets>('edgeToEdgeInsets', (insets) => this.handleInsetsChange(document, insets)),
     ];
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly isIOS = this.platform === 'ios';
 }
 
 /** Listens to a custom event with a `detail`. Returns the function that ends the listening. */

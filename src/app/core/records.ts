@@ -42,11 +42,6 @@ export function deepClone<T>(value: T): T {
     : (JSON.parse(JSON.stringify(value)) as T);
 }
 
-/** Finds the first key that has this very value. */
-export function keyOf(record: object, value: unknown): string | undefined {
-  return Object.entries(record).find(([, member]) => member === value)?.[0];
-}
-
 export function hasOwn(record: object, key: string): boolean {
   return Object.prototype.hasOwnProperty.call(record, key);
 }
@@ -65,6 +60,36 @@ let lastTemporaryId = 0;
 /** Makes an id for a record that is created on the device: the time in milliseconds, but never the same one twice. */
 export function newTemporaryId(): number {
   return (lastTemporaryId = Math.max(Date.now(), lastTemporaryId + 1));
+}
+
+/**
+ * Returns the new value with those parts of the former one that are equal, so that computed signals which depend on
+ * them don't recompute. Records in a list are matched by their `_id`.
+ */
+export function reuseParts<T>(former: T, value: T): T {
+  if (Array.isArray(former) && Array.isArray(value)) {
+    const twinOf = (item: unknown, place: number) =>
+      isRecord(item) && item['_id']
+        ? former.find((one) => one?._id === item['_id'])
+        : former[place];
+    const items = value.map((item, place) => reuseParts(twinOf(item, place), item));
+    const isSame =
+      items.length === former.length && items.every((it, place) => it === former[place]);
+    return isSame ? former : (items as T);
+  }
+  if (!isRecord(former) || !isRecord(value)) return value;
+  const parts = Object.entries(value).map(([key, part]) => [key, reuseParts(former[key], part)]);
+  const isSame =
+    parts.length === Object.keys(former).length &&
+    parts.every(([key, part]) => hasOwn(former, key as string) && part === former[key as string]);
+  return isSame ? former : (Object.fromEntries(parts) as T);
+}
+
+// Part of this file's interface, not used by the app's screens.
+
+/** Finds the first key that has this very value. */
+export function keyOf(record: object, value: unknown): string | undefined {
+  return Object.entries(record).find(([, member]) => member === value)?.[0];
 }
 
 /** Matches a text that may hold a serialized list or record with texts in it. */
@@ -92,27 +117,4 @@ function parsed(value: unknown, around: object[]): unknown {
   return Array.isArray(value)
     ? value.map(within)
     : Object.fromEntries(Object.entries(value).map(([key, member]) => [key, within(member)]));
-}
-
-/**
- * Returns the new value with those parts of the former one that are equal, so that computed signals which depend on
- * them don't recompute. Records in a list are matched by their `_id`.
- */
-export function reuseParts<T>(former: T, value: T): T {
-  if (Array.isArray(former) && Array.isArray(value)) {
-    const twinOf = (item: unknown, place: number) =>
-      isRecord(item) && item['_id']
-        ? former.find((one) => one?._id === item['_id'])
-        : former[place];
-    const items = value.map((item, place) => reuseParts(twinOf(item, place), item));
-    const isSame =
-      items.length === former.length && items.every((it, place) => it === former[place]);
-    return isSame ? former : (items as T);
-  }
-  if (!isRecord(former) || !isRecord(value)) return value;
-  const parts = Object.entries(value).map(([key, part]) => [key, reuseParts(former[key], part)]);
-  const isSame =
-    parts.length === Object.keys(former).length &&
-    parts.every(([key, part]) => hasOwn(former, key as string) && part === former[key as string]);
-  return isSame ? former : (Object.fromEntries(parts) as T);
 }

@@ -48,10 +48,6 @@ export class StoreService {
   private readonly backEnd = { ...webView(inject(CoreService).storage), ...this.settings };
   private _prefix = '';
 
-  setPrefix(prefix: string): void {
-    this._prefix = prefix;
-  }
-
   applyPrefix(key: string): string {
     return this._prefix + (this.settings?.prefix ?? '') + key;
   }
@@ -60,13 +56,32 @@ export class StoreService {
     this.backEnd.set(this.applyPrefix(key), text, done, failed);
   }
 
-  setAsync(key: string, text: string): Promise<boolean> {
-    return attempt(() => this.backEnd.set(this.applyPrefix(key), text));
-  }
-
   /** Reads a text, and calls back before it returns; an absent key gives the empty text. */
   get(key: string, callback: (text: string) => void, failed?: Failed): void {
     this.backEnd.get(this.applyPrefix(key), callback, failed);
+  }
+
+  setJson(key: string, value: unknown, done?: Done, failed?: Failed): void {
+    this.set(key, JSON.stringify(value), done, failed);
+  }
+
+  /** Reads a JSON value. An absent key and a text that isn't JSON give null. */
+  getJson<T>(key: string, callback: (value: T | null) => void, failed?: Failed): void {
+    this.get(key, (text) => callback(parse<T>(text)), failed);
+  }
+
+  remove(key: string, done?: Done, failed?: Failed): Promise<boolean> {
+    return attempt(() => this.backEnd.remove(this.applyPrefix(key), done, failed), failed);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  setPrefix(prefix: string): void {
+    this._prefix = prefix;
+  }
+
+  setAsync(key: string, text: string): Promise<boolean> {
+    return attempt(() => this.backEnd.set(this.applyPrefix(key), text));
   }
 
   async getAsync(key: string): Promise<string> {
@@ -75,25 +90,12 @@ export class StoreService {
     return typeof text === 'string' ? text : '';
   }
 
-  setJson(key: string, value: unknown, done?: Done, failed?: Failed): void {
-    this.set(key, JSON.stringify(value), done, failed);
-  }
-
   setJsonAsync(key: string, value: unknown): Promise<boolean> {
     return this.setAsync(key, JSON.stringify(value));
   }
 
-  /** Reads a JSON value. An absent key and a text that isn't JSON give null. */
-  getJson<T>(key: string, callback: (value: T | null) => void, failed?: Failed): void {
-    this.get(key, (text) => callback(parse<T>(text)), failed);
-  }
-
   async getJsonAsync<T>(key: string): Promise<T | null> {
     return parse<T>(await this.getAsync(key));
-  }
-
-  remove(key: string, done?: Done, failed?: Failed): Promise<boolean> {
-    return attempt(() => this.backEnd.remove(this.applyPrefix(key), done, failed), failed);
   }
 
   /** Empties the whole web view storage, whoever has written to it. */

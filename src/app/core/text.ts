@@ -1,8 +1,3 @@
-/** Capitalizes the first letter only: "mARIA" becomes "Maria". */
-export function capitalize(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
-}
-
 /** Replaces the digits of an Arabic keyboard by Latin ones. */
 export const latinDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
@@ -52,3 +47,10 @@ export function questionAbout(question: string, ...names: RecordNames): string {
 
 /** Marks a number or an amount, so that it keeps its order within a text that runs from right to left. */
 export const leftToRight = (text: string): string => `\u2066${text}\u2069`;
+
+// Part of this file's interface, not used by the app's screens.
+
+/** Capitalizes the first letter only: "mARIA" becomes "Maria". */
+export function capitalize(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
+}

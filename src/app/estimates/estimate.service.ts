@@ -65,7 +65,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   // ── the estimate that is being edited ──
 
   readonly estimate = this.state.estimate;
-  readonly gettingDraft = this.state.gettingDraft;
   readonly isEstimateInvoiced = this.state.isEstimateInvoiced;
   readonly showRestore = this.state.showRestore;
   readonly blockRestoreToggling = this.state.blockRestoreToggling;
@@ -216,7 +215,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   // ── the company's estimates ──
 
-  readonly estimates = this.list.rows.asReadonly();
   readonly currentEstListTotal = this.list.total;
   readonly filters = this.listFilters;
 
@@ -339,4 +337,9 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   protected texts({ no, client, lead }: EstimateModel) {
     return [no, client?.name, lead?.address, lead?.city];
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly gettingDraft = this.state.gettingDraft;
+  readonly estimates = this.list.rows.asReadonly();
 }

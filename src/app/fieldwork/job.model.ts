@@ -4,8 +4,7 @@ import { type ContactModel, getFormattedContact } from '../signin/models/contact
 import { type Raw, toArray } from '../signin/models/raw';
 import type { JobLine } from './job-items/job-line';
 
-/** State of a job before the crew has set out. The states below follow in this order. */
-export const SCHEDULED = 0;
+/** State of a job whose crew is on its way. Before that the state is 0; the states below follow. */
 export const ON_MY_WAY = 1;
 export const IN_PROGRESS = 2;
 export const FINISHED = 3;

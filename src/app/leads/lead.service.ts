@@ -82,11 +82,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly projects = inject(ProjectCopies);
   private readonly single = new RecordCopies<LeadModel>('lead', roomFor(20));
 
-  /** The priorities of leads. A new lead has the first. */
-  readonly priorities = ['Regular', 'Priority', 'Emergency'];
-
   readonly leadList = this.list.rows.asReadonly();
-  readonly currentLeadListTotal = this.list.total;
   readonly leadListFilters = this.listFilters;
   /** The filters of the lead map. */
   readonly filters = signal(defaultLeadFilters());
@@ -152,16 +148,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       filters.tasks.estimator = id ? [id] : [];
     }
     this.filters.set(filters);
-  }
-
-  getLeadsFiltersCopy(kind?: 'map'): LeadMapFilters;
-  getLeadsFiltersCopy(kind: 'list'): LeadFilters;
-  getLeadsFiltersCopy(kind = 'map'): LeadMapFilters | LeadFilters {
-    return deepClone(kind === 'map' ? this.filters() : this.leadListFilters());
-  }
-
-  loadLeadsWithFilters(reset = false): Promise<boolean> {
-    return this.load(reset);
   }
 
   /** Reads a lead. Without an answer, or if the server doesn't have it yet, the device's copy. */
@@ -485,5 +471,22 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       // the lead may have come with its client
       (await this.projects.get(id))?.lead;
     return lead && withItemsByKind(lead, (item) => this.catalogue.service(item));
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** The priorities of leads. A new lead has the first. */
+  readonly priorities = ['Regular', 'Priority', 'Emergency'];
+
+  readonly currentLeadListTotal = this.list.total;
+
+  getLeadsFiltersCopy(kind?: 'map'): LeadMapFilters;
+  getLeadsFiltersCopy(kind: 'list'): LeadFilters;
+  getLeadsFiltersCopy(kind = 'map'): LeadMapFilters | LeadFilters {
+    return deepClone(kind === 'map' ? this.filters() : this.leadListFilters());
+  }
+
+  loadLeadsWithFilters(reset = false): Promise<boolean> {
+    return this.load(reset);
   }
 }

@@ -31,8 +31,6 @@ export class GpsService {
   readonly gps_allowed$ = new BehaviorSubject(false);
   /** The device's last answer about the location permissions. */
   readonly devicePermits$ = new BehaviorSubject<LocationPermissions | null>(null);
-  /** Whether the background tracker is active: from its first position until it stops. */
-  readonly gps_tracking = this.reporting.isTracking.asReadonly();
   /** Positions of the background tracker, also while the app is in the background. */
   readonly reported$ = this.reporting.positions$.asObservable();
 
@@ -193,4 +191,9 @@ export class GpsService {
     await this.settings.openApp();
     await this.checkPermissions();
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Whether the background tracker is active: from its first position until it stops. */
+  readonly gps_tracking = this.reporting.isTracking.asReadonly();
 }

@@ -31,16 +31,10 @@ export class MapService {
   /** The map that is on top. When a dialog's map closes, this is the page's map again. */
   readonly map = computed(() => [...this.open().values()].filter(Boolean).at(-1));
   readonly mapIsActive = computed(() => !!this.map());
-  readonly mapIsNotInitialize = computed(() => !this.open().size);
-  readonly mapContainerRef = computed(() => [...this.open().keys()].at(-1));
 
   /** Registers the element in which a map is about to be created. */
   setMapContainerRef(element: HTMLElement): void {
     this.setMap(element, this.open().get(element));
-  }
-
-  getMapContainerRef(): HTMLElement | undefined {
-    return this.mapContainerRef();
   }
 
   setMap(element: HTMLElement, map: NativeMap | undefined): void {
@@ -49,12 +43,6 @@ export class MapService {
 
   removeMap(element: HTMLElement): void {
     this.open.update((open) => new Map([...open].filter(([other]) => other !== element)));
-  }
-
-  async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
-    const map = this.map();
-    if (!map) throw new Error('There is no map for the ground overlay');
-    return map.addGroundOverlay(overlay);
   }
 
   // ── day and night ──
@@ -102,7 +90,6 @@ export class MapService {
   readonly treeInventory_pin = pictures.treePin;
   readonly staticObject = pictures.staticObjectPin;
   readonly generateBase64PngIcon = pictures.ownLocationDot;
-  readonly svgToPng = toPng;
 
   user_pin(user: ids.PinUser, _unused?: unknown, width?: number, height?: number): string {
     return pictures.userPin(user, width, height);
@@ -112,10 +99,6 @@ export class MapService {
   pinPicture(name: string, params: readonly unknown[] = []): string | undefined {
     const builder = PIN_BUILDERS.find((known) => known === name);
     return builder && (this[builder] as (...params: unknown[]) => string)(...params);
-  }
-
-  _measureTextWidth(text: string, font = 'bold 60px Figtree, sans-serif'): number {
-    return measureText(text, font);
   }
 
   // ── pictures that never change, drawn at their first use ──
@@ -137,13 +120,35 @@ export class MapService {
 
   // ── icon ids ──
 
-  readonly lead_pin_id = ids.leadPinId;
-  readonly task_pin_id = ids.taskPinId;
-  readonly agenda_pin_id = ids.agendaPinId;
-  readonly user_pin_id = ids.userPinId;
   readonly treeInventory_pin_id = ids.treePinId;
 
   wo_pin_id(workorder: ids.PinWorkorder): string {
     return ids.workorderPinId(this.config.currency(), workorder);
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly mapIsNotInitialize = computed(() => !this.open().size);
+  readonly mapContainerRef = computed(() => [...this.open().keys()].at(-1));
+
+  getMapContainerRef(): HTMLElement | undefined {
+    return this.mapContainerRef();
+  }
+
+  async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
+    const map = this.map();
+    if (!map) throw new Error('There is no map for the ground overlay');
+    return map.addGroundOverlay(overlay);
+  }
+
+  readonly svgToPng = toPng;
+
+  _measureTextWidth(text: string, font = 'bold 60px Figtree, sans-serif'): number {
+    return measureText(text, font);
+  }
+
+  readonly lead_pin_id = ids.leadPinId;
+  readonly task_pin_id = ids.taskPinId;
+  readonly agenda_pin_id = ids.agendaPinId;
+  readonly user_pin_id = ids.userPinId;
 }

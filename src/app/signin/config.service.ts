@@ -265,14 +265,6 @@ export class ConfigService extends ConfigurationLookups {
 
   // ── page spinner ──
 
-  spinnerOn(): void {
-    this.spinner.set(true);
-  }
-
-  spinnerOff(): void {
-    this.spinner.set(false);
-  }
-
   /** Shows the spinner until the returned function is called. */
   addSpinner(): () => void {
     const spin = ++this.lastSpin;
@@ -356,5 +348,15 @@ export class ConfigService extends ConfigurationLookups {
     const digest = md5(estimate.leadId + (isEstimate ? '-E' : '') + estimate.clientId);
     const url = `${this.url()}payments/estimate/${digest}`;
     await this.router.navigate(['/pdf'], { queryParams: { url } });
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  spinnerOn(): void {
+    this.spinner.set(true);
+  }
+
+  spinnerOff(): void {
+    this.spinner.set(false);
   }
 }

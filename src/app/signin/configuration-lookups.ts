@@ -24,9 +24,6 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
   leadDeclinedReason = (id: Id) => this.find(this.leadDeclinedReasons, id);
   estimateDeclinedReason = (id: Id) => this.find(this.estimateDeclinedReasons, id);
   estimateServiceStatus = (id: Id) => this.find(this.estimateServiceStatuses, id);
-  service = (id: Id) => this.find(this.services, id);
-  product = (id: Id) => this.find(this.products, id);
-  bundle = (id: Id) => this.find(this.bundles, id);
   brand = (id: Id) => this.find<BrandModel>(this.brands, id);
 
   crew(id: Id): CrewType {
@@ -44,10 +41,6 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
       return undefined;
     };
     return search(this.classes()) ?? {};
-  }
-
-  addon(id: Id) {
-    return this.addons().find((addon) => addon.id === id) ?? { id: -1, name: '' };
   }
 
   getReference(id: Id): Partial<ClientReference> {
@@ -75,25 +68,12 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
       ?.id;
   }
 
-  /** The English name of a job's state. */
-  event_status(state: Id): string {
-    return ['Scheduled', 'On my way', 'In progress'][Number(state)] ?? 'Finished';
-  }
-
-  service_status(status: Id): string {
-    return this.serviceStatuses()[Number(status)] ?? 'Completed';
-  }
-
   /** Finds a tax by its name. With a rate, returns a new tax when the company has none of that name. */
   getTax(name: string, rate?: number | string): TaxModel | undefined {
     const tax = this.taxes().find((entry) => entry.name === name);
     if (tax || rate === undefined) return tax;
     const value = Number(rate);
     return { name, value, title: `${name} (${value}%)` };
-  }
-
-  getTaxByTitle(title: string): TaxModel | undefined {
-    return this.taxes().find((tax) => tax.title === title);
   }
 
   /** The terms and conditions that a brand sets for a type of client. */
@@ -122,17 +102,6 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return day < lock;
   }
 
-  /** Compares two times of day such as "9", "9:30" or "9:30:15"; returns -1, 0 or 1. */
-  compareTimes(a: string, b: string): number {
-    const seconds = (time: string) => {
-      const [hours, minutes, rest] = String(time)
-        .split(':')
-        .map((part) => Number(part) || 0);
-      return hours * 3600 + (minutes ?? 0) * 60 + (rest ?? 0);
-    };
-    return Math.sign(seconds(a) - seconds(b));
-  }
-
   /**
    * Finds an entry by its id. With a `name` for one that the company lacks, the list gets an entry under the negative
    * id, so that a record's status can be shown among the others.
@@ -148,5 +117,39 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
       });
     }
     return { id: -1, name } as Found<T>;
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  service = (id: Id) => this.find(this.services, id);
+  product = (id: Id) => this.find(this.products, id);
+  bundle = (id: Id) => this.find(this.bundles, id);
+
+  addon(id: Id) {
+    return this.addons().find((addon) => addon.id === id) ?? { id: -1, name: '' };
+  }
+
+  /** The English name of a job's state. */
+  event_status(state: Id): string {
+    return ['Scheduled', 'On my way', 'In progress'][Number(state)] ?? 'Finished';
+  }
+
+  service_status(status: Id): string {
+    return this.serviceStatuses()[Number(status)] ?? 'Completed';
+  }
+
+  getTaxByTitle(title: string): TaxModel | undefined {
+    return this.taxes().find((tax) => tax.title === title);
+  }
+
+  /** Compares two times of day such as "9", "9:30" or "9:30:15"; returns -1, 0 or 1. */
+  compareTimes(a: string, b: string): number {
+    const seconds = (time: string) => {
+      const [hours, minutes, rest] = String(time)
+        .split(':')
+        .map((part) => Number(part) || 0);
+      return hours * 3600 + (minutes ?? 0) * 60 + (rest ?? 0);
+    };
+    return Math.sign(seconds(a) - seconds(b));
   }
 }

@@ -68,35 +68,16 @@ export class UserService {
   /** The company's users, except those who were inactive when first loaded. Kept on the device. */
   readonly users = signal<UserModel[]>([]);
   readonly inactiveUsers = signal<UserModel[]>([]);
-  readonly inactiveUsersIds = computed(() => new Set(this.inactiveUsers().map(({ id }) => id)));
 
   private readonly active = signal<UserModel[]>([]);
   /** The active users who are estimators, also those who are field workers as well. */
   readonly estimators = computed(() => this.active().filter((user) => user.isEstimator));
-  readonly fieldworkers = computed(() =>
-    this.active().filter((user) => !user.isEstimator && user.isFieldworker),
-  );
-  readonly otherWorkers = computed(() =>
-    this.active().filter((user) => !user.isEstimator && !user.isFieldworker),
-  );
 
   /** The active users as the server last sent them; `_susers` has them by id. */
   readonly susers = signal<UserRow[]>([]);
   readonly _susers = computed(() => new Map(this.susers().map((row) => [row.id, row])));
 
   private readonly loaded = new BehaviorSubject<UserModel[]>([]);
-  /**
-   * The users of the last load, without pictures that the browser can't load. The pictures are tested on the first
-   * subscription.
-   */
-  readonly users$ = this.loaded.pipe(
-    switchMap((users) => Promise.all(users.map(withShownPicture))),
-    shareReplay(1),
-  );
-  readonly completedLoadUsers$ = this.users$.pipe(
-    map((users) => users.length > 0),
-    distinctUntilChanged(),
-  );
 
   /** Resolves when the user that the device has stored is restored. */
   readonly restored = firstValueFrom(this.store.dbReady$.pipe(filter(Boolean))).then(() =>
@@ -124,10 +105,6 @@ export class UserService {
       if (persisted && left !== storedSession()) giveUp();
     });
     this.store.keepCopiesWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
-  }
-
-  new(): UserModel {
-    return newUser();
   }
 
   /** Makes this user the signed-in one. */
@@ -189,10 +166,6 @@ export class UserService {
     return users.find((user) => user.id === id) ?? { ...newUser(), id };
   }
 
-  isInactiveUserId(id?: number): boolean {
-    return !!id && this.inactiveUsersIds().has(id);
-  }
-
   /** Lists the estimators to choose from: nobody, the user, then all others. */
   getEstimators(): EstimatorOption[] {
     const me = this.user();
@@ -206,13 +179,6 @@ export class UserService {
         .filter(({ id }) => id !== me.id)
         .map(toOption),
     ];
-  }
-
-  myUserToEstimator(): (EstimatorOption & { firstName: string; lastName: string }) | null {
-    const me = this.users().find(({ id }) => id === this.user().id);
-    if (!me) return null;
-    const [firstName = '', lastName = ''] = me.name.split(' ');
-    return { ...toOption(me), firstName, lastName };
   }
 
   /** The user's access to clients and leads: 0 none, 1 all, 2 only their own. */
@@ -258,6 +224,47 @@ export class UserService {
     await this.store.removeWhere(goesAtSignOut);
     this.core.emit('logout_complete');
     await this.router.navigateByUrl('/');
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly inactiveUsersIds = computed(() => new Set(this.inactiveUsers().map(({ id }) => id)));
+
+  readonly fieldworkers = computed(() =>
+    this.active().filter((user) => !user.isEstimator && user.isFieldworker),
+  );
+
+  readonly otherWorkers = computed(() =>
+    this.active().filter((user) => !user.isEstimator && !user.isFieldworker),
+  );
+
+  /**
+   * The users of the last load, without pictures that the browser can't load. The pictures are tested on the first
+   * subscription.
+   */
+  readonly users$ = this.loaded.pipe(
+    switchMap((users) => Promise.all(users.map(withShownPicture))),
+    shareReplay(1),
+  );
+
+  readonly completedLoadUsers$ = this.users$.pipe(
+    map((users) => users.length > 0),
+    distinctUntilChanged(),
+  );
+
+  new(): UserModel {
+    return newUser();
+  }
+
+  isInactiveUserId(id?: number): boolean {
+    return !!id && this.inactiveUsersIds().has(id);
+  }
+
+  myUserToEstimator(): (EstimatorOption & { firstName: string; lastName: string }) | null {
+    const me = this.users().find(({ id }) => id === this.user().id);
+    if (!me) return null;
+    const [firstName = '', lastName = ''] = me.name.split(' ');
+    return { ...toOption(me), firstName, lastName };
   }
 }
 

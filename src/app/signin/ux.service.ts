@@ -36,7 +36,6 @@ export class UxService extends Formatters {
   /** Whether a map fills the screen; `mapInModalIsActive` is for one that fills a dialog. */
   readonly mapIsActive = signal(false);
   readonly mapInModalIsActive = signal(false);
-  readonly showContact = this.screen.showContact;
 
   readonly allow_back = this.screen.allow_back;
   /** Whether a swipe back has gone far enough to step back; `forth_allow` is for a swipe forward. */
@@ -56,19 +55,6 @@ export class UxService extends Formatters {
   /** Whether the sheet for adding files is open; `uploadAlertData` is what the picker that opened it asks for. */
   readonly showUploadAlert = this.screen.showUploadAlert;
   readonly uploadAlertData = signal<object>({});
-
-  readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
-
-  readonly isEmail = isEmail;
-  readonly isEmpty = isEmpty;
-  readonly isNumeric = isNumeric;
-  readonly isArrayIsEmpty = isArrayIsEmpty;
-  readonly trim = trim;
-  readonly removeSpecials = removeSpecials;
-  readonly removeSpace = removeSpace;
-  readonly areIdsEqual = areIdsEqual;
-  readonly fileType = fileType;
-  readonly convertAddress = convertAddress;
 
   openLastEmail(): void {
     this.modal.show('lastEmail');
@@ -119,4 +105,19 @@ export class UxService extends Formatters {
   setIosBack(allow: boolean): void {
     if (platformName !== 'android') this.allow_back.set(allow);
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly showContact = this.screen.showContact;
+  readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
+  readonly isEmail = isEmail;
+  readonly isEmpty = isEmpty;
+  readonly isNumeric = isNumeric;
+  readonly isArrayIsEmpty = isArrayIsEmpty;
+  readonly trim = trim;
+  readonly removeSpecials = removeSpecials;
+  readonly removeSpace = removeSpace;
+  readonly areIdsEqual = areIdsEqual;
+  readonly fileType = fileType;
+  readonly convertAddress = convertAddress;
 }

@@ -38,8 +38,6 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   );
   private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(30));
 
-  readonly workorders = this.list.rows.asReadonly();
-  readonly currentWOListTotal = this.list.total;
   readonly filters = this.listFilters;
   private saveMode: SaveWithUnselectedWOMode = 'unset';
 
@@ -198,4 +196,9 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   protected texts({ no, address, city, client }: WorkorderModel) {
     return [no, address, city, client?.name];
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly workorders = this.list.rows.asReadonly();
+  readonly currentWOListTotal = this.list.total;
 }

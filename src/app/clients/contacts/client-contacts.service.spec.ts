@@ -197,11 +197,15 @@ describe('contacts without network', () => {
       ['Bo', 'Cy*'],
       1,
     ]);
-    await vi.waitFor(() => expect(clients().isPending(shown)).toBe(true));
+    const isPending = () =>
+      clients()
+        .clientsEdited()
+        .some(({ _id }) => _id === shown._id);
+    await vi.waitFor(() => expect(isPending()).toBe(true));
 
     await online(true);
     expect(server.bodiesOf('/clients/create')).toHaveLength(1);
-    expect([clients().isPending(shown), (await fetch(C))._id]).toEqual([false, 10001]);
+    expect([isPending(), (await fetch(C))._id]).toEqual([false, 10001]);
     await save(shown, named(shown, 'Cy'));
     expect(calls().at(-1)?.[1]).toBe('/contacts/update/8');
   });

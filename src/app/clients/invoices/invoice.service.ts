@@ -24,7 +24,6 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly ux = inject(UxService);
 
   readonly invoices = this.list.rows.asReadonly();
-  readonly currentINVListTotal = this.list.total;
   readonly filters = this.listFilters;
 
   private isCreating = false;
@@ -117,4 +116,8 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   protected texts({ no, client, lead }: InvoiceModel) {
     return [no, client?.name, lead?.address, lead?.city];
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly currentINVListTotal = this.list.total;
 }

@@ -19,8 +19,6 @@ export interface RouteMeta {
 /** Sets the title and the meta tags of the route that is entered. Lets every route open. */
 @Service()
 export class MetaGuard implements CanActivate {
-  static readonly IDENTIFIER = 'MetaGuard';
-
   private readonly meta = inject(MetaService);
 
   canActivate(route: Pick<ActivatedRouteSnapshot, 'data'>): true {
@@ -40,4 +38,8 @@ export class MetaGuard implements CanActivate {
     }
     return true;
   }
+
+  // Part of the class's interface, not used by the app's screens.
+
+  static readonly IDENTIFIER = 'MetaGuard';
 }

@@ -20,10 +20,6 @@ export class MetaService {
       checkRoutes(inject(Router).config, Object.keys(this.defaults).length > 0);
   }
 
-  setDefaults(defaults: Record<string, string>): void {
-    this.defaults = defaults;
-  }
-
   setTitle(title?: string, titleSuffix?: string): this {
     let text = title ?? this.defaults['title'] ?? '';
     if (this.settings.useTitleSuffix) text += titleSuffix ?? this.defaults['titleSuffix'] ?? '';
@@ -48,10 +44,6 @@ export class MetaService {
     return this;
   }
 
-  removeTag(tag: string, attribute = attributeOf(tag)): void {
-    this.tag(tag, attribute)?.remove();
-  }
-
   /** Adds a link to the page's head for each `rel`. */
   setLink(links: Record<string, string>): this {
     for (const [rel, href] of Object.entries(links)) {
@@ -74,6 +66,16 @@ export class MetaService {
 
   private tag(tag: string, attribute: string): HTMLMetaElement | null {
     return this.document.head.querySelector(`meta[${attribute}="${tag}"]`);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  setDefaults(defaults: Record<string, string>): void {
+    this.defaults = defaults;
+  }
+
+  removeTag(tag: string, attribute = attributeOf(tag)): void {
+    this.tag(tag, attribute)?.remove();
   }
 }
 

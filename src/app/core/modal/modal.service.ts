@@ -154,22 +154,6 @@ export class ModalService {
     this.show(modal);
   }
 
-  small(modal: ModalOptions | string | Type<unknown>): void {
-    this.sized(modal, 'small');
-  }
-
-  mid(modal: ModalOptions | string | Type<unknown>): void {
-    this.sized(modal, 'mid');
-  }
-
-  big(modal: ModalOptions | string | Type<unknown>): void {
-    this.sized(modal, 'big');
-  }
-
-  full(modal: ModalOptions | string | Type<unknown>): void {
-    this.sized(modal, 'full');
-  }
-
   /** Loads a dialog's code in advance, for a caller that has another way when it can't be loaded. */
   async prepare(key: string): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
@@ -198,12 +182,6 @@ export class ModalService {
   private async fetchAll(): Promise<void> {
     // one that fails is tried again when it opens
     await Promise.allSettled(Object.values(this.config.modals).map((load) => load()));
-  }
-
-  private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {
-    const options: ModalOptions = isRecord(modal) ? modal : { component: modal };
-    options.size = size;
-    this.show(options);
   }
 
   private loaderOf(component: ModalOptions['component']): Loader | undefined {
@@ -237,6 +215,30 @@ export class ModalService {
     const topmost = [...this.opened.values()].at(-1);
     if (topmost?.closable !== false) topmost?.leave?.();
   };
+
+  // Part of the service's interface, not used by the app's screens.
+
+  small(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'small');
+  }
+
+  mid(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'mid');
+  }
+
+  big(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'big');
+  }
+
+  full(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'full');
+  }
+
+  private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {
+    const options: ModalOptions = isRecord(modal) ? modal : { component: modal };
+    options.size = size;
+    this.show(options);
+  }
 }
 
 function placeBackdrop(element: HTMLElement, options: ModalOptions): void {

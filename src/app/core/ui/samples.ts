@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 // Sample data for screens under construction.
 
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';

@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { Pipe, PipeTransform } from '@angular/core';
 import { search } from './search';
 

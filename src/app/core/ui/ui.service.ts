@@ -14,13 +14,25 @@ export class UiService {
   /** Whether the language is being changed. */
   readonly translating = signal(false);
 
-  private readonly forms = new Map<string, Record<string, unknown>>();
   /** The CSS custom properties that are kept on the device. */
   private variables = this.read();
 
   constructor() {
     for (const [name, value] of Object.entries(this.variables)) this.setProperty(name, value);
   }
+
+  setProperty(name: string, value: string): void {
+    document.documentElement.style.setProperty(name, value);
+  }
+
+  private read(): Record<string, string> {
+    const stored = this.storage.getUnprefixed(storageKey);
+    return isRecord(stored) ? (stored as Record<string, string>) : {};
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  private readonly forms = new Map<string, Record<string, unknown>>();
 
   /** The record of a form with that name, kept as long as the app runs. */
   form(name: string): Record<string, unknown> {
@@ -66,14 +78,5 @@ export class UiService {
 
   save(): void {
     this.storage.setUnprefixed(storageKey, this.variables);
-  }
-
-  setProperty(name: string, value: string): void {
-    document.documentElement.style.setProperty(name, value);
-  }
-
-  private read(): Record<string, string> {
-    const stored = this.storage.getUnprefixed(storageKey);
-    return isRecord(stored) ? (stored as Record<string, string>) : {};
   }
 }

@@ -94,14 +94,6 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     inject(APP_LIFE).onActive((isActive) => isActive || this.sendTyped());
   }
 
-  toFwDashboardData(reply: { data?: unknown } | null | undefined, date: Day): FwDashboardData {
-    return toFwDashboardData(reply?.data, date);
-  }
-
-  getDefaultFwDashboardData(date: Day): FwDashboardData {
-    return getDefaultFwDashboardData(date);
-  }
-
   /** Reloads the day without being asked: what is shown stays until there is an answer. */
   async refreshQuietly(): Promise<void> {
     if (this.data() && !this.isAsking()) await this.load(this.date(), true);
@@ -259,5 +251,15 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return entries
       .filter(({ path, note }) => isCrewChange(path) && note.refusal === undefined)
       .sort((one, other) => one.note.at - other.note.at);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  toFwDashboardData(reply: { data?: unknown } | null | undefined, date: Day): FwDashboardData {
+    return toFwDashboardData(reply?.data, date);
+  }
+
+  getDefaultFwDashboardData(date: Day): FwDashboardData {
+    return getDefaultFwDashboardData(date);
   }
 }

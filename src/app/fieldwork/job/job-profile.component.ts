@@ -35,7 +35,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
-import { FINISHED, IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
 import { addDays } from '../tracker/tracker.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
@@ -141,7 +141,6 @@ export class JobProfileComponent {
     () => this.open.isLeader() && this.data().state === IN_PROGRESS,
   );
   protected readonly isOnWay = computed(() => this.data().state === ON_MY_WAY);
-  protected readonly isFinished = computed(() => this.data().state === FINISHED);
   private question?: AlertOptions;
 
   constructor() {

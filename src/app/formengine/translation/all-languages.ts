@@ -6,6 +6,8 @@ export interface Language {
   origin: string;
 }
 
+// Part of this file's interface, not used by the app's screens.
+
 /** Code, name and, where it differs, origin. */
 const rows = `
 af|Afrikaans; sq|Albanian|shqip; am|Amharic|አማርኛ; ar|Arabic|العربية; hy|Armenian|հայերեն; as|Assamese|অসমীয়া;

@@ -11,7 +11,6 @@ const ENGLISH: Language = { code: 'en', name: 'English', origin: 'English' };
 export class WTranslateService {
   private readonly store = inject(StoreService);
 
-  readonly allLanguages = allLanguages;
   /** Those of this build. */
   readonly languages = (environment as { languages?: Language[] }).languages ?? [ENGLISH];
   readonly language = signal(this.languages[0]);
@@ -30,12 +29,6 @@ export class WTranslateService {
     });
   }
 
-  /** Without a translation, what follows the first "." of the key. */
-  translate(key?: string | null): string {
-    if (!key?.includes('.')) return key ?? '';
-    return this.find(key) || key.slice(key.indexOf('.') + 1);
-  }
-
   /** Its title, and the texts among the settings of its top-level components. Their names stay: kinds go by them. */
   translateForm(config: FormConfig): void {
     const replace = (record: object, member: string) => {
@@ -48,6 +41,20 @@ export class WTranslateService {
     for (const { fields } of config.components) fields?.forEach((one) => replace(one, 'value'));
   }
 
+  private find(key: string): string | undefined {
+    return this.translates()[this.language().code]?.[key];
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly allLanguages = allLanguages;
+
+  /** Without a translation, what follows the first "." of the key. */
+  translate(key?: string | null): string {
+    if (!key?.includes('.')) return key ?? '';
+    return this.find(key) || key.slice(key.indexOf('.') + 1);
+  }
+
   set_language(language: Language): void {
     this.language.set(language);
     this.store.set('language', language.code);
@@ -57,9 +64,5 @@ export class WTranslateService {
   next_language(): void {
     const at = this.languages.findIndex(({ code }) => code === this.language().code);
     this.set_language(this.languages[(at + 1) % this.languages.length]);
-  }
-
-  private find(key: string): string | undefined {
-    return this.translates()[this.language().code]?.[key];
   }
 }

@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { Service } from '@angular/core';
 import { allEntries } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';

@@ -58,7 +58,6 @@ const LONGEST_WAIT = 12_000;
 })
 export class MapComponent<Marker extends MapMarker = MapMarker> {
   private readonly config = inject(ConfigService);
-  private readonly gps = inject(GpsService);
   private readonly maps = inject(MapService);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
@@ -82,10 +81,6 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   readonly includeOfficeMarkerForCentralise = input(true);
   /** Whether a dot shows the user's position while they are clocked in. */
   readonly ownLocation = input(true);
-  /** Has no effect, nor have `noMarkers` and `isUseOnMapInteraction`: screens may still set them. */
-  readonly select = input(false);
-  readonly noMarkers = input(false);
-  readonly isUseOnMapInteraction = input(true);
 
   readonly mapReady = output<void>();
   /** Emits when the map can't be shown. If it can later, `mapReady` follows. */
@@ -165,28 +160,10 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     else this.awaitedCamera = config;
   }
 
-  /** Moves to the device's position, if the user has agreed to that. */
-  async setCurrentLocation(zoom = this.camera().zoom || DEFAULT_ZOOM): Promise<void> {
-    try {
-      if ((await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) !== true) return;
-      const { coords } = await this.gps.getCurrentPosition({ accurate: true });
-      const camera = { coordinate: { lat: coords.latitude, lng: coords.longitude }, zoom };
-      if (!isCamera(camera)) throw new Error('There is no position');
-      this.camera.set(camera);
-      await this.setCamera(camera);
-    } catch (error) {
-      console.warn('Error getting current location:', error);
-    }
-  }
-
   async takeSnapshot(
     ...how: Parameters<NativeMap['takeSnapshot']>
   ): ReturnType<NativeMap['takeSnapshot']> {
     return this.existingMap().takeSnapshot(...how);
-  }
-
-  async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
-    return this.existingMap().addGroundOverlay(overlay);
   }
 
   destroyMap(): void {
@@ -339,5 +316,33 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
       const marker = markerOf(event);
       this.on_drag.emit(marker ? { ...event, metaData: marker.metaData } : event);
     });
+  }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  private readonly gps = inject(GpsService);
+
+  /** Has no effect, nor have `noMarkers` and `isUseOnMapInteraction`: screens may still set them. */
+  readonly select = input(false);
+
+  readonly noMarkers = input(false);
+  readonly isUseOnMapInteraction = input(true);
+
+  /** Moves to the device's position, if the user has agreed to that. */
+  async setCurrentLocation(zoom = this.camera().zoom || DEFAULT_ZOOM): Promise<void> {
+    try {
+      if ((await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) !== true) return;
+      const { coords } = await this.gps.getCurrentPosition({ accurate: true });
+      const camera = { coordinate: { lat: coords.latitude, lng: coords.longitude }, zoom };
+      if (!isCamera(camera)) throw new Error('There is no position');
+      this.camera.set(camera);
+      await this.setCamera(camera);
+    } catch (error) {
+      console.warn('Error getting current location:', error);
+    }
+  }
+
+  async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
+    return this.existingMap().addGroundOverlay(overlay);
   }
 }

@@ -13,8 +13,6 @@ import { fallbackLatch } from './markers.base';
 /** Base class of all screens that show a map. */
 export abstract class MapPageBase {}
 
-export abstract class AgendaMapPageBase extends MapPageBase {}
-
 type MapFilterType = 'leadMap' | 'workorderListMapFilters';
 
 type Changes<T> = { [Name in keyof T]?: Partial<T[Name]> };
@@ -159,3 +157,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     return !this.destroyRef.destroyed && this.owner === currentOwner(this.httpService);
   }
 }
+
+// Part of this file's interface, not used by the app's screens.
+
+export abstract class AgendaMapPageBase extends MapPageBase {}

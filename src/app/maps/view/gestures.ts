@@ -73,11 +73,6 @@ export class Gestures {
     map.keyboard.disableRotation();
   }
 
-  setEnabled(isEnabled: boolean): void {
-    this.isEnabled = isEnabled;
-    this.release(false);
-  }
-
   setPanning(canPan: boolean): void {
     this.canPan = canPan;
     this.release(false);
@@ -195,6 +190,13 @@ export class Gestures {
   private spotOf({ clientX, clientY }: PointerEvent): Spot {
     const { left, top } = this.canvas.getBoundingClientRect();
     return { x: clientX - left, y: clientY - top };
+  }
+
+  // Part of the class's interface, not used by the app's screens.
+
+  setEnabled(isEnabled: boolean): void {
+    this.isEnabled = isEnabled;
+    this.release(false);
   }
 }
 

@@ -184,29 +184,12 @@ export class NativeMap {
     return this.bounds;
   }
 
-  async getZoomLevel(): Promise<{ zoomLevel: number }> {
-    return { zoomLevel: this.zoom };
-  }
-
-  enableTouch(): void {
-    if (!this.isDestroyed) this.gestures.setEnabled(true);
-  }
-
-  disableTouch(): void {
-    if (!this.isDestroyed) this.gestures.setEnabled(false);
-  }
-
   /** Allows or forbids panning. Without it, a finger doesn't move the map; taps, pinching and the keys still work. */
   setPanning(canPan: boolean): void {
     if (!this.isDestroyed) this.gestures.setPanning(canPan);
   }
 
   // ── look ──
-
-  setMapType(mapType: MapType): void {
-    this.isSatellite = mapType === 'Satellite';
-    this.setStyles(this.styles);
-  }
 
   /** Switches between the light and the dark map; camera, markers, shapes and overlay stay. */
   setStyles(styles: readonly StyleRule[] | undefined): void {
@@ -256,7 +239,6 @@ export class NativeMap {
   /** Sets the listener for a double click of a mouse. */
   readonly setOnMapDoubleClickListener = this.setterOf('onMapDoubleClick');
   readonly setOnMarkerClickListener = this.setterOf('onMarkerClick');
-  readonly setOnMarkerDragStartListener = this.setterOf('onMarkerDragStart');
   readonly setOnMarkerDragListener = this.setterOf('onMarkerDrag');
   readonly setOnMarkerDragEndListener = this.setterOf('onMarkerDragEnd');
 
@@ -334,4 +316,25 @@ export class NativeMap {
   private eventOf({ markerId, position, marker: { mId, title, snippet } }: Placed) {
     return { ...this.pointOf(position), mId, markerId, title, snippet };
   }
+
+  // Part of the class's interface, not used by the app's screens.
+
+  async getZoomLevel(): Promise<{ zoomLevel: number }> {
+    return { zoomLevel: this.zoom };
+  }
+
+  enableTouch(): void {
+    if (!this.isDestroyed) this.gestures.setEnabled(true);
+  }
+
+  disableTouch(): void {
+    if (!this.isDestroyed) this.gestures.setEnabled(false);
+  }
+
+  setMapType(mapType: MapType): void {
+    this.isSatellite = mapType === 'Satellite';
+    this.setStyles(this.styles);
+  }
+
+  readonly setOnMarkerDragStartListener = this.setterOf('onMarkerDragStart');
 }

@@ -34,7 +34,6 @@ export class CameraPreviewService implements CameraControls {
   private facing: Facing = 'environment';
   private readonly running = signal(false);
 
-  readonly cameraRunning = this.running.asReadonly();
   /** The open camera; undefined while it is starting. */
   readonly camera = signal<LiveCamera | undefined>(undefined);
   /** Zoom level from 1 to 10, which is kept for the next photo. */
@@ -124,4 +123,8 @@ export class CameraPreviewService implements CameraControls {
     this.closeCamera();
     this.alert.error(this.translate.instant(text));
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly cameraRunning = this.running.asReadonly();
 }

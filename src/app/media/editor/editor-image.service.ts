@@ -53,10 +53,7 @@ export class EditorImageService {
   private readonly backups = inject(ImageBackupService);
   private readonly seen = inject(SeenPicturesService);
 
-  readonly cutUrlToServerPath = cutUrlToServerPath;
-  readonly getActualFileName = getActualFileName;
   readonly getFullPath = (path?: string | null) => fullAddress(path, this.config.url());
-  readonly isImgUrl = (url: string) => url.includes('uploads');
   readonly urlHasParams = (url: string) => url.includes('?');
   readonly addTimeStampAsParams = (url: string) =>
     this.urlHasParams(url) ? url : `${url}?${Date.now()}`;
@@ -74,19 +71,6 @@ export class EditorImageService {
     if (image.url?.startsWith('data:')) return image;
     this.alert.error(`${this.translate.instant('x.fileUnreadable')} ${item.name}`);
     return null;
-  }
-
-  /** Downloads a picture. If that fails, the record has no content. */
-  async getPhotoFromStringUrl(url: string): Promise<MediaFile> {
-    const full = this.getFullPath(url);
-    const dataUrl = await download(full)
-      .then(readFileAsDataURL)
-      .catch((error) => console.error('Error while photo creation: ', error));
-    return this.createImageFromDataUrl(dataUrl ?? '', full);
-  }
-
-  createImageFromDataUrl(url: string, serverUrl: string): MediaFile {
-    return newImage(getActualFileName(serverUrl), getFileExt(serverUrl), { url, serverUrl });
   }
 
   /**
@@ -205,6 +189,25 @@ export class EditorImageService {
       (image) => ({ ...image, show_client: item.show_client ?? true }),
       (error) => void console.error('ERROR: ', error),
     );
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly cutUrlToServerPath = cutUrlToServerPath;
+  readonly getActualFileName = getActualFileName;
+  readonly isImgUrl = (url: string) => url.includes('uploads');
+
+  /** Downloads a picture. If that fails, the record has no content. */
+  async getPhotoFromStringUrl(url: string): Promise<MediaFile> {
+    const full = this.getFullPath(url);
+    const dataUrl = await download(full)
+      .then(readFileAsDataURL)
+      .catch((error) => console.error('Error while photo creation: ', error));
+    return this.createImageFromDataUrl(dataUrl ?? '', full);
+  }
+
+  createImageFromDataUrl(url: string, serverUrl: string): MediaFile {
+    return newImage(getActualFileName(serverUrl), getFileExt(serverUrl), { url, serverUrl });
   }
 }
 

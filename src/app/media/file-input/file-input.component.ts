@@ -107,8 +107,6 @@ export class FileInputComponent {
   readonly filesUploaded = output<MediaFile>();
   /** Emits a file whose upload has failed. The user has been told. */
   readonly uploadError = output<MediaFile>();
-  /** Emits the `uuid` of a file that was removed or cleared. */
-  readonly fileDeleted = output<string>();
 
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -119,8 +117,6 @@ export class FileInputComponent {
   private readonly chooser = viewChild.required<ElementRef<HTMLElement>>('chooser');
 
   private readonly batch = signal<MediaFile[]>([]);
-  /** The files that the user picked last. */
-  readonly files = this.batch.asReadonly();
   /** Files that were removed. Their uploads may still be running, but aren't reported any more. */
   private readonly removed = new WeakSet<MediaFile>();
   /** Uploaded pictures that stay in memory, the oldest first. */
@@ -170,31 +166,6 @@ export class FileInputComponent {
   async addEdited(picture: File): Promise<void> {
     const { fileService } = this;
     this.pushFiles([await fileService.processFileToImageConversion(picture, this.directory())]);
-  }
-
-  /** Removes the file at this index of `files`, with its copy on the device and its waiting upload. */
-  async removeFile(index: number, _directory?: string, notify = true): Promise<void> {
-    const file = this.files()[index];
-    if (!file) return;
-    this.removed.add(file);
-    this.batch.update((files) => files.filter((other) => other !== file));
-    this.end(file);
-    await this.fileService.removeHeldFile(file.uuid);
-    this.fileService.revokeBlobUrl(file);
-    if (!notify || this.destroyRef.destroyed) return;
-    this.fileDeleted.emit(file.uuid);
-    this.fileDeletedCallback()?.(file.uuid);
-  }
-
-  /** Removes all files from the list, for instance once they are sent with a message. Their uploads go on. */
-  clearInput(): void {
-    for (const file of this.files()) {
-      this.report(this.fileDeleted, file.uuid);
-      this.fileService.revokeBlobUrl(file);
-    }
-    this.batch.set([]);
-    this.travelling.set([]);
-    this.report(this.filesChange, { files: [], action: 'delete' });
   }
 
   protected pick(chooser: HTMLInputElement): void {
@@ -319,5 +290,38 @@ export class FileInputComponent {
 
   private about(key: string, { name }: { name: string }): string {
     return `${this.translate.instant(key)} ${name}`;
+  }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** Emits the `uuid` of a file that was removed or cleared. */
+  readonly fileDeleted = output<string>();
+
+  /** The files that the user picked last. */
+  readonly files = this.batch.asReadonly();
+
+  /** Removes the file at this index of `files`, with its copy on the device and its waiting upload. */
+  async removeFile(index: number, _directory?: string, notify = true): Promise<void> {
+    const file = this.files()[index];
+    if (!file) return;
+    this.removed.add(file);
+    this.batch.update((files) => files.filter((other) => other !== file));
+    this.end(file);
+    await this.fileService.removeHeldFile(file.uuid);
+    this.fileService.revokeBlobUrl(file);
+    if (!notify || this.destroyRef.destroyed) return;
+    this.fileDeleted.emit(file.uuid);
+    this.fileDeletedCallback()?.(file.uuid);
+  }
+
+  /** Removes all files from the list, for instance once they are sent with a message. Their uploads go on. */
+  clearInput(): void {
+    for (const file of this.files()) {
+      this.report(this.fileDeleted, file.uuid);
+      this.fileService.revokeBlobUrl(file);
+    }
+    this.batch.set([]);
+    this.travelling.set([]);
+    this.report(this.filesChange, { files: [], action: 'delete' });
   }
 }

@@ -35,10 +35,6 @@ export class SwipeDirectivesService {
     this.named.delete(key);
   }
 
-  clearAllStored(): void {
-    this.named.clear();
-  }
-
   toggleGlobalSwipe(allow = true): void {
     if (this.globalSwipeDirective) this.globalSwipeDirective.preventSwipe = !allow;
   }
@@ -46,5 +42,11 @@ export class SwipeDirectivesService {
   toggleGallerySwipe(allow = true): void {
     const gallery = this.getDirective(SwipeDirectiveKeys.gallery);
     if (gallery) gallery.preventSwipe = !allow;
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  clearAllStored(): void {
+    this.named.clear();
   }
 }

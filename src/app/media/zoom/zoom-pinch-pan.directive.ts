@@ -105,18 +105,6 @@ export class ZoomPinchPanDirective {
     this.imageStyles.set(image.uuid, values);
   }
 
-  setImagesScale(images: readonly Keyed[]): void {
-    for (const image of images) this.storeImageZoomedStyle(image, NO_ZOOM);
-  }
-
-  removeImageScale(image: Keyed): void {
-    this.imageStyles.delete(image.uuid);
-  }
-
-  resetImagesScale(): void {
-    this.imageStyles.clear();
-  }
-
   /** Sets a zoom: the given one, else the one stored for the image, else none. */
   setCurrentImageZoom(image: Keyed, values = this.imageStyles.get(image.uuid) ?? NO_ZOOM): void {
     this.reset();
@@ -205,5 +193,19 @@ export class ZoomPinchPanDirective {
     };
     this.layout.set(layout);
     return { layout, corner: container };
+  }
+
+  // Part of the directive's interface, not used by the app's screens.
+
+  setImagesScale(images: readonly Keyed[]): void {
+    for (const image of images) this.storeImageZoomedStyle(image, NO_ZOOM);
+  }
+
+  removeImageScale(image: Keyed): void {
+    this.imageStyles.delete(image.uuid);
+  }
+
+  resetImagesScale(): void {
+    this.imageStyles.clear();
   }
 }

@@ -68,9 +68,6 @@ export class ServiceCatalogService {
   /** The items that are sold at present, in the company's order. */
   private readonly items = signal<ServiceModel[]>([]);
   readonly _allServices = computed(() => byId(this.items(), 'serviceId'));
-  readonly services = this.ofType('service');
-  readonly products = this.ofType('product');
-  readonly bundles = this.ofType('bundle');
   /**
    * Services that are offered with one tap. They come with the configuration, and name their vehicles once those are
    * loaded.
@@ -130,11 +127,6 @@ export class ServiceCatalogService {
     return withDisabled ? { ...sold, ...this._disabledServices() } : sold;
   }
 
-  /** Returns a copy of a catalogue item, which the caller may change; an empty record for an unknown id. */
-  getServiceByid(id: number): Partial<ServiceModel> {
-    return deepClone(this._allServices()[id] ?? {});
-  }
-
   service(id: number): ServiceModel | undefined {
     const found = this._allServices()[id];
     return found && { ...found };
@@ -184,13 +176,6 @@ export class ServiceCatalogService {
   }
 
   // ── loading ──
-
-  /** Runs the callback once the catalogue has services to choose from. */
-  initServices(callback: () => void): void {
-    void this.getServices();
-    if (this.services().length) callback();
-    else void this.getAllServices(callback);
-  }
 
   /** Loads the items, from the server only once in each run of the app. The callback runs only if there are items. */
   async getAllServices(callback?: () => void): Promise<void> {
@@ -310,6 +295,24 @@ export class ServiceCatalogService {
     this.showDisabled.set(false);
     this.loaded.set(false);
     this.isFresh = false;
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly services = this.ofType('service');
+  readonly products = this.ofType('product');
+  readonly bundles = this.ofType('bundle');
+
+  /** Returns a copy of a catalogue item, which the caller may change; an empty record for an unknown id. */
+  getServiceByid(id: number): Partial<ServiceModel> {
+    return deepClone(this._allServices()[id] ?? {});
+  }
+
+  /** Runs the callback once the catalogue has services to choose from. */
+  initServices(callback: () => void): void {
+    void this.getServices();
+    if (this.services().length) callback();
+    else void this.getAllServices(callback);
   }
 }
 

@@ -51,9 +51,6 @@ export class TagsService {
     return wanted ? this.tags().find(({ name }) => name === wanted) : undefined;
   }
 
-  readonly trackByTagFn = (tag: string | TagModel): string =>
-    typeof tag === 'string' ? tag : `${tag.id}_${tag.name}`;
-
   /** Loads the tags again if a saved record has one that this device doesn't know. */
   learn(saved: readonly { name?: string | null }[] | null | undefined): void {
     if (saved?.some((tag) => tag.name && !this.tagByName(tag))) void this.load();
@@ -79,4 +76,9 @@ export class TagsService {
     const isStillWanted = owner && owner === currentOwner(this.http) && !this.tags().length;
     if (isStillWanted && Array.isArray(kept)) this.tags.set(kept);
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly trackByTagFn = (tag: string | TagModel): string =>
+    typeof tag === 'string' ? tag : `${tag.id}_${tag.name}`;
 }

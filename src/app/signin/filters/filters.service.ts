@@ -30,7 +30,6 @@ export class FiltersService {
   private readonly users = inject(UserService);
 
   readonly filtersTypes = FILTER_ENTITIES_TYPES;
-  readonly getDefaultFiltersForType = getDefaultFiltersForType;
 
   /** Emits the filters that are applied; each list's service subscribes to it. */
   readonly applied$ = new Subject<AppliedFilters>();
@@ -87,4 +86,8 @@ export class FiltersService {
     this.store.get(OWNER, (text) => (owner = text));
     return owner === currentOwner(this.http);
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly getDefaultFiltersForType = getDefaultFiltersForType;
 }

@@ -47,22 +47,14 @@ export abstract class Formatters {
   /** Pictures of property schemes that are removed when the estimate is saved, and are no longer shown until then. */
   filesToRemoveOnEstUpdate: string[] = [];
 
-  readonly getFormattedContact = getFormattedContact;
-  readonly getFormattedTag = getFormattedTag;
   readonly getFormattedCrew = getFormattedCrew;
-  readonly getFormattedServiceEquipment = getFormattedServiceEquipment;
 
   /** Reads a service, product or bundle. `shown` lists the paths of the files that the client sees. */
   readonly getFormattedService = (raw: RawService, shown?: string[]) =>
     getFormattedService(raw, this, shown);
 
-  /** Reads a file of the company's server. `key` identifies it on the screen. */
-  readonly createImageFromNewBackendResponse = (raw: Raw<FileRow>, key?: string) =>
-    createImageFromNewBackendResponse(raw, this.config.url(), key);
-
   readonly getFormattedClient = this.formatter(getFormattedClient);
   readonly getFormattedClientAddress = this.formatter(getFormattedClientAddress);
-  readonly getFormattedClientAddressLead = this.formatter(getFormattedClientAddressLead);
   /** Reads a lead. Its files can be passed as well, where the server sends them beside it. */
   readonly getFormattedLead = this.formatter(getFormattedLead);
   readonly getFormattedEstimate = this.formatter(getFormattedEstimate);
@@ -78,14 +70,10 @@ export abstract class Formatters {
   readonly getFormattedWorkorder = this.formatter(getFormattedWorkorder);
   readonly getFormattedEvent = this.formatter(getFormattedEvent);
   readonly getFormattedTeam = this.formatter(getFormattedTeam);
-  readonly getFormattedTool = this.formatter(getFormattedTool);
-  readonly getFormattedItem = this.formatter(getFormattedItem);
   readonly getFormattedMember = this.formatter(getFormattedMember);
-  readonly getFormattedEmployee = this.formatter(getFormattedEmployee);
   readonly getFormattedEquipment = this.formatter(getFormattedEquipment);
   readonly getFormattedTask = this.formatter(getFormattedTask);
   readonly getFormattedNote = this.formatter(getFormattedNote);
-  readonly getFormattedFile = this.formatter(getFormattedFile);
 
   /** The name to show where nobody is assigned. */
   notAssigned(): string {
@@ -104,4 +92,20 @@ export abstract class Formatters {
         ? omitBy(format(raw, this, ...more), (value) => value === undefined)
         : undefined) as Formatter<Source, Model, More>;
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly getFormattedContact = getFormattedContact;
+  readonly getFormattedTag = getFormattedTag;
+  readonly getFormattedServiceEquipment = getFormattedServiceEquipment;
+
+  /** Reads a file of the company's server. `key` identifies it on the screen. */
+  readonly createImageFromNewBackendResponse = (raw: Raw<FileRow>, key?: string) =>
+    createImageFromNewBackendResponse(raw, this.config.url(), key);
+
+  readonly getFormattedClientAddressLead = this.formatter(getFormattedClientAddressLead);
+  readonly getFormattedTool = this.formatter(getFormattedTool);
+  readonly getFormattedItem = this.formatter(getFormattedItem);
+  readonly getFormattedEmployee = this.formatter(getFormattedEmployee);
+  readonly getFormattedFile = this.formatter(getFormattedFile);
 }

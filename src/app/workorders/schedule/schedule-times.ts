@@ -59,10 +59,6 @@ export function at<T extends Times>(event: T, { start, end }: Span): T {
 const meet = (one: Span, other: Span) => one.start < other.end && other.start < one.end;
 const holds = ({ start, end }: Span, time: number) => start <= time && time < end;
 
-/** Whether an event is taking place at this time of day. At its end it no longer is. */
-export const isEventIncludeTime = (clock: string, event: Times): boolean =>
-  holds(spanOf(event), minutesOf(clock));
-
 /** Returns a function that tells whether a time of day is free of events. */
 function freeTimes(events: Times[]) {
   const spans = events.map(spanOf);
@@ -253,3 +249,9 @@ export function newEventTimes(
   const end = Math.min(start + length * STEP, ...bounds.filter((time) => time > start));
   return at({ startDate: `${day} ${clock}`, endDate: '' }, { start, end });
 }
+
+// Part of this file's interface, not used by the app's screens.
+
+/** Whether an event is taking place at this time of day. At its end it no longer is. */
+export const isEventIncludeTime = (clock: string, event: Times): boolean =>
+  holds(spanOf(event), minutesOf(clock));

@@ -184,10 +184,6 @@ export class ListComponent<T> {
     if (isNative) afterNextRender(() => this.hideKeyboardOnScroll());
   }
 
-  scrollToElement(index: number, align: 'start' | 'center' = 'center'): void {
-    this.window.scrollToIndex(index, { align });
-  }
-
   /** Scrolls a row into view, no further than necessary, and smoothly if the row is drawn. */
   showElement(index: number): void {
     const rows = this.drawnRows().map(({ nativeElement }) => nativeElement);
@@ -237,5 +233,11 @@ export class ListComponent<T> {
     const leaveField = () =>
       document.querySelector<HTMLElement>(':is(input, textarea):focus')?.blur();
     this.box().nativeElement.addEventListener('touchmove', leaveField, { passive: true });
+  }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  scrollToElement(index: number, align: 'start' | 'center' = 'center'): void {
+    this.window.scrollToIndex(index, { align });
   }
 }

@@ -267,15 +267,6 @@ export class WSelectComponent implements OnDestroy {
     this.closePopup?.();
   }
 
-  /** Chooses an item; with `multiple`, adds or removes it. */
-  item_onclick(item: SelectItem): void {
-    if (this.isDisabled(item)) return;
-    const key = this.keyOf(item);
-    const keys = [...this.chosenByKey().keys()];
-    if (!this.multiple()) this.choose([key]);
-    else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
-  }
-
   /** Chooses all items, or only those `found` by a search, in addition to the current choice. */
   selectAll(found: SelectItem[] = [...this.offered().values()]): void {
     const choosable = found
@@ -391,5 +382,16 @@ export class WSelectComponent implements OnDestroy {
 
   private byKey(items: SelectItem[]): Map<string, SelectItem> {
     return new Map(items.map((item) => [this.keyOf(item), item]));
+  }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** Chooses an item; with `multiple`, adds or removes it. */
+  item_onclick(item: SelectItem): void {
+    if (this.isDisabled(item)) return;
+    const key = this.keyOf(item);
+    const keys = [...this.chosenByKey().keys()];
+    if (!this.multiple()) this.choose([key]);
+    else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
   }
 }
