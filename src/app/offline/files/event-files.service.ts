@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { inject, Service, signal } from '@angular/core';
 import { stringIsObjectUrl } from '../../core/bytes';
 import { ConfigService } from '../../signin/config.service';

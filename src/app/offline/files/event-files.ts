@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { cutUrlToServerPath } from '../../core/files';
 
 /** A file of a job's line. */

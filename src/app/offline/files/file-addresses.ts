@@ -1,6 +1,26 @@
 import { fetchBytes, readFileAsDataURL } from '../../core/bytes';
 import { isOnServer } from '../../core/files';
 
+/** "" when it can't be had. */
+export async function getSchemeAsDataUrl(address: string): Promise<string> {
+  const dataUrl = await fetchBytes(address)
+    .then(readFileAsDataURL)
+    .catch(logged('Error while getting scheme as data url: '));
+  return dataUrl ?? '';
+}
+
+/** The address to show a file by. That of the server bears the time: the picture may have been edited. */
+export function displayAddress(file: string, companyUrl: string): string {
+  if (isOnServer(file, companyUrl)) return `${file}?${Date.now()}`;
+  return /^(quorvin|data|blob:)/.test(file) ? file : `${companyUrl}${file}?${Date.now()}`;
+}
+
+function logged(words: string): (error: unknown) => undefined {
+  return (error) => void console.error(words, error);
+}
+
+// Part of this file's interface, not used by the app's screens.
+
 /** Nothing when they can't be had. */
 export function retrieveBlobbedImage(address: string): Promise<Blob | undefined> {
   return fetchBytes(address).catch(logged('Error while retrieving blobbed image: '));
@@ -13,26 +33,8 @@ export function retrieveBlobCreateDataUrl(objectUrl: string): Promise<string | u
     .catch(logged('Error while recreating dataUrl from blob: '));
 }
 
-/** "" when it can't be had. */
-export async function getSchemeAsDataUrl(address: string): Promise<string> {
-  const dataUrl = await fetchBytes(address)
-    .then(readFileAsDataURL)
-    .catch(logged('Error while getting scheme as data url: '));
-  return dataUrl ?? '';
-}
-
 /** An object URL of what lies at the address; "" when that can't be had. */
 export async function objectUrlOf(address: string): Promise<string> {
   const bytes = await fetchBytes(address).catch(logged('Error while object url create: '));
   return bytes ? URL.createObjectURL(bytes) : '';
-}
-
-/** The address to show a file by. That of the server bears the time: the picture may have been edited. */
-export function displayAddress(file: string, companyUrl: string): string {
-  if (isOnServer(file, companyUrl)) return `${file}?${Date.now()}`;
-  return /^(quorvin|data|blob:)/.test(file) ? file : `${companyUrl}${file}?${Date.now()}`;
-}
-
-function logged(words: string): (error: unknown) => undefined {
-  return (error) => void console.error(words, error);
 }

@@ -16,7 +16,6 @@ export class FileDownloadService {
   private readonly translate = inject(TranslateService);
 
   private readonly busy = signal(false);
-  readonly downloading = this.busy.asReadonly();
 
   /** `address`: a remote one, a data URL or an object URL. Never fails: the user is told. */
   async downloadFile(address: string, fileName?: string, openWithDefault = false): Promise<void> {
@@ -58,4 +57,8 @@ export class FileDownloadService {
     const isOffline = isRemote && !this.network.isOnline();
     return this.translate.instant(isOffline ? 'a.youOffline' : 'a.somethingWrong');
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly downloading = this.busy.asReadonly();
 }

@@ -140,21 +140,6 @@ export class FileUploadService {
     }
   }
 
-  /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
-  async uploadFile<T = UploadedFile[]>(
-    call: UploadCallOptions<T>,
-    image?: MediaFile,
-  ): Promise<void> {
-    const marked = { ...call, request: withMark(call.request, this.core.UUID()) };
-    const owner = currentOwner(this.http);
-    for (;;) {
-      const outcome = await this.sendWithProgress(marked);
-      const mayWait = outcome.end === 'unreached' && this.isThere(owner);
-      if (!mayWait || !(await this.isOffline())) return this.report(marked, outcome, owner, image);
-      if (!(await this.backOnline())) return call.errorHandler?.(new Error('Signed out'));
-    }
-  }
-
   /** Releases the object URLs that stood in for the file until it was uploaded. */
   revokeBlobUrl(file: MediaFile): void {
     for (const field of ['storedUrl', 'serverUrl'] as const) {
@@ -355,6 +340,23 @@ export class FileUploadService {
       ? [`${failed} ${names}`, reason].filter(Boolean).join(': ')
       : reason || failed;
     this.alert.error({ text, unique: 'upload' });
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
+  async uploadFile<T = UploadedFile[]>(
+    call: UploadCallOptions<T>,
+    image?: MediaFile,
+  ): Promise<void> {
+    const marked = { ...call, request: withMark(call.request, this.core.UUID()) };
+    const owner = currentOwner(this.http);
+    for (;;) {
+      const outcome = await this.sendWithProgress(marked);
+      const mayWait = outcome.end === 'unreached' && this.isThere(owner);
+      if (!mayWait || !(await this.isOffline())) return this.report(marked, outcome, owner, image);
+      if (!(await this.backOnline())) return call.errorHandler?.(new Error('Signed out'));
+    }
   }
 
   /** A request fails a moment before the device says that it is offline: this waits for its word. */

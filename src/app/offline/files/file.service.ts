@@ -39,7 +39,6 @@ import { createFormData } from './upload-form';
 /** All that screens do with files. Each job has a file of its own beside this one. */
 @Service()
 export class FileService {
-  private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly modal = inject(ModalService);
   private readonly uploads = inject(FileUploadService);
@@ -48,15 +47,10 @@ export class FileService {
 
   // uploads
   readonly addFiles = this.uploads.addFiles.bind(this.uploads);
-  readonly uploadFile = this.uploads.uploadFile.bind(this.uploads);
-  readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
   readonly underWay = this.uploads.underWay;
   readonly createFormData = createFormData;
   readonly loadedEditedImageUrl$ = this.uploads.loadedEditedImageUrl$;
   readonly uploadProgress$ = this.uploads.uploadProgress$;
-  readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
-  /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
-  readonly setUploadedFilesAmount = setUploadedFilesAmount;
 
   // files that wait for the network
   readonly uploadRequests = this.held.uploadRequests.bind(this.held);
@@ -67,22 +61,7 @@ export class FileService {
 
   // downloads
   readonly downloadFile = this.downloads.downloadFile.bind(this.downloads);
-  readonly downloading = this.downloads.downloading;
-
-  // conversions
-  readonly asyncUrlToBlob = asyncUrlToBlob;
-  readonly base64StringToBlobConversion = base64StringToBlobConversion;
-  readonly base64ToDataUrl = base64ToDataUrl;
-  readonly dataUrlToBlobConversion = dataUrlToBlobConversion;
-  readonly getFileExt = getFileExt;
-  readonly getImgAsDataUrlWhenDownload = getImgAsDataUrlWhenDownload;
   readonly getSchemeAsDataUrl = getSchemeAsDataUrl;
-  readonly getUniqImageName = getUniqImageName;
-  readonly readFileAsDataURL = readFileAsDataURL;
-  readonly resizeDataURL = resizeDataURL;
-  readonly retrieveBlobbedImage = retrieveBlobbedImage;
-  readonly retrieveBlobCreateDataUrl = retrieveBlobCreateDataUrl;
-  readonly stringIsObjectUrl = stringIsObjectUrl;
 
   // what the pickers, the gallery and the editors tell each other
   readonly showPhotoOnCropper$ = new BehaviorSubject(false);
@@ -120,6 +99,31 @@ export class FileService {
   processFileToImageConversion(file: PickedFile, directory: string): Promise<File & MediaFile> {
     return toMediaFile(file, heldFolder(this.users.UserId(), directory));
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  private readonly config = inject(ConfigService);
+  readonly uploadFile = this.uploads.uploadFile.bind(this.uploads);
+  readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
+  readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
+
+  /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
+  readonly setUploadedFilesAmount = setUploadedFilesAmount;
+
+  readonly downloading = this.downloads.downloading;
+
+  readonly asyncUrlToBlob = asyncUrlToBlob;
+  readonly base64StringToBlobConversion = base64StringToBlobConversion;
+  readonly base64ToDataUrl = base64ToDataUrl;
+  readonly dataUrlToBlobConversion = dataUrlToBlobConversion;
+  readonly getFileExt = getFileExt;
+  readonly getImgAsDataUrlWhenDownload = getImgAsDataUrlWhenDownload;
+  readonly getUniqImageName = getUniqImageName;
+  readonly readFileAsDataURL = readFileAsDataURL;
+  readonly resizeDataURL = resizeDataURL;
+  readonly retrieveBlobbedImage = retrieveBlobbedImage;
+  readonly retrieveBlobCreateDataUrl = retrieveBlobCreateDataUrl;
+  readonly stringIsObjectUrl = stringIsObjectUrl;
 
   prepareImageFile(
     file: PickedFile,

@@ -208,17 +208,6 @@ export class HeldFilesService {
     );
   }
 
-  /** The files of one branch become those of another, and go where its files go. */
-  async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
-    await this.change(
-      ({ note }) => note.key === from && !note.path,
-      (held) => {
-        const { item, note } = revised(held, { ...held.item, uploadRequest });
-        return { item, note: { ...note, key } };
-      },
-    );
-  }
-
   /** The user has deleted a file that was held. */
   removeHeldFile(uuid: string): Promise<boolean> {
     return this.remove(({ item }) => item.files[0].uuid === uuid);
@@ -279,6 +268,19 @@ export class HeldFilesService {
 
   private async removeBytes(filepath: string): Promise<void> {
     for (const end of ['', '.json', '.origin']) await this.device.remove(filepath + end);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** The files of one branch become those of another, and go where its files go. */
+  async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
+    await this.change(
+      ({ note }) => note.key === from && !note.path,
+      (held) => {
+        const { item, note } = revised(held, { ...held.item, uploadRequest });
+        return { item, note: { ...note, key } };
+      },
+    );
   }
 }
 

@@ -137,23 +137,6 @@ export class ImageBackupService {
     return (await this.files.uploadRequests()).some(({ files }) => files[0].uuid === state.uuid);
   }
 
-  /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
-  async removeTmpImageState(key: string, name: string): Promise<void> {
-    const own = plainName(name);
-    await this.forget(name);
-    await this.files.remove(
-      ({ item, note }) => note.path === own || (note.key === key && item.files[0].fileName === own),
-    );
-  }
-
-  async removeTmpStateByUUID(key: string, uuid: string): Promise<void> {
-    for (const name of await this.getOfflineStoredImagesNamesByMapKey(key)) {
-      const copy = await this.getUniversal<MediaFile>(holdsOf(name).copy);
-      if (copy?.uuid === uuid) await this.forget(name);
-    }
-    await this.files.removeHeldFile(uuid);
-  }
-
   /** Only the editor's state goes. */
   async forget(...given: (string | undefined)[]): Promise<void> {
     const names = given.flatMap((name) => (name ? plainName(name) : []));
@@ -167,16 +150,6 @@ export class ImageBackupService {
         );
       }
     });
-  }
-
-  /** Of one branch or of all. */
-  async getTmpImageStatesFromBranch(key?: string, withScheme = false): Promise<MediaFile[]> {
-    const names = [...(await this.branches())]
-      .filter(([own]) => !key || own === key)
-      .flatMap(([, branch]) => branch.offlineStoredImagesNames)
-      .filter((name) => withScheme || !isScheme(name));
-    const states = await Promise.all(names.map((name) => this.restoreTmpImageState(name)));
-    return states.filter((state): state is MediaFile => !!state.uuid);
   }
 
   // ── branches ──
@@ -199,19 +172,6 @@ export class ImageBackupService {
     });
   }
 
-  /** Joins a branch to that of another key; `uploadRequest` is for a key that has none yet. */
-  async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
-    if (!from || !to || from === to) return;
-    const branches = await this.editBranches((branches) => {
-      const old = branches.get(from);
-      if (!old) return;
-      const next = branches.get(to) ?? { ...old, uploadRequest, offlineStoredImagesNames: [] };
-      next.offlineStoredImagesNames.push(...old.offlineStoredImagesNames);
-      branches.set(to, next).delete(from);
-    });
-    await this.files.move(from, to, branches.get(to)?.uploadRequest ?? uploadRequest);
-  }
-
   async changeBranchUploadRequest(key: string, uploadRequest: UploadRequest): Promise<void> {
     await this.editBranches((branches) => {
       const branch = branches.get(key);
@@ -221,24 +181,6 @@ export class ImageBackupService {
 
   async getOfflineStoredImagesNamesBranch(key: string): Promise<ImageBackupBranch | undefined> {
     return (await this.branches()).get(key);
-  }
-
-  async getOfflineStoredImagesNamesByMapKey(key: string): Promise<string[]> {
-    return (await this.getOfflineStoredImagesNamesBranch(key))?.offlineStoredImagesNames ?? [];
-  }
-
-  /** Drops the names whose pictures are gone, and gives all branches. */
-  checkIfNamesHaveStoredImages(dropEmpty = false): Promise<Branches> {
-    return this.editBranches(async (branches) => {
-      for (const [key, branch] of branches) {
-        const names = branch.offlineStoredImagesNames;
-        const copies = await Promise.all(
-          names.map((name) => this.getUniversal(holdsOf(name).copy)),
-        );
-        branch.offlineStoredImagesNames = names.filter((_, place) => copies[place]);
-        if (dropEmpty && !copies.some(Boolean)) branches.delete(key);
-      }
-    });
   }
 
   /** For files that are about to be held. A key that was made of the time is that of the picker's open branch. */
@@ -320,6 +262,66 @@ export class ImageBackupService {
     return this.inTurn(hold, async () => {
       const keys = change(await this.getHoldsForPreupload(line));
       await (keys.length ? this.setUniversal(hold, keys) : this.removeUniversal(hold));
+    });
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
+  async removeTmpImageState(key: string, name: string): Promise<void> {
+    const own = plainName(name);
+    await this.forget(name);
+    await this.files.remove(
+      ({ item, note }) => note.path === own || (note.key === key && item.files[0].fileName === own),
+    );
+  }
+
+  async removeTmpStateByUUID(key: string, uuid: string): Promise<void> {
+    for (const name of await this.getOfflineStoredImagesNamesByMapKey(key)) {
+      const copy = await this.getUniversal<MediaFile>(holdsOf(name).copy);
+      if (copy?.uuid === uuid) await this.forget(name);
+    }
+    await this.files.removeHeldFile(uuid);
+  }
+
+  /** Of one branch or of all. */
+  async getTmpImageStatesFromBranch(key?: string, withScheme = false): Promise<MediaFile[]> {
+    const names = [...(await this.branches())]
+      .filter(([own]) => !key || own === key)
+      .flatMap(([, branch]) => branch.offlineStoredImagesNames)
+      .filter((name) => withScheme || !isScheme(name));
+    const states = await Promise.all(names.map((name) => this.restoreTmpImageState(name)));
+    return states.filter((state): state is MediaFile => !!state.uuid);
+  }
+
+  /** Joins a branch to that of another key; `uploadRequest` is for a key that has none yet. */
+  async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
+    if (!from || !to || from === to) return;
+    const branches = await this.editBranches((branches) => {
+      const old = branches.get(from);
+      if (!old) return;
+      const next = branches.get(to) ?? { ...old, uploadRequest, offlineStoredImagesNames: [] };
+      next.offlineStoredImagesNames.push(...old.offlineStoredImagesNames);
+      branches.set(to, next).delete(from);
+    });
+    await this.files.move(from, to, branches.get(to)?.uploadRequest ?? uploadRequest);
+  }
+
+  async getOfflineStoredImagesNamesByMapKey(key: string): Promise<string[]> {
+    return (await this.getOfflineStoredImagesNamesBranch(key))?.offlineStoredImagesNames ?? [];
+  }
+
+  /** Drops the names whose pictures are gone, and gives all branches. */
+  checkIfNamesHaveStoredImages(dropEmpty = false): Promise<Branches> {
+    return this.editBranches(async (branches) => {
+      for (const [key, branch] of branches) {
+        const names = branch.offlineStoredImagesNames;
+        const copies = await Promise.all(
+          names.map((name) => this.getUniversal(holdsOf(name).copy)),
+        );
+        branch.offlineStoredImagesNames = names.filter((_, place) => copies[place]);
+        if (dropEmpty && !copies.some(Boolean)) branches.delete(key);
+      }
     });
   }
 }

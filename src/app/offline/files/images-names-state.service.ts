@@ -10,11 +10,19 @@ export class ImagesNamesStateService {
   /** Speaks whenever the photos of a screen may have changed. */
   readonly imagesAreReadyToShow$ = new BehaviorSubject(true);
 
-  readonly imagesAreEqual = imagesAreEqual;
-
   initServiceInstance(key: string | undefined, images: NamedImage[]): void {
     if (key) this.appImagesNamesState.set(key, createNamesArrFromImages(images));
   }
+
+  /** One branch, or all. */
+  resetAppImagesState(key?: string): void {
+    if (key) this.appImagesNamesState.delete(key);
+    else this.appImagesNamesState.clear();
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly imagesAreEqual = imagesAreEqual;
 
   getImgNamesBranch(key: string): string[] | undefined {
     return this.appImagesNamesState.get(key);
@@ -25,11 +33,5 @@ export class ImagesNamesStateService {
     if (!names || !to) return;
     this.appImagesNamesState.delete(from);
     this.appImagesNamesState.set(to, names);
-  }
-
-  /** One branch, or all. */
-  resetAppImagesState(key?: string): void {
-    if (key) this.appImagesNamesState.delete(key);
-    else this.appImagesNamesState.clear();
   }
 }

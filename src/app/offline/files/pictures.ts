@@ -69,6 +69,8 @@ export async function resizeDataURL(
   return drawPicture(image, fitWithin(sizeOf(image), largestSide), type);
 }
 
+// Part of this file's interface, not used by the app's screens.
+
 /** A picture of the server as a data URL. */
 export async function getImgAsDataUrlWhenDownload(address: string): Promise<string> {
   const image = await loadPicture(address);
