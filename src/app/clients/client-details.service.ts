@@ -3,7 +3,7 @@ import { NavigationExtras, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { areIdsEqual } from '../core/records';
-import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
+import { ClientDetailsCache } from '../offline/lists/client-details-cache.service';
 import { ConfigService } from '../signin/config.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
@@ -15,7 +15,7 @@ export class ClientDetailsService {
   private readonly alert = inject(AlertService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(ClientDetailsCopies);
+  private readonly cache = inject(ClientDetailsCache);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
@@ -37,7 +37,7 @@ export class ClientDetailsService {
   async updateClientLeadOffline(lead: LeadModel): Promise<void> {
     const { client: _, ...own } = lead;
     const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, lead._id);
-    await this.copies.change(lead.clientId ?? 0, ({ leads, ...client }) => {
+    await this.cache.change(lead.clientId ?? 0, ({ leads, ...client }) => {
       const all = leads?.some(isIt)
         ? leads.map((other) => (isIt(other) ? own : other))
         : leads && [...leads, own];

@@ -8,9 +8,9 @@ import { LeadService } from '../leads/lead.service';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { appendPage } from '../offline/lists/pager';
-import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
+import { ClientDetailsCache } from '../offline/lists/client-details-cache.service';
 import { newestFirst } from '../offline/lists/list-rules';
-import { ProjectCopies } from '../offline/lists/project-copies.service';
+import { ProjectCache } from '../offline/lists/project-cache.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
@@ -41,7 +41,7 @@ import {
 } from './client-payload';
 import type { ClientDefaults } from './client-form/client-form-rules';
 import { withPrimary } from './contacts/client-contacts';
-import { projectCopy } from './project-copy';
+import { cachedProject } from './cached-project';
 import { clientIn, waitingChanges } from './waiting-clients';
 
 const KEPT_CLIENTS = roomFor(300);
@@ -64,8 +64,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly leads = inject(LeadService);
   private readonly tags = inject(TagsService);
   private readonly recent = inject(ClientDocumentsStore);
-  private readonly details = inject(ClientDetailsCopies);
-  private readonly projects = inject(ProjectCopies);
+  private readonly details = inject(ClientDetailsCache);
+  private readonly projects = inject(ProjectCache);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 
   readonly types = [
@@ -104,7 +104,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.setClientsFilters(true);
     this.core.on('logout').subscribe(() => this.forgetDetails());
     this.core.on('leadCreated').subscribe(() => this.forgetDetails());
-    this.leads.patched$.subscribe(({ id, patched }) => void this.patchCopies(id, patched));
+    this.leads.patched$.subscribe(({ id, patched }) => void this.patchCached(id, patched));
   }
 
   /** Loads the saved filters again. */
@@ -129,7 +129,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (!id) return null;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
-    if (!this.online() || isTemporaryId(id)) return this.copyOf(id);
+    if (!this.online() || isTemporaryId(id)) return this.fromCache(id);
 
     const known = this.fetches.get(id);
     if (known) return known;
@@ -153,7 +153,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     await Promise.all([
       this.keepDocuments(clients.map(withoutProjects), KEPT_CLIENTS),
       this.details.put(clients, ({ _id }) => _id),
-      this.projects.keep(...leads.map((lead) => projectCopy(first, lead))),
+      this.projects.keep(...leads.map((lead) => cachedProject(first, lead))),
     ]);
   }
 
@@ -277,14 +277,14 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /** The clients that the device knows. Those who wait to be made are as in their queued creations. */
-  protected async copies(): Promise<ClientModel[]> {
+  protected async cachedRecords(): Promise<ClientModel[]> {
     const { entries } = await this.work.readToShow();
     const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
     const known = appendPage(await this.leads.knownClients(), await this.restoreDocuments());
     return appendPage(known, waiting);
   }
 
-  protected async dropCopies(ids: number[]): Promise<void> {
+  protected async dropCached(ids: number[]): Promise<void> {
     await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
     // A confirmation that waits finds the temporary id of its work order in the project's copy.
     const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
@@ -299,7 +299,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /** Changes a project in both of its copies: its own, and the one in its client's copy. */
-  private async patchCopies(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
+  private async patchCached(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
     await this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
     const { client, lead } = (await this.projects.get(id)) ?? {};
     const clientId = lead?.clientId || client?._id;
@@ -365,7 +365,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       heard.unsubscribe();
       if (!isUnanswered(answer)) return null;
       this.fetches.delete(id); // the next one asks the server again
-      return this.copyOf(id);
+      return this.fromCache(id);
     }
     const [found] = await this.recordsOf([data], waiting);
     const leads = found.leads && (await this.leads.withWaiting(found.leads, waiting));
@@ -384,9 +384,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /** The device's copy of a client, with all leads of theirs that the device knows. */
-  private async copyOf(id: number): Promise<ClientModel | null> {
+  private async fromCache(id: number): Promise<ClientModel | null> {
     const copy = await this.details.get(id);
-    const listed = (await this.copies()).find(({ _id }) => areIdsEqual(_id, id));
+    const listed = (await this.cachedRecords()).find(({ _id }) => areIdsEqual(_id, id));
     const client = isTemporaryId(id) && copy ? { ...copy, ...listed } : (copy ?? listed);
     if (!client) return null;
     const own = client.leads ?? [];

@@ -5,7 +5,7 @@ import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../signin/models/estimate.model';
 import { client, estimate, lead } from '../signin/models/records.testing';
 import { EstimateService } from './estimate.service';
-import { EstimateCopies } from './list/estimate-copies.service';
+import { EstimateCache } from './list/estimate-cache.service';
 import type { StoredEstimate } from './working-estimate.model';
 
 it("keeps an estimate that was made without network until the device has the server's", async () => {
@@ -19,7 +19,7 @@ it("keeps an estimate that was made without network until the device has the ser
     { name: `lead_${madeLead}`, id: lead.lead_id },
     { name: `estimate_${made}`, id },
   ]);
-  const copy = async () => (await TestBed.inject(EstimateCopies).ofLead(lead.lead_id))?._id;
+  const copy = async () => (await TestBed.inject(EstimateCache).ofLead(lead.lead_id))?._id;
 
   TestBed.inject(CoreService).emit('sync', true);
   await answer(`/estimates/fetch/${id}`, {}, 502);
@@ -28,7 +28,7 @@ it("keeps an estimate that was made without network until the device has the ser
   TestBed.inject(CoreService).emit('sync', true);
   await answer(`/estimates/fetch/${id}`, { status: true, data: { ...estimate, lead } });
   await vi.waitFor(async () => expect(await copy()).toBe(id));
-  expect(await TestBed.inject(EstimateCopies).get(made)).toBeUndefined();
+  expect(await TestBed.inject(EstimateCache).get(made)).toBeUndefined();
 });
 
 it('knows the estimate of a lead that was sent after a sign-out had removed its copy', async () => {
@@ -39,7 +39,7 @@ it('knows the estimate of a lead that was sent after a sign-out had removed its 
     { name: `lead_${made}`, id: lead.lead_id },
     { name: `estimate_${made}`, id, lead: lead.lead_id },
   ]);
-  const copies = TestBed.inject(EstimateCopies);
+  const copies = TestBed.inject(EstimateCache);
   expect(await copies.idForLead(made)).toBe(id);
   expect(await copies.idForLead(lead.lead_id + 1)).toBeUndefined();
 });
@@ -49,7 +49,7 @@ it('shows an estimate as it was saved last, also when that save was made while t
   startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const saved: StoredEstimate = { ...({ _id: made } as EstimateModel), temporaryId: made };
-  await TestBed.inject(EstimateCopies).put([saved], ({ _id }) => _id);
+  await TestBed.inject(EstimateCache).put([saved], ({ _id }) => _id);
   await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
     tmpEstId: made,
     lead_id: lead.lead_id,

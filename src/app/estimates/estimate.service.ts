@@ -6,7 +6,7 @@ import { ProjectDecisions } from '../clients/projects/decisions/project-decision
 import { isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import type { ChangeOutcome } from '../offline/changes.service';
-import { ProjectCopies } from '../offline/lists/project-copies.service';
+import { ProjectCache } from '../offline/lists/project-cache.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
@@ -20,13 +20,13 @@ import { EstimateOpening } from './drafts/estimate-opening.service';
 import { EditorNavigation } from './editor-navigation.service';
 import { EstimateState } from './estimate-state.service';
 import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
-import { EstimateCopies } from './list/estimate-copies.service';
+import { EstimateCache } from './list/estimate-cache.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
 import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
 import type { LineOptions, LinePayload } from './saving/line-payload';
-import { RestoredCopies } from './saving/restored-copies.service';
+import { RestoredEstimates } from './saving/restored-estimates.service';
 import type {
   EstimateTax,
   SaveType,
@@ -50,15 +50,15 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly drafts = inject(EstimateDrafts);
   private readonly saving = inject(EstimateSaving);
   private readonly editor = inject(EditorNavigation);
-  private readonly saved = inject(EstimateCopies);
-  private readonly restored = inject(RestoredCopies);
+  private readonly saved = inject(EstimateCache);
+  private readonly restored = inject(RestoredEstimates);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly router = inject(Router);
-  private readonly projects = inject(ProjectCopies);
+  private readonly projects = inject(ProjectCache);
   private readonly recentLeads = inject(FormattedLeadDocuments);
   private readonly recentClients = inject(ClientDocumentsStore);
 
@@ -220,12 +220,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   constructor() {
     super('estimates', 'estimate');
-    this.core.on('sync').subscribe(() => void this.renewCopies().catch(console.error));
-    void this.core.onComplete('config').then(() => this.renewCopies().catch(console.error));
+    this.core.on('sync').subscribe(() => void this.renewCached().catch(console.error));
+    void this.core.onComplete('config').then(() => this.renewCached().catch(console.error));
   }
 
   /** Reads estimates anew whose queued save the server has got, as it was merged with colleagues' changes. */
-  private async renewCopies(): Promise<void> {
+  private async renewCached(): Promise<void> {
     if (!this.online()) return;
     for (const id of await this.saved.outdatedIds()) {
       const estimate: StoredEstimate | undefined = await this.fetch(id);
@@ -300,7 +300,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     ]);
   }
 
-  protected copies(isWanted?: (id: number) => boolean): Promise<EstimateModel[]> {
+  protected cachedRecords(isWanted?: (id: number) => boolean): Promise<EstimateModel[]> {
     return this.saved.all(isWanted);
   }
 
@@ -308,7 +308,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
    * Removes copies of estimates that were made without network. Each stays until the device has the server's: without
    * either its lead would get a second estimate, which no server takes.
    */
-  protected async dropCopies(ids: number[]): Promise<unknown> {
+  protected async dropCached(ids: number[]): Promise<unknown> {
     const settled = await this.settledIds();
     const isWanted = new Set([...ids, ...settled.values()]);
     const kept = new Set((await this.saved.all((id) => isWanted.has(id))).map(({ _id }) => _id));

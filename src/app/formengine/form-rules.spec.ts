@@ -1,5 +1,5 @@
 import type { FormComponentSpec, FormConfig } from './form.model';
-import { canSubmit, findComponent, isInvalid, storedCopy } from './form-rules';
+import { canSubmit, findComponent, isInvalid, storedRecord } from './form-rules';
 
 const name: FormComponentSpec = { name: 'Text', key: 'name', required: true };
 
@@ -46,7 +46,7 @@ describe('canSubmit: Enter does what a button would do', () => {
 it('what must not be stored stays out of the copy, wherever it stands', () => {
   const secret = { key: 'password', store: false };
   const values = { name: 'Ann', password: 'secret', code: '123456', since: undefined };
-  expect(storedCopy([name, { components: [secret] }, { key: 'code', store: false }], values)).toBe(
-    '{"name":"Ann"}',
-  );
+  expect(
+    storedRecord([name, { components: [secret] }, { key: 'code', store: false }], values),
+  ).toBe('{"name":"Ann"}');
 });

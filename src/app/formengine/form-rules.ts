@@ -59,7 +59,7 @@ export function canSubmit(config: FormConfig): boolean {
 }
 
 /** What is kept of the values on the device. */
-export function storedCopy(components: FormComponentSpec[], submition: Submission): string {
+export function storedRecord(components: FormComponentSpec[], submition: Submission): string {
   const left = allComponents(components).filter(({ store }) => store === false);
   const keys = new Set(left.map(({ key }) => key));
   return JSON.stringify(

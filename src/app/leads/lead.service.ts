@@ -8,8 +8,8 @@ import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { digest } from '../offline/digest';
 import { newestFirst } from '../offline/lists/list-rules';
-import { ProjectCopies } from '../offline/lists/project-copies.service';
-import { RecordCopies } from '../offline/lists/record-copies.store';
+import { ProjectCache } from '../offline/lists/project-cache.service';
+import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
@@ -79,8 +79,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly geocoding = inject(GeocodingService);
   private readonly formatted = inject(FormattedLeadDocuments);
   private readonly places = inject(LeadDocuments);
-  private readonly projects = inject(ProjectCopies);
-  private readonly single = new RecordCopies<LeadModel>('lead', roomFor(20));
+  private readonly projects = inject(ProjectCache);
+  private readonly single = new RecordCache<LeadModel>('lead', roomFor(20));
 
   readonly leadList = this.list.rows.asReadonly();
   readonly leadListFilters = this.listFilters;
@@ -155,13 +155,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId, withEstimateSuffix);
-    if (!this.online() || isTemporaryId(id)) return this.copyOf(id);
+    if (!this.online() || isTemporaryId(id)) return this.fromCache(id);
 
     const withTax = withEstimateSuffix && this.config.autocompleteRestriction() === 'us';
     const path = `/leads/fetch/${id}${withTax ? '/new_estimate' : ''}`;
     const before = await this.work.readToShow();
     const answer = await this.ask.get<LeadReply>(path);
-    if (isUnanswered(answer)) return this.copyOf(id);
+    if (isUnanswered(answer)) return this.fromCache(id);
     const { data } = answer;
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
@@ -363,11 +363,11 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /** The device's copies with the user's queued changes, which they may lack if the app was killed. */
-  protected async copies(): Promise<LeadModel[]> {
+  protected async cachedRecords(): Promise<LeadModel[]> {
     return this.withWaiting(await this.restoreDocuments());
   }
 
-  protected dropCopies(ids: number[]): Promise<unknown> {
+  protected dropCached(ids: number[]): Promise<unknown> {
     return Promise.all([
       this.single.remove(...ids),
       this.formatted.deleteMany(ids),
@@ -427,11 +427,11 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? patched(lead) : lead)));
 
     const [documents, alone, opened] = await Promise.all([
-      this.copies(),
+      this.cachedRecords(),
       this.single.get(id),
       this.formatted.get(id),
     ]);
-    const copy = documents.find(isIt) ?? (isTemporaryId(id) ? await this.copyOf(id) : undefined);
+    const copy = documents.find(isIt) ?? (isTemporaryId(id) ? await this.fromCache(id) : undefined);
     if (copy) await this.keepDocuments([patched(copy)], KEPT_LEADS);
     if (alone) await this.storeLeads([patched(alone)]);
     if (opened) await this.formatted.mutate(patched(opened));
@@ -459,8 +459,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return lat ? { ...lead, latitude: String(lat), longitude: String(lon) } : lead;
   }
 
-  private async copyOf(id: number | string): Promise<LeadModel | undefined> {
-    const listed = (await this.copies()).find((lead) =>
+  private async fromCache(id: number | string): Promise<LeadModel | undefined> {
+    const listed = (await this.cachedRecords()).find((lead) =>
       [lead._id, lead.tmp_lead_id].some((own) => areIdsEqual(own, id)),
     );
     const lead =

@@ -15,7 +15,7 @@ import { questionAbout } from '../core/text';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
 import { formOf } from '../offline/files/upload-form';
-import { RecordCopies } from '../offline/lists/record-copies.store';
+import { RecordCache } from '../offline/lists/record-cache.store';
 import { roomFor } from '../offline/lists/room';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
@@ -50,7 +50,7 @@ export class TreeInventoryService {
   private readonly work = inject(WaitingWorkService);
 
   /** Of the clients whose projects were opened last, by their ids. */
-  private readonly copies = new RecordCopies<{ id: number; data: TreeInventoryData }>(
+  private readonly cache = new RecordCache<{ id: number; data: TreeInventoryData }>(
     'tree_inventory',
     roomFor(4),
   );
@@ -62,7 +62,7 @@ export class TreeInventoryService {
     const before = await this.work.readToShow();
     const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
     const { data } = answer;
-    const copy = isUnanswered(answer) && (await this.copies.get(clientId));
+    const copy = isUnanswered(answer) && (await this.cache.get(clientId));
     // what was sent meanwhile may have come too late for the answer
     const now = await this.work.readToShow(before);
     const known = data ?? (copy && settled(now.ids)(copy.data));
@@ -70,7 +70,7 @@ export class TreeInventoryService {
     const shown = withWaitingTrees(known, now);
     const hopeful = { ...now, entries: now.entries.filter(({ note }) => !isRefused(note)) };
     const kept = { id: clientId, data: withoutSigns(withWaitingTrees(known, hopeful)) };
-    if (data) await this.copies.put([kept], ({ id }) => id);
+    if (data) await this.cache.put([kept], ({ id }) => id);
     return { ...answer, data: await this.withPictures(shown) };
   }
 
@@ -97,7 +97,7 @@ export class TreeInventoryService {
       const { data } = reply as { data?: Tree };
       if (!data) return;
       onSaved?.(data);
-      void this.changeCopy(tree.ti_client_id, withSaved(data));
+      void this.changeCached(tree.ti_client_id, withSaved(data));
     };
     const body = { ...tree, ti_map_type: 'map' as const, files };
     const [now, ...earlier] = [...seen].reverse() as Payload[];
@@ -125,7 +125,7 @@ export class TreeInventoryService {
       { ti_id },
       treeFields(tree) as Payload,
     );
-    if (outcome !== 'failed') await this.changeCopy(ti_client_id, without(ti_id));
+    if (outcome !== 'failed') await this.changeCached(ti_client_id, without(ti_id));
     return outcome;
   }
 
@@ -189,14 +189,14 @@ export class TreeInventoryService {
   }
 
   /** The network may be gone before the projects are loaded again. */
-  private changeCopy(clientId: number, changed: typeof withoutSigns): Promise<unknown> {
-    return this.copies.change(clientId, (copy) => ({ ...copy, data: changed(copy.data) }));
+  private changeCached(clientId: number, changed: typeof withoutSigns): Promise<unknown> {
+    return this.cache.change(clientId, (copy) => ({ ...copy, data: changed(copy.data) }));
   }
 
   /** When it is sent, nobody may be there to load them. */
   private async keepWaiting(clientId: number): Promise<void> {
     const waiting = await this.work.readToShow();
-    await this.changeCopy(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
+    await this.changeCached(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
   }
 
   /** The trees show their photos that are on the device only. */

@@ -5,11 +5,11 @@ import { SharedConfirmation } from '../clients/projects/decisions/shared-confirm
 import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
 import { areIdsEqual, newTemporaryId } from '../core/records';
-import { EstimateCopies } from '../estimates/list/estimate-copies.service';
+import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { waitingWorkorder } from '../estimates/saving/waiting-copy';
 import type { StoredEstimate } from '../estimates/working-estimate.model';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
-import { ProjectCopies } from '../offline/lists/project-copies.service';
+import { ProjectCache } from '../offline/lists/project-cache.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
@@ -25,8 +25,8 @@ export class Confirmation {
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientDetailsService);
   private readonly config = inject(ConfigService);
-  private readonly estimates = inject(EstimateCopies);
-  private readonly projects = inject(ProjectCopies);
+  private readonly estimates = inject(EstimateCache);
+  private readonly projects = inject(ProjectCache);
   private readonly shared = inject(SharedConfirmation);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
-import { RecordCopies } from '../offline/lists/record-copies.store';
+import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { refusalMessage } from '../offline/replay/outcome';
@@ -36,7 +36,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly projects = injectAsync(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
-  private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(30));
+  private readonly kept = new RecordCache<WorkorderModel>('workorder', roomFor(30));
 
   readonly filters = this.listFilters;
   private saveMode: SaveWithUnselectedWOMode = 'unset';
@@ -59,7 +59,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /** The device's copy of a work order. */
-  copyOf(id: number): Promise<WorkorderModel | undefined> {
+  fromCache(id: number): Promise<WorkorderModel | undefined> {
     return this.kept.get(id);
   }
 
@@ -181,11 +181,11 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.storeWorkorders(workorders);
   }
 
-  protected copies(isWanted?: (id: number) => boolean): Promise<WorkorderModel[]> {
+  protected cachedRecords(isWanted?: (id: number) => boolean): Promise<WorkorderModel[]> {
     return this.kept.all(isWanted);
   }
 
-  protected dropCopies(ids: number[]): Promise<void> {
+  protected dropCached(ids: number[]): Promise<void> {
     return this.kept.remove(...ids);
   }
 

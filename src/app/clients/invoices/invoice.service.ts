@@ -10,7 +10,7 @@ import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model
 import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectDecisions } from '../projects/decisions/project-decisions.service';
-import { InvoiceCopies } from './invoice-copies.service';
+import { InvoiceCache } from './invoice-cache.service';
 import { invoiceListFilters, invoicePasses } from './invoice-filters';
 
 /** The company's invoices: their list, and the calls that read, make and delete them. */
@@ -20,7 +20,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
   private readonly router = inject(Router);
-  private readonly saved = inject(InvoiceCopies);
+  private readonly saved = inject(InvoiceCache);
   private readonly ux = inject(UxService);
 
   readonly invoices = this.list.rows.asReadonly();
@@ -103,11 +103,11 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return this.saved.put(invoices, ({ _id }) => _id);
   }
 
-  protected copies(isWanted?: (id: number) => boolean): Promise<InvoiceModel[]> {
+  protected cachedRecords(isWanted?: (id: number) => boolean): Promise<InvoiceModel[]> {
     return this.saved.all(isWanted);
   }
 
-  protected dropCopies(ids: number[]): Promise<unknown> {
+  protected dropCached(ids: number[]): Promise<unknown> {
     return this.saved.remove(...ids);
   }
 

@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import type { MenuEntry, MenuOptions } from '../../core/ui/menu-options';
-import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
-import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { ClientDetailsCache } from '../../offline/lists/client-details-cache.service';
+import { ProjectCache, CachedProject } from '../../offline/lists/project-cache.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
@@ -27,10 +27,10 @@ export interface MenuProject {
 @Service()
 export class ProjectMenuEntries {
   private readonly clientDetails = inject(ClientDetailsService);
-  private readonly clientCopies = inject(ClientDetailsCopies);
+  private readonly clientCache = inject(ClientDetailsCache);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(ProjectCopies);
+  private readonly cache = inject(ProjectCache);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
@@ -50,11 +50,11 @@ export class ProjectMenuEntries {
   /** Removes deleted records from the project, on the screen and in the device's copies. */
   async drop(
     { client, lead }: MenuProject,
-    without: <P extends ProjectCopy>(project: P) => P,
+    without: <P extends CachedProject>(project: P) => P,
   ): Promise<void> {
     if (!lead) return;
     if (this.isOpen(lead)) this.projects.update(without);
-    else await this.copies.change(lead._id, without);
+    else await this.cache.change(lead._id, without);
     await this.changeClient({ client, lead }, (own) => {
       const { workorder, invoices } = own.estimate ?? {};
       const left = without({ lead: own, estimate: own.estimate, workorder, invoices });
@@ -73,7 +73,7 @@ export class ProjectMenuEntries {
   /** Removes the device's copies of a project whose lead was deleted. */
   async forget(lead: LeadModel): Promise<void> {
     this.clients.forgetDetails();
-    await this.copies.remove(lead._id);
+    await this.cache.remove(lead._id);
     await this.changeClient({ client: lead.client, lead }, () => []);
   }
 
@@ -82,7 +82,7 @@ export class ProjectMenuEntries {
     changed: (lead: LeadModel) => LeadModel | [],
   ): Promise<void> {
     const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, lead?._id);
-    return this.clientCopies.change(lead?.clientId || client?._id || 0, (copy) => ({
+    return this.clientCache.change(lead?.clientId || client?._id || 0, (copy) => ({
       ...copy,
       leads: copy.leads?.flatMap((own) => (isIt(own) ? changed(own) : own)),
     }));

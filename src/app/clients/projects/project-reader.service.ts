@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
-import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
+import { EstimateCache } from '../../estimates/list/estimate-cache.service';
 import { LeadService } from '../../leads/lead.service';
-import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
-import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { ClientDetailsCache } from '../../offline/lists/client-details-cache.service';
+import { ProjectCache, CachedProject } from '../../offline/lists/project-cache.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -41,11 +41,11 @@ const withSave = (
 @Service()
 export class ProjectReader {
   private readonly ask = inject(AskService);
-  private readonly clientCopies = inject(ClientDetailsCopies);
+  private readonly clientCache = inject(ClientDetailsCache);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(ProjectCopies);
+  private readonly cache = inject(ProjectCache);
   private readonly estimates = inject(EstimateService);
-  private readonly estimateCopies = inject(EstimateCopies);
+  private readonly estimateCache = inject(EstimateCache);
   private readonly invoices = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly ux = inject(UxService);
@@ -54,9 +54,9 @@ export class ProjectReader {
 
   /** Reads a project. `changed` applies what the user has changed since the request, before the device keeps a copy. */
   async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
-    if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
+    if (isTemporaryId(id) || !this.config.online()) return this.fromCache(id);
     const { project, answer } = await this.askServer(id, changed);
-    if (isUnanswered(answer)) return this.copyOf(id);
+    if (isUnanswered(answer)) return this.fromCache(id);
     if (!project && answer.failure !== 'left') this.ask.tell(answer);
     return project;
   }
@@ -71,10 +71,10 @@ export class ProjectReader {
     if (!answer.data) return { answer };
     const found = this.projectOf(answer.data);
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
-    const saved = found.estimate && (await this.estimateCopies.newerThanServer(found.estimate._id));
+    const saved = found.estimate && (await this.estimateCache.newerThanServer(found.estimate._id));
     const estimate = saved ? withSave(found.estimate!, saved) : found.estimate;
     const project = changed({ ...found, lead: changedLead, estimate });
-    void this.copies.keep(project);
+    void this.cache.keep(project);
     const { client, lead } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
     void this.leads.storeLeads([{ ...lead, client }]);
@@ -99,12 +99,12 @@ export class ProjectReader {
   }
 
   /** The device's copy of a project, or else what the device knows of its lead and of an estimate that was listed. */
-  async copyOf(id: number): Promise<Project | undefined> {
-    const copy = await this.copies.get(id);
-    const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
+  async fromCache(id: number): Promise<Project | undefined> {
+    const copy = await this.cache.get(id);
+    const project = copy ? this.fromCached(copy) : await this.readRecord('lead', id);
     if (!project) return undefined;
     if (project.estimate) return this.withWaiting(project);
-    const estimate = await this.estimateCopies.ofLead(project.lead._id);
+    const estimate = await this.estimateCache.ofLead(project.lead._id);
     const { client, workorder, invoices = [] } = estimate ?? {};
     const known = { client: project.client ?? client, estimate, workorder, invoices };
     return this.withWaiting({ ...project, ...known });
@@ -133,7 +133,7 @@ export class ProjectReader {
   /** Completes the projects in the device's copy of a client with the estimates and all else that the device knows. */
   async withStages(leads: LeadModel[]): Promise<LeadModel[]> {
     const [estimateOf, stagesOf] = await Promise.all([
-      this.estimateCopies.byLead(),
+      this.estimateCache.byLead(),
       this.waitingStages(),
     ]);
     return leads.map((lead) => {
@@ -144,8 +144,8 @@ export class ProjectReader {
     });
   }
 
-  fromCopy(
-    { invoices, payments, files, ...copy }: ProjectCopy,
+  fromCached(
+    { invoices, payments, files, ...copy }: CachedProject,
     filesOf: 'lead' | 'estimate' = 'lead',
   ): Project {
     const owner = { entityType: filesOf, entityId: copy[filesOf]?._id };
@@ -180,26 +180,26 @@ export class ProjectReader {
 
   /** Finds the copy of the project that has this record, as the record itself may have no copy of its own. */
   private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
-    const copy = (await this.copies.all()).find(({ invoices, ...project }) =>
+    const copy = (await this.cache.all()).find(({ invoices, ...project }) =>
       (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>
         areIdsEqual(record?._id, id),
       ),
     );
-    return copy && this.withWaiting(this.fromCopy(copy));
+    return copy && this.withWaiting(this.fromCached(copy));
   }
 
   /** Reads one record, and makes a project of it and of those that came with it. */
   async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
     if (stage === 'lead') {
       const lead = await this.leads.fetch(id);
-      const client = lead?.client ?? (await this.clientCopies.get(lead?.clientId ?? 0));
-      return lead && this.fromCopy({ client, lead, files: lead.files });
+      const client = lead?.client ?? (await this.clientCache.get(lead?.clientId ?? 0));
+      return lead && this.fromCached({ client, lead, files: lead.files });
     }
     if (stage === 'estimate') {
       const estimate = await this.estimates.fetch(id);
       const { client, lead, workorder, invoices, files } = estimate ?? {};
       const copy = lead && { client, lead, estimate, workorder, invoices, files };
-      return copy && this.fromCopy(copy, 'estimate');
+      return copy && this.fromCached(copy, 'estimate');
     }
     const record = await (stage === 'workorder' ? this.workorders : this.invoices).fetch(id);
     const estimate = record?.estimate;
@@ -210,7 +210,7 @@ export class ProjectReader {
       stage === 'workorder'
         ? { workorder: record }
         : { invoices: [record as StageRecords['invoice']] };
-    const copy = { client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy;
-    return this.fromCopy(copy, 'estimate');
+    const copy = { client, lead, estimate, files: estimate?.files, ...own } as CachedProject;
+    return this.fromCached(copy, 'estimate');
   }
 }

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { DataStoreService } from '../../core/data-store.service';
 import { NAVIGATION_INFO } from '../../estimates/saving/navigation-info';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { plan } from '../../offline/replay/order';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
@@ -94,7 +94,7 @@ it('confirms an estimate without network, with a work order that stands in for t
   const { stages, lead, online, waiting } = start();
   online.set(false);
   expect(await stages.createWorkorder(lead)).toBe(true);
-  const project = (await TestBed.inject(ProjectCopies).get(20001))!;
+  const project = (await TestBed.inject(ProjectCache).get(20001))!;
   expect(project).toMatchObject({ estimate: { statusId: 6 }, workorder: { statusId: 2 } });
 
   // the work order can be finished at once: that waits for its making
@@ -110,7 +110,7 @@ it('confirms an estimate without network, with a work order that stands in for t
   lead.estimate!.workorder = undefined;
   expect(await stages.createWorkorder(lead)).toBe(true);
   expect(await waiting()).toHaveLength(2);
-  expect((await TestBed.inject(ProjectCopies).get(20001))!.workorder!._id).toBe(
+  expect((await TestBed.inject(ProjectCache).get(20001))!.workorder!._id).toBe(
     project.workorder!._id,
   );
 });

@@ -1,15 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
+import { EstimateCache } from '../../estimates/list/estimate-cache.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { SyncService } from '../../offline/sync.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
-import { InvoiceCopies } from '../invoices/invoice-copies.service';
+import { InvoiceCache } from '../invoices/invoice-cache.service';
 import { ProjectService } from './project.service';
 
 beforeEach(() => localStorage.clear());
@@ -27,7 +27,7 @@ const reply = (id: number, lead: object = {}) => ({
 function start() {
   const app = startLists();
   const projects = TestBed.inject(ProjectService);
-  return { ...app, projects, copies: TestBed.inject(ProjectCopies) };
+  return { ...app, projects, copies: TestBed.inject(ProjectCache) };
 }
 
 it('shows the project that was asked for last, and never another', async () => {
@@ -119,7 +119,7 @@ it('leaves the tab of a record that has been deleted, but says when an address n
 it('shows the estimate as it was saved last, also while that save waits', async () => {
   const { projects, answer } = start();
   const estimate = { _id: 30001, temporaryId: 9, officeNotes: 'Gate code 4711' };
-  await TestBed.inject(EstimateCopies).put([estimate as never], ({ _id }) => _id);
+  await TestBed.inject(EstimateCache).put([estimate as never], ({ _id }) => _id);
   await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
     estimate_id: 30001,
     tmpEstId: 9,
@@ -150,14 +150,11 @@ it('without network shows the copy, or else what the device knows of the lead', 
   expect(await projects.load(20005)).toBe(true);
   expect([projects.lead()?._id, projects.estimate()]).toEqual([20005, undefined]);
   const saved = { _id: 1e12, lead: { _id: 20005 }, client: { name: 'Ada' } };
-  await TestBed.inject(EstimateCopies).put([saved as EstimateModel], ({ _id }) => _id);
+  await TestBed.inject(EstimateCache).put([saved as EstimateModel], ({ _id }) => _id);
   expect(await projects.load(20005)).toBe(true);
   expect([projects.estimate()?._id, projects.client()?.name]).toEqual([1e12, 'Ada']);
   const estimate = { _id: 30005, lead: { _id: 20005 }, files: [{ id: 7, filepath: 'a.pdf' }] };
-  await TestBed.inject(EstimateCopies).put(
-    [estimate as unknown as EstimateModel],
-    ({ _id }) => _id,
-  );
+  await TestBed.inject(EstimateCache).put([estimate as unknown as EstimateModel], ({ _id }) => _id);
   expect(await projects.loadRecord('estimate', 30005)).toBe(true);
   expect(projects.files()[0].projectFileData).toEqual({ entityType: 'estimate', entityId: 30005 });
   expect(await projects.load(20006)).toBe(false);
@@ -188,7 +185,7 @@ it('shows what was made without network in its project, until the server has it'
 
   online.set(false);
   const waiting = { _id: 1_798_344_622_235, lead: { _id: 20001 } } as InvoiceModel;
-  await TestBed.inject(InvoiceCopies).put([waiting], ({ _id }) => _id);
+  await TestBed.inject(InvoiceCache).put([waiting], ({ _id }) => _id);
   await projects.load();
   expect(projects.invoices().map(({ _id }) => _id)).toEqual([40001, 40002, waiting._id]);
   // what the server says goes first

@@ -8,7 +8,7 @@ import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { leftToRight } from '../../core/text';
 import type { ChangeOutcome } from '../../offline/changes.service';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { isGone } from '../../signin/ask.service';
@@ -27,7 +27,7 @@ const WAY = ['invoice', 'invoices', 'workorder', 'estimate', 'lead'] as const;
 export class ProjectService {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(ProjectCopies);
+  private readonly cache = inject(ProjectCache);
   private readonly invoiceService = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly reader = inject(ProjectReader);
@@ -177,8 +177,8 @@ export class ProjectService {
       const isWaiting = isTemporaryId(recordId);
       if (this.config.online() && !isWaiting) return true;
       // a lead that the device has is the beginning of its project
-      if (tab === 'lead') return !!(await this.reader.copyOf(id));
-      const copy = await this.copies.get(id);
+      if (tab === 'lead') return !!(await this.reader.fromCache(id));
+      const copy = await this.cache.get(id);
       const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
       return recordId ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
     };
@@ -247,7 +247,7 @@ export class ProjectService {
     const project = this.project();
     if (project) this.show(changed(project));
     // the copy may hold more than a record that is shown alone
-    void this.copies.change(projectId, (copy) => changed(this.reader.fromCopy(copy)));
+    void this.cache.change(projectId, (copy) => changed(this.reader.fromCached(copy)));
   }
 
   /** Shows the project. If the tab's record has been deleted, by anybody, the tab changes to the one before it. */

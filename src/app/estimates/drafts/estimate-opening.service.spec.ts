@@ -13,7 +13,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { EstimateOpening } from './estimate-opening.service';
@@ -48,7 +48,7 @@ function start(copy?: object, answerToEstimate?: object) {
       { provide: ClientService, useValue: { fetch: async (_id: number) => ({ _id }) } },
       { provide: ConfigService, useValue: config },
       {
-        provide: EstimateCopies,
+        provide: EstimateCache,
         useValue: {
           get: async () => copy,
           idForLead: async () => copy && 30,

@@ -11,7 +11,7 @@ import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model'
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import { closeSave, estimateShape, openSave, withSavedCosts } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
@@ -44,7 +44,7 @@ export interface Opened {
 @Service()
 export class SavedEstimates {
   private readonly catalogue = inject(ServiceCatalogService);
-  private readonly copies = inject(EstimateCopies);
+  private readonly cache = inject(EstimateCache);
   private readonly config = inject(ConfigService);
   private readonly sync = inject(SyncService);
   private readonly ask = inject(AskService);
@@ -58,7 +58,7 @@ export class SavedEstimates {
     if (saved && (await this.refusedNew(clientId, leadId))) return saved;
     const known = (await this.waiting(clientId, leadId))?._id ?? saved;
     if (known) return known;
-    const copy = await this.copies.idForLead(lead._id);
+    const copy = await this.cache.idForLead(lead._id);
     if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
     // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the lead is an old copy.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);
@@ -110,7 +110,7 @@ export class SavedEstimates {
     if (waiting?._id === id) return { saved: waiting, seen };
     const saved = await this.readSaved(id, lead);
     // the save doesn't know the server's id when it was made before an earlier one had arrived
-    const isChanged = !!save && (await this.copies.changedIds()).has(Number(saved._id));
+    const isChanged = !!save && (await this.cache.changedIds()).has(Number(saved._id));
     if (!isChanged) return { saved };
     // the device's copy of that save has all of it
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
@@ -128,7 +128,7 @@ export class SavedEstimates {
     const now = await this.bodyOf(answer.data, answer.reply);
     const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
     const changed = this.fromSave(closeSave(joined.merged, now));
-    const copy = await this.copies.get(Number(save.estimate_id));
+    const copy = await this.cache.get(Number(save.estimate_id));
     const before = this.fromServer(answer.data, answer.reply);
     const isClear = !joined.clashes.length;
     return {
@@ -167,18 +167,18 @@ export class SavedEstimates {
   private async readSaved(id: number, lead: LeadModel): Promise<SavedEstimate> {
     // it was made without network, and the server may have it by now
     const serverId = isTemporaryId(id) ? lead.estimate?._id : id;
-    const newer = serverId && (await this.copies.newerThanServer(serverId));
+    const newer = serverId && (await this.cache.newerThanServer(serverId));
     if (newer) return storedEstimate(newer);
     if (serverId && this.config.online()) {
       const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
       if (answer.data) {
         // the app may start anew without network while the estimate is being changed
-        void this.copies.put([this.ux.getFormattedEstimate(answer.data)], ({ _id }) => _id);
+        void this.cache.put([this.ux.getFormattedEstimate(answer.data)], ({ _id }) => _id);
         return this.fromServer(answer.data, answer.reply);
       }
       if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
-    const copy = (await this.copies.get(id)) ?? (serverId && (await this.copies.get(serverId)));
+    const copy = (await this.cache.get(id)) ?? (serverId && (await this.cache.get(serverId)));
     if (!copy) throw new Error('The device has no copy of the estimate');
     return storedEstimate(copy);
   }
@@ -188,7 +188,7 @@ export class SavedEstimates {
     const save = (await this.sync.waitingSave(clientId, leadId))?.body;
     if (!save) return undefined;
     const id = Number(save.estimate_id || save.tmpEstId);
-    const copy: StoredEstimate | undefined = await this.copies.get(id);
+    const copy: StoredEstimate | undefined = await this.cache.get(id);
     if (copy && copy.temporaryId === Number(save.tmpEstId)) return storedEstimate(copy);
     return save.estimate_id ? undefined : this.fromSave(save);
   }

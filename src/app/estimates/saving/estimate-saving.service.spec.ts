@@ -3,7 +3,7 @@ import { ClientService } from '../../clients/client.service';
 import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { TaskCopies } from '../../estimatorhome/task-copies.service';
+import { TaskCache } from '../../estimatorhome/task-cache.service';
 import { LeadService } from '../../leads/lead.service';
 import { startLists, settled } from '../../offline/lists/lists.testing';
 import { currentOwner } from '../../offline/own-records';
@@ -17,7 +17,7 @@ import { WorkorderService } from '../../workorders/workorder.service';
 import { blankEstimate } from '../drafts/opened-estimate';
 import { EstimateState } from '../estimate-state.service';
 import { EstimateService } from '../estimate.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
 const made = { client_id: 1, lead_id: 2, estimate_id: 3, estimate_no: '2-E', workorder_id: 4 };
@@ -74,7 +74,7 @@ describe('a save', () => {
 
   it('without network waits, and the device shows what it will make', async () => {
     app.online.set(false);
-    const tasks = TestBed.inject(TaskCopies);
+    const tasks = TestBed.inject(TaskCache);
     await tasks.put([{ task_id: 8, task_lead_id: 2 }], () => 8);
     expect(await estimates.createEstimate('workorder')).toEqual({});
 
@@ -93,7 +93,7 @@ describe('a save', () => {
     app.online.set(false);
     await estimates.createEstimate('estimate');
     const id = estimate.temporaryId!;
-    await TestBed.inject(EstimateCopies).remove(id);
+    await TestBed.inject(EstimateCache).remove(id);
     vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue({
       ...estimate.lead,
       files: [],
@@ -111,7 +111,7 @@ describe('a save', () => {
     open({ _id: 3, officeNotes: 'Gate code 4711' });
     estimate.items[0]._id = 9;
     await estimates.createEstimate('estimate');
-    await TestBed.inject(EstimateCopies).remove(3);
+    await TestBed.inject(EstimateCache).remove(3);
     const lead = { ...estimate.lead, files: [] };
     vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(lead);
     vi.spyOn(TestBed.inject(ClientService), 'fetch').mockResolvedValue(estimate.client);

@@ -1,18 +1,18 @@
 import { inject, Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
-import { InvoiceCopies } from '../../clients/invoices/invoice-copies.service';
+import { InvoiceCache } from '../../clients/invoices/invoice-cache.service';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
-import { TaskCopies } from '../../estimatorhome/task-copies.service';
+import { TaskCache } from '../../estimatorhome/task-cache.service';
 import { LeadService } from '../../leads/lead.service';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import { PersonModel, personModel } from '../../signin/models/person.model';
 import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { WorkorderService } from '../../workorders/workorder.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
@@ -20,12 +20,12 @@ import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-cop
 /** Stores on the device what a queued save will make. The queue's replay removes the copies that are replaced. */
 @Service()
 export class WaitingEstimates {
-  private readonly estimates = inject(EstimateCopies);
+  private readonly estimates = inject(EstimateCache);
   private readonly workorders = inject(WorkorderService);
-  private readonly invoices = inject(InvoiceCopies);
+  private readonly invoices = inject(InvoiceCache);
   private readonly leads = inject(LeadService);
-  private readonly projects = inject(ProjectCopies);
-  private readonly tasks = inject(TaskCopies);
+  private readonly projects = inject(ProjectCache);
+  private readonly tasks = inject(TaskCache);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);

@@ -11,7 +11,7 @@ import { MessageSenderService } from '../../messaging/message-sender.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import { KeptInputService } from '../../offline/kept-input.service';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ProjectCache } from '../../offline/lists/project-cache.service';
 import type { ClashText } from '../../offline/merge/shared-record';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { refusalMessage } from '../../offline/replay/outcome';
@@ -25,7 +25,7 @@ import { type Answer, AskService, isUnanswered } from '../../signin/ask.service'
 import { ConfigService } from '../../signin/config.service';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import { SharedSignature } from './shared-signature.service';
 import { signedContent, type SignedContent } from './signed-content';
 
@@ -47,12 +47,12 @@ export class EstimateSigning {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(EstimateCopies);
+  private readonly cache = inject(EstimateCache);
   private readonly core = inject(CoreService);
   private readonly kept = inject(KeptInputService);
   private readonly location = inject(Location);
   private readonly network = inject(NetworkService);
-  private readonly projects = inject(ProjectCopies);
+  private readonly projects = inject(ProjectCache);
   private readonly queue = inject(RequestQueueService);
   private readonly sender = inject(MessageSenderService);
   private readonly signatures = inject(SharedSignature);
@@ -211,7 +211,7 @@ export class EstimateSigning {
     };
     try {
       const signedAt = DateTz.getDateTimeInTz(this.config.timezone());
-      await this.copies.put([{ ...estimate, ...confirmed, signedAt }], ({ _id }) => _id);
+      await this.cache.put([{ ...estimate, ...confirmed, signedAt }], ({ _id }) => _id);
       await this.projects.change(estimate.lead?._id ?? 0, (project) => ({
         ...project,
         estimate: project.estimate && { ...project.estimate, ...confirmed },

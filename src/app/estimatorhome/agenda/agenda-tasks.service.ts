@@ -11,7 +11,7 @@ import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
 import { CHANGE_STATUS } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
-import { TaskCopies } from '../task-copies.service';
+import { TaskCache } from '../task-cache.service';
 import { type AgendaTask, listed } from './agenda-tasks';
 
 const RANGES = 'agendaTasks_ranges';
@@ -24,7 +24,7 @@ const idOf = ({ task_id }: Raw<Task>) => Number(task_id);
 @Service()
 export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private readonly ask = inject(AskService);
-  private readonly copies = inject(TaskCopies);
+  private readonly cache = inject(TaskCache);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly tasks = inject(TaskService);
@@ -36,7 +36,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     if (!Array.isArray(kept)) return undefined;
     // a task may have changed since, on its own screen or in the list of other days
     const ids = new Set(kept.map(idOf));
-    const copies = await this.copies.all((id) => ids.has(id));
+    const copies = await this.cache.all((id) => ids.has(id));
     const newer = new Map(copies.map((task) => [idOf(task), task]));
     return listed(kept.map((task) => newer.get(idOf(task)) ?? task));
   }
@@ -57,7 +57,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   /** The task's own screen opens it from the device when there is no network. */
   async keepForOpening(task: AgendaTask): Promise<void> {
-    await this.copies.put([task], idOf);
+    await this.cache.put([task], idOf);
   }
 
   /** False when it was refused, as the user has been told. */
@@ -92,7 +92,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
       this.store.setJson(RANGES, ranges),
       this.store.setJson(key, tasks),
       this.store.removeMany(old),
-      this.copies.put(tasks, idOf),
+      this.cache.put(tasks, idOf),
     ]);
   }
 }

@@ -22,7 +22,7 @@ import type { Raw } from '../../signin/models/raw';
 import type { TaskModel } from '../../signin/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
-import { TaskCopies } from '../task-copies.service';
+import { TaskCache } from '../task-cache.service';
 import {
   CHANGE_STATUS,
   SharedTask,
@@ -49,7 +49,7 @@ export class TaskService {
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(TaskCopies);
+  private readonly cache = inject(TaskCache);
   private readonly leads = inject(LeadService);
   private readonly map = inject(LeadMapService);
   private readonly places = inject(LeadDocuments);
@@ -76,10 +76,10 @@ export class TaskService {
     const answer = await this.ask.get(`/tasks/fetch/${id}`);
     const { reply } = answer;
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
-    if (isGone(answer)) await this.copies.remove(id);
-    if (!task) return this.copies.get(id);
+    if (isGone(answer)) await this.cache.remove(id);
+    if (!task) return this.cache.get(id);
     const shown = await this.withWaiting(task, before);
-    void this.copies.put([shown], ({ task_id }) => Number(task_id));
+    void this.cache.put([shown], ({ task_id }) => Number(task_id));
     return shown;
   }
 
@@ -137,7 +137,7 @@ export class TaskService {
     const outcome = await this.changes.update('/tasks/delete_task', { id }, taskToDelete(task));
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
-    await Promise.all([this.copies.remove(id), this.times.delete(id)]);
+    await Promise.all([this.cache.remove(id), this.times.delete(id)]);
     return outcome;
   }
 
@@ -203,7 +203,7 @@ export class TaskService {
       start: form.start_time,
       end: form.end_time,
     });
-    if (edited) await this.changeCopy(form);
+    if (edited) await this.changeCached(form);
     // also when an edited task has left the map, or moved on it
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return { outcome, id };
@@ -220,13 +220,13 @@ export class TaskService {
       saved = sent;
     });
     if (outcome === 'failed') return outcome;
-    await this.copies.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));
+    await this.cache.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return outcome;
   }
 
-  private changeCopy(payload: TaskSavePayload): Promise<void> {
-    return this.copies.change(payload.task_id!, (task) => this.edited(task, payload));
+  private changeCached(payload: TaskSavePayload): Promise<void> {
+    return this.cache.change(payload.task_id!, (task) => this.edited(task, payload));
   }
 
   private edited(task: Raw<Task>, payload: TaskSavePayload): Raw<Task> {

@@ -114,7 +114,7 @@ export class EstimateItemsComponent {
   /**
    * Updates the device's copy of the job after a photo of a line has changed, so that it is there without network too.
    */
-  protected refreshCopy({ id, date }: LinesJob): void {
+  protected refreshCached({ id, date }: LinesJob): void {
     if (date) void this.events.fetch(id, date);
   }
 

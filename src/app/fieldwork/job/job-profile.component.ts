@@ -151,8 +151,8 @@ export class JobProfileComponent {
     return writeQuantity(amount, this.config.currency().separator);
   }
 
-  protected refreshCopy({ files }: PhotosComponent): void {
-    void this.open.refreshCopy(files().map(pathOnServer));
+  protected refreshCached({ files }: PhotosComponent): void {
+    void this.open.refreshCached(files().map(pathOnServer));
   }
 
   protected showCrew(): void {

@@ -117,7 +117,7 @@ export class OpenJobService {
    * Updates the device's copy after the job's photos have changed; the screen stays as it is. `left` are the paths of
    * the remaining photos, as a deletion may still be queued.
    */
-  async refreshCopy(left: string[]): Promise<void> {
+  async refreshCached(left: string[]): Promise<void> {
     const { id, date, services } = this.job()!;
     if (!(await this.events.fetch(id, date)).failure) return;
     const files = (await this.events.event(id))?.files ?? [];

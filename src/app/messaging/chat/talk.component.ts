@@ -26,7 +26,7 @@ import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { FileService } from '../../offline/files/file.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import { ChatCopiesService, latestOf } from '../chat-copies.service';
+import { ChatCacheService, latestOf } from '../chat-cache.service';
 import { ChatSocketService } from '../chat-socket.service';
 import type { ChatMessage } from '../chat.model';
 import { ImageCacheService } from '../image-cache.service';
@@ -56,7 +56,7 @@ export class TalkComponent {
 
   private readonly server = inject(AskService);
   private readonly socket = inject(ChatSocketService);
-  private readonly copies = inject(ChatCopiesService);
+  private readonly cache = inject(ChatCacheService);
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly files = inject(FileService);
@@ -113,7 +113,7 @@ export class TalkComponent {
     this.destroyRef.onDestroy(() => left.abort());
 
     afterNextRender(async () => {
-      const copy = await this.copies.read(this.partner());
+      const copy = await this.cache.read(this.partner());
       this.messages.update((messages) => joinMessages(messages, copy));
       this.copy.set(copy);
     });
@@ -130,7 +130,7 @@ export class TalkComponent {
       });
     const latest = computed(() => latestOf(this.messages()), { equal: hasSame });
     effect(() => {
-      if (this.isLive()) void this.copies.keep(this.partner(), latest());
+      if (this.isLive()) void this.cache.keep(this.partner(), latest());
     });
 
     afterRenderEffect(() => {

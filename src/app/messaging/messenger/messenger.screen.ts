@@ -27,7 +27,7 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UserService } from '../../signin/user.service';
 import { CacheUrlPipe } from '../cache-url.pipe';
-import { ChatCopiesService } from '../chat-copies.service';
+import { ChatCacheService } from '../chat-cache.service';
 import { ChatSocketService } from '../chat-socket.service';
 import type { ChatMessage, NewIncomeMessage } from '../chat.model';
 import { MessagePipe } from '../message.pipe';
@@ -57,7 +57,7 @@ const previewHtml = { elements: ['strong', 'em', 's', 'u'], attributes: [] };
 export class MessengerComponent {
   private readonly server = inject(AskService);
   private readonly store = inject(DataStoreService);
-  private readonly copies = inject(ChatCopiesService);
+  private readonly cache = inject(ChatCacheService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
   protected readonly chat = inject(ChatSocketService);
@@ -162,10 +162,10 @@ export class MessengerComponent {
 
   /** Marks a chat as read by loading its messages, which is what the server counts. */
   private async markAsRead(to: number): Promise<Answer<unknown>> {
-    const message_id = (await this.copies.read(to)).at(-1)?.id;
+    const message_id = (await this.cache.read(to)).at(-1)?.id;
     const answer = await this.server.post('/chat/getHistoryRoom', { to, message_id });
     const { history } = (answer.reply ?? {}) as { history?: ChatMessage[] };
-    if (history?.length) void this.copies.add(to, history);
+    if (history?.length) void this.cache.add(to, history);
     return answer;
   }
 }

@@ -93,9 +93,9 @@ export abstract class RecordListService<
   /** `isFresh`: they are the beginning of the list as it is now. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
   /** A service may give more than the wanted ones. */
-  protected abstract copies(isWanted?: (id: number) => boolean): Promise<T[]>;
+  protected abstract cachedRecords(isWanted?: (id: number) => boolean): Promise<T[]>;
   /** Removes these records from wherever the service keeps them beside its cached documents. */
-  protected abstract dropCopies(ids: number[]): Promise<unknown>;
+  protected abstract dropCached(ids: number[]): Promise<unknown>;
   /** As much of the server's filtering as a copy allows. */
   protected abstract passes(record: T, filters: Filters[Type]): boolean;
   /** What a search without network looks into. */
@@ -158,7 +158,7 @@ export abstract class RecordListService<
       this.list.rows.update((rows) => rows.filter(stays));
       this.list.total.update((total) => Math.max(total - 1, 0));
     }
-    await this.dropCopies([id]);
+    await this.dropCached([id]);
     return true;
   }
 
@@ -215,7 +215,7 @@ export abstract class RecordListService<
   /** The records that were made on the device, and that the server doesn't have yet. */
   async waiting(): Promise<T[]> {
     await this.dropSettled();
-    return (await this.copies(isTemporaryId)).filter(({ _id }) => isTemporaryId(_id));
+    return (await this.cachedRecords(isTemporaryId)).filter(({ _id }) => isTemporaryId(_id));
   }
 
   /** A record that was made on the device leaves it once the server has it, or it would be listed twice. */
@@ -226,7 +226,7 @@ export abstract class RecordListService<
     const stays = ({ _id }: T) => !gone.has(_id);
     await Promise.all([
       documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),
-      this.dropCopies([...gone.keys()]),
+      this.dropCached([...gone.keys()]),
     ]);
     // what was made without network is there without it the next time too
     const made = documents.filter(({ _id }) => gone.get(_id));
@@ -236,7 +236,7 @@ export abstract class RecordListService<
 
   protected async stored(filters: Filters[Type], search = ''): Promise<T[]> {
     await this.dropSettled();
-    const found = (await this.copies()).filter((record) => this.holds(record, search));
+    const found = (await this.cachedRecords()).filter((record) => this.holds(record, search));
     return this.offlineFilter(found, filters);
   }
 

@@ -32,7 +32,7 @@ import {
 } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
-import { LocalCopiesService } from './local-copies.service';
+import { LocalRecordsService } from './local-records.service';
 import { isChange, isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
 import { Fault, FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { Refusals, RequestSenderService } from './request-sender.service';
@@ -86,7 +86,7 @@ export class ReplayService {
   private readonly courier = inject(CourierService);
   private readonly sender = inject(RequestSenderService);
   private readonly merge = inject(MergeService);
-  private readonly copies = inject(LocalCopiesService);
+  private readonly cache = inject(LocalRecordsService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly probe = inject(ServerProbeService);
   private readonly limits = inject(TimeLimitInterceptor);
@@ -200,12 +200,12 @@ export class ReplayService {
   /** The user gives up an entry that the server doesn't take. */
   async discard(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
-    if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
+    if (entry.list === 'wo_update_status_payload_holds') await this.cache.afterStatus(entry);
     const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
-      await this.copies.afterDiscard(entry, waiting);
+      await this.cache.afterDiscard(entry, waiting);
     }
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.refusalOver$.next(entry);

@@ -25,7 +25,7 @@ import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';
-import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
+import { ConfirmedLead, LocalRecordsService } from './local-records.service';
 import type { Step } from './order';
 import { Fault, MARK, refusalMessage, Refused, Unanswered } from './outcome';
 import type { Round } from './round';
@@ -55,7 +55,7 @@ export class RequestSenderService {
   private readonly calls = inject(HeldCallsService);
   private readonly merge = inject(MergeService);
   private readonly serverIds = inject(ServerIdsService);
-  private readonly copies = inject(LocalCopiesService);
+  private readonly cache = inject(LocalRecordsService);
   private readonly uploads = inject(ImageUploadSyncService);
   private readonly files = inject(HeldFilesService);
   private readonly forms = inject(FormSenderService);
@@ -268,7 +268,7 @@ export class RequestSenderService {
     if (change.estimate_id) {
       const { owner } = entry.note;
       const { lead } = await this.courier.post<{ lead?: ConfirmedLead }>(owner, entry.path, change);
-      await this.copies.afterStatus(entry, lead);
+      await this.cache.afterStatus(entry, lead);
     }
     await this.work.removeSent(entry);
   }

@@ -23,7 +23,7 @@ import { SessionReaderService } from '../session-reader.service';
 import { UserService } from '../user.service';
 import { UxService } from '../ux.service';
 import { CatalogueTree, itemsOf, joinTrees, readTree } from './category-tree';
-import { keepCopy } from './keep-copy';
+import { keepCached } from './keep-cached';
 
 type ById<T> = Record<string, T>;
 
@@ -229,9 +229,9 @@ export class ServiceCatalogService {
     this.loaded.set(true);
 
     void this.machines.store();
-    keepCopy(this.store, 'offline_tools', this.allTools());
-    keepCopy(this.store, 'offline_crew', this.crews());
-    keepCopy(this.store, 'offline_servicesMap', this._allServices());
+    keepCached(this.store, 'offline_tools', this.allTools());
+    keepCached(this.store, 'offline_crew', this.crews());
+    keepCached(this.store, 'offline_servicesMap', this._allServices());
   }
 
   private setTools(tools: EquipmentItem[]): void {
@@ -247,9 +247,9 @@ export class ServiceCatalogService {
       bundles: (raw.bundles ?? []).map((bundle) => format(bundle)),
     };
     this.trees.set(trees);
-    keepCopy(this.store, 'offline_services', trees.services);
-    keepCopy(this.store, 'offline_products', trees.products);
-    keepCopy(this.store, 'offline_bundles', trees.bundles);
+    keepCached(this.store, 'offline_services', trees.services);
+    keepCached(this.store, 'offline_products', trees.products);
+    keepCached(this.store, 'offline_bundles', trees.bundles);
   }
 
   // ── the device's copy; UserService removes it at a sign-out ──

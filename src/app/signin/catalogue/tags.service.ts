@@ -7,7 +7,7 @@ import { HttpService, Reply } from '../../core/http.service';
 import { currentOwner } from '../../offline/own-records';
 import { getFormattedTag, TagModel } from '../models/tag.model';
 import { SessionReaderService } from '../session-reader.service';
-import { keepCopy } from './keep-copy';
+import { keepCached } from './keep-cached';
 
 /** Key of the device's copy, which `UserService` removes at sign-out. */
 const KEPT = 'offline_tags';
@@ -67,7 +67,7 @@ export class TagsService {
   }
 
   storeTagsToLocal(tags: TagModel[]): void {
-    if (tags.length) keepCopy(this.store, KEPT, tags);
+    if (tags.length) keepCached(this.store, KEPT, tags);
   }
 
   private async restore(): Promise<void> {

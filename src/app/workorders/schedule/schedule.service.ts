@@ -194,7 +194,7 @@ export class ScheduleService {
       const body = item.doc as Booking;
       if (item.url !== SyncEndpoints.schedule.book || body.date !== date || isRefused(note))
         continue;
-      const event = bookedEvent(body, await this.workorders.copyOf(body.wo_id));
+      const event = bookedEvent(body, await this.workorders.fromCache(body.wo_id));
       all = withChange(all, (team) => withBooked(team, event));
     }
     return all;

@@ -7,7 +7,7 @@ import { questionAbout } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
 import { TaskService } from '../../../estimatorhome/task/task.service';
 import { only, stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
-import { ClientDetailsCopies } from '../../../offline/lists/client-details-copies.service';
+import { ClientDetailsCache } from '../../../offline/lists/client-details-cache.service';
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientModel } from '../../../signin/models/client.model';
 import type { TaskModel } from '../../../signin/models/task.model';
@@ -18,7 +18,7 @@ import { ClientProfileService } from '../client-profile.service';
 export class TaskMenuService {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
-  private readonly copies = inject(ClientDetailsCopies);
+  private readonly cache = inject(ClientDetailsCache);
   private readonly entries = inject(TaskMenuEntries);
   private readonly profile = inject(ClientProfileService);
   private readonly router = inject(Router);
@@ -88,6 +88,6 @@ export class TaskMenuService {
       tasks: client.tasks?.filter((task) => !areIdsEqual(task._id, _id)),
     });
     this.profile.update(without);
-    await this.copies.change(clientId, without);
+    await this.cache.change(clientId, without);
   }
 }

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { signedIn, startApp } from '../signin/session.testing';
-import { ChatCopiesService } from './chat-copies.service';
+import { ChatCacheService } from './chat-cache.service';
 import type { ChatMessage } from './chat.model';
 
 const said = (id: number, message = `It's ${id}`): ChatMessage => ({
@@ -11,12 +11,12 @@ const said = (id: number, message = `It's ${id}`): ChatMessage => ({
 const talk = (length: number, first = 1) => Array.from({ length }, (_, i) => said(first + i));
 const ids = (messages: ChatMessage[]) => messages.map(({ id }) => id);
 
-let copies: ChatCopiesService;
+let copies: ChatCacheService;
 
 beforeEach(() => {
   localStorage.clear();
   startApp(signedIn());
-  copies = TestBed.inject(ChatCopiesService);
+  copies = TestBed.inject(ChatCacheService);
 });
 
 it('keeps the latest messages of the latest chats, as they were written', async () => {

@@ -6,11 +6,11 @@ import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { PaymentModel } from '../../signin/models/payment.model';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
-import { RecordCopies } from './record-copies.store';
+import { RecordCache } from './record-cache.store';
 import { roomFor } from './room';
 
 /** What the device keeps of a project. */
-export interface ProjectCopy {
+export interface CachedProject {
   client?: ClientModel;
   lead: LeadModel;
   estimate?: EstimateModel;
@@ -23,12 +23,12 @@ export interface ProjectCopy {
 
 /** The projects that were opened last, by the ids of their leads. Whoever changes a copy does it here. */
 @Service()
-export class ProjectCopies extends RecordCopies<ProjectCopy> {
+export class ProjectCache extends RecordCache<CachedProject> {
   constructor() {
     super('project', roomFor(20));
   }
 
-  keep(...projects: ProjectCopy[]): Promise<void> {
+  keep(...projects: CachedProject[]): Promise<void> {
     return this.put(projects, ({ lead }) => lead._id);
   }
 }

@@ -3,15 +3,15 @@ import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
-import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { WaitingEstimates } from './waiting-estimates.service';
 
 /** Makes the device's copy of an estimate again from its queued save: a sign-out removes the copy, but not the save. */
 @Service()
-export class RestoredCopies {
+export class RestoredEstimates {
   private readonly catalogue = inject(ServiceCatalogService);
-  private readonly copies = inject(EstimateCopies);
+  private readonly cache = inject(EstimateCache);
   private readonly pricing = inject(EstimatePricing);
   private readonly saved = inject(SavedEstimates);
   private readonly sync = inject(SyncService);
@@ -29,7 +29,7 @@ export class RestoredCopies {
 
   private async restore(estimate: EstimateModel): Promise<EstimateModel> {
     const { _id: id, client, lead } = estimate;
-    if (!id || !client || !lead || !(await this.copies.changedIds()).has(id)) return estimate;
+    if (!id || !client || !lead || !(await this.cache.changedIds()).has(id)) return estimate;
     const save = await this.sync.waitingSave(client._id, lead._id);
     if (!save || save.note.refusal !== undefined) return estimate;
     const { saved } = await this.saved.read(id, client._id, lead._id, lead);
@@ -38,6 +38,6 @@ export class RestoredCopies {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     this.pricing.priceAll(working.items);
     await this.waiting.put(working, 'estimate');
-    return (await this.copies.newerThanServer(id)) ?? estimate;
+    return (await this.cache.newerThanServer(id)) ?? estimate;
   }
 }

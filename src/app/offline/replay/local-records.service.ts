@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { clearAfterSync } from '../holds';
-import { ClientDetailsCopies } from '../lists/client-details-copies.service';
-import { ProjectCopies } from '../lists/project-copies.service';
+import { ClientDetailsCache } from '../lists/client-details-cache.service';
+import { ProjectCache } from '../lists/project-cache.service';
 import type { OfflineRequest } from '../offline-request';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { readStored, writeStored } from '../stored-work';
@@ -19,9 +19,9 @@ export interface ConfirmedLead {
 
 /** Brings the records that screens have made on the device into line with what the server has taken. */
 @Service()
-export class LocalCopiesService {
-  private readonly clients = inject(ClientDetailsCopies);
-  private readonly projects = inject(ProjectCopies);
+export class LocalRecordsService {
+  private readonly clients = inject(ClientDetailsCache);
+  private readonly projects = inject(ProjectCache);
   private readonly store = inject(DataStoreService);
   private readonly serverIds = inject(ServerIdsService);
 

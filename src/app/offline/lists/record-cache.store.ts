@@ -9,7 +9,7 @@ import { idsToKeep } from './list-rules';
  * Records on the device, each under a key of its own, and the list of their ids under the kind's name with "_ids".
  * Beyond the limit those go that were written longest ago; all go when their user does.
  */
-export class RecordCopies<T> {
+export class RecordCache<T> {
   private readonly store = inject(DataStoreService);
   private readonly http = inject(HttpService);
   private last: Promise<unknown> = Promise.resolve();
@@ -39,7 +39,7 @@ export class RecordCopies<T> {
     return this.inTurn(async () => {
       const before = await this.ids();
       const kept = idsToKeep([...records.map(idOf), ...before], this.limit);
-      await this.removeCopies(before.filter((id) => !kept.has(id)));
+      await this.removeRecords(before.filter((id) => !kept.has(id)));
       // the ids first: a copy that no list names would never be removed
       if (!(await this.store.setJson(`${this.kind}_ids`, [...kept]))) return;
       for (const record of records.filter((record) => kept.has(idOf(record)))) {
@@ -61,7 +61,7 @@ export class RecordCopies<T> {
       const [before, gone] = [await this.ids(), new Set(ids)];
       const kept = before.filter((id) => !gone.has(id));
       if (kept.length === before.length) return;
-      await this.removeCopies(before.filter((id) => gone.has(id)));
+      await this.removeRecords(before.filter((id) => gone.has(id)));
       await this.store.setJson(`${this.kind}_ids`, kept);
     });
   }
@@ -83,7 +83,7 @@ export class RecordCopies<T> {
     const former = await this.store.get(key);
     if (former === owner) return;
     if (former) {
-      await this.removeCopies(await this.ids());
+      await this.removeRecords(await this.ids());
       await this.store.remove(`${this.kind}_ids`);
     }
     await (owner ? this.store.set(key, owner) : this.store.remove(key));
@@ -98,7 +98,7 @@ export class RecordCopies<T> {
     return (await this.store.getJson<T>(this.prefix + id)) ?? undefined;
   }
 
-  private async removeCopies(ids: number[]): Promise<void> {
+  private async removeRecords(ids: number[]): Promise<void> {
     await Promise.all(ids.map((id) => this.store.remove(this.prefix + id)));
   }
 }

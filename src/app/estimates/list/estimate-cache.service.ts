@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
-import { RecordCopies } from '../../offline/lists/record-copies.store';
+import { RecordCache } from '../../offline/lists/record-cache.store';
 import { roomFor } from '../../offline/lists/room';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { idOf, kindOf } from '../../offline/temporary-ids';
@@ -23,7 +23,7 @@ function leadIdsIn(known: KnownId[]) {
 
 /** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
-export class EstimateCopies extends RecordCopies<EstimateModel> {
+export class EstimateCache extends RecordCache<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 

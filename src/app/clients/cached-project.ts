@@ -1,9 +1,12 @@
-import type { ProjectCopy } from '../offline/lists/project-copies.service';
+import type { CachedProject } from '../offline/lists/project-cache.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
 /** Makes the device's copy of one of a client's projects. */
-export function projectCopy({ leads: _, ...client }: ClientModel, lead: LeadModel): ProjectCopy {
+export function cachedProject(
+  { leads: _, ...client }: ClientModel,
+  lead: LeadModel,
+): CachedProject {
   const { estimate, files = [] } = lead;
   const workorder = estimate?.workorder && { ...estimate.workorder, leadId: lead._id, estimate };
   return { client, lead, files, estimate, workorder, invoices: estimate?.invoices };

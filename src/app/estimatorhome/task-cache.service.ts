@@ -1,12 +1,12 @@
 import { Service } from '@angular/core';
 import type { Task } from '../../../server/estimatorhome/records';
-import { RecordCopies } from '../offline/lists/record-copies.store';
+import { RecordCache } from '../offline/lists/record-cache.store';
 import { roomFor } from '../offline/lists/room';
 import type { Raw } from '../signin/models/raw';
 
 /** The tasks that were opened last, as the server sent them. */
 @Service()
-export class TaskCopies extends RecordCopies<Raw<Task>> {
+export class TaskCache extends RecordCache<Raw<Task>> {
   constructor() {
     super('task', roomFor(20));
   }

@@ -17,7 +17,7 @@ export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAG
 
 /** Copies of the chats by the partner's id, to be read without network. Sign-out removes them. */
 @Service()
-export class ChatCopiesService {
+export class ChatCacheService {
   private readonly store = inject(DataStoreService);
   /** The last write. Writes run one after the other, because each changes the list of the chats that have a copy. */
   private writes: Promise<unknown> = Promise.resolve();
