@@ -1,4 +1,4 @@
-/** The Chromium that the browser tests run in: one that is here already, or one installed for them. */
+/** Finds or installs the Chromium in which the browser tests run. */
 import { chromium } from '@playwright/test';
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
@@ -35,7 +35,10 @@ function run(command: string, args: string[], seconds: number): Promise<Outcome>
   });
 }
 
-/** Debian's own Chromium brings the libraries that it needs; Ubuntu's package of that name is an empty shell. */
+/**
+ * Installs Debian's Chromium, which includes the libraries that it needs; Ubuntu's package of that name is an empty
+ * shell.
+ */
 async function fromDebian(): Promise<Outcome> {
   const update = await run('apt-get', ['update'], 120);
   if (!update.ok) return update;

@@ -19,7 +19,7 @@ function git(...args: string[]): string {
   }
 }
 
-/** Day and month, hour and minute, time zone: "21.03 17:52 UTC". */
+/** Formats day and month, hour and minute, and time zone: "21.03 17:52 UTC". */
 function stamp(date: Date): string {
   const parts = new Intl.DateTimeFormat('en', {
     day: '2-digit',

@@ -13,7 +13,7 @@ const subjects = [
   'messaging',
 ];
 
-/** From the ground up. A folder may import from its own floor and from those below. */
+/** The floors of src/app, the lowest first. A folder may import from its own floor and from those below. */
 const floors = [
   ['core'],
   ['signin', 'offline'],
@@ -26,7 +26,7 @@ const subjectService = new RegExp(`^(${subjects.join('|')})/.*\\.service$`);
 const serverRecords = /^\.\.\/\.\.\/server\/.+\/records$/;
 const testFile = /\.(spec|testing)\.ts$/;
 
-/** The imports that may point upwards, besides those of tests. Both paths are relative to src/app. */
+/** Imports that may go upwards, besides those of tests. Both paths are relative to src/app. */
 const allowed: [from: RegExp, to: RegExp][] = [
   // The picker of a subject's records asks that subject's service.
   [
@@ -52,7 +52,7 @@ const appPath = (path: string) => relative(appRoot, path).replaceAll(sep, '/');
 const folderOf = (path: string) => path.split('/')[0];
 const floorOf = (path: string) => floors.findIndex((floor) => floor.includes(folderOf(path)));
 
-/** Why one file may not import another, if it may not. */
+/** Says why one file may not import another; undefined if it may. */
 function faultOf(from: string, to: string): string | undefined {
   if (floorOf(to) < 0) {
     if (serverRecords.test(to)) return undefined;

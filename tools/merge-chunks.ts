@@ -6,7 +6,10 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { rolldown } from 'rolldown';
 
-/** What more lazy parts of the app than this need comes in one file, with the first screen of a signed-in user. */
+/**
+ * Number of lazy parts of the app from which on the code that they share goes into one file, which comes with the first
+ * screen of a signed-in user.
+ */
 const MANY = 20;
 
 export async function mergeChunks(folder: string): Promise<void> {

@@ -9,7 +9,7 @@ const server = { name: 'The development server', port: 3000, path: '/app/setting
 
 const running = new Set<ChildProcess>();
 
-/** Ends what runs, then this program. */
+/** Ends the running child processes, then this program. */
 function stop(code: number): void {
   process.exitCode = code;
   for (const child of running) child.kill();

@@ -11,7 +11,7 @@ import { join, sep } from 'node:path';
 import { findBrowser, installBrowser } from './browser.ts';
 import { writeBuildInfo } from './build-info.ts';
 
-/** Where each kind of test stands. */
+/** Patterns of the test files in a folder, by the kind of test. */
 const testsIn = (folder: string) => ({
   unit: `src/app/${folder}/**/*.spec.ts`,
   server: `server/${folder}/**/*.test.ts`,
@@ -28,7 +28,9 @@ for (const subject of subjects) {
 const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
 const sum = { passed: 0, failed: 0, repeated: 0 };
 
-/** A failed step without a failed test, such as a build or a run that broke off, counts as one failure. */
+/**
+ * Runs a step, prints its line and counts its failures: one for a step that fails without a failed test, such as a build.
+ */
 async function step(
   name: string,
   work: () => Promise<{ ok: boolean; output: string; failedTests?: number }>,
@@ -61,7 +63,7 @@ function run(script: string, args: string[], env: NodeJS.ProcessEnv = {}) {
 const check = (name: string, script: string, ...args: string[]) =>
   step(name, () => run(`node_modules/${script}`, args));
 
-/** A step that runs tests and leaves a JUnit report; without a single test it has failed. */
+/** Runs a step with tests, which writes a JUnit report. A step without a single test has failed. */
 const tests = (
   name: string,
   command: (report: string) => [script: string, args: string[], env?: NodeJS.ProcessEnv],
@@ -142,7 +144,7 @@ async function browserTests(files: string[] = []): Promise<boolean> {
 
 const runners = { browser: browserTests, unit: unitTests, server: serverTests };
 
-/** Skips a kind of test that the subjects don't have. */
+/** Runs one kind of test for the named subjects, if they have any. */
 async function subjectTests(kind: keyof typeof runners): Promise<void> {
   const files = globSync(subjects.map((subject) => testsIn(subject)[kind]));
   if (files.length) await runners[kind](files.map((file) => file.replaceAll(sep, '/')));

@@ -9,7 +9,7 @@ const texts = Object.entries(dictionaries).flatMap(([prefix, table]) =>
   Object.entries(table).map(([key, entry]) => ({ key: `${prefix}.${key}`, entry })),
 );
 
-/** "key language" of each text that has the fault. */
+/** Lists the texts that have a fault, as "key language". */
 function faulty(hasFault: (text: string, english: string) => boolean) {
   return texts.flatMap(({ key, entry }) =>
     languages
@@ -29,7 +29,7 @@ const waysToNameAKey = [
   /instant\(\s*'(?<key>\w+\.\w+)'/g,
 ];
 
-/** The keys that these files name and that aren't among the known ones. */
+/** Lists the text keys in these files that aren't among the known ones. */
 function unknownKeys(files: string, known: readonly string[]): string[] {
   const named = globSync(`${files}.{ts,html}`, { cwd: root })
     .filter((file) => !file.endsWith('.spec.ts'))
@@ -67,7 +67,7 @@ test('a text has the same blanks at its ends in all languages', () => {
   assert.deepEqual(different, known);
 });
 
-/** The mark that leads to a value: a colon, a dash, or the language's sign for "number". */
+/** Finds the sign that introduces a value at a text's end: a colon, a dash, or the language's sign for "number". */
 const leadIn = (text: string) => /[:–#]$/.exec(text.trim().replace(/(n\.º|n°| رقم)$/, '#'))?.[0];
 
 test('a text leads to its value with the same mark in all languages', () => {

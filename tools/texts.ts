@@ -51,12 +51,12 @@ export const dictionaries: Record<string, Dictionary> = {
   x: namesDictionary,
 };
 
-/** One language of a group: a map from key to text. */
+/** Picks one language of a group: a map from key to text. */
 export function pickLanguage(dictionary: Dictionary, code: LanguageCode): Record<string, string> {
   return Object.fromEntries(Object.entries(dictionary).map(([key, texts]) => [key, texts[code]]));
 }
 
-/** All groups in one language, by their prefixes. */
+/** Builds all groups in one language, by their prefixes. */
 export function buildTranslations(code: LanguageCode): Translations {
   return Object.fromEntries(
     Object.entries(dictionaries).map(([prefix, table]) => [prefix, pickLanguage(table, code)]),

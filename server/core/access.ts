@@ -1,4 +1,4 @@
-/** Who may use a call. A call is for estimators unless it is wrapped in one of these. */
+/** Access rights. A call is for estimators unless it is wrapped in one of these functions. */
 import type { User } from '../signin/users.ts';
 import { type Call, Refusal } from './domain.ts';
 
@@ -8,9 +8,9 @@ const openTo =
   (call: Call): Call =>
     Object.assign<Call, Call, Pick<Call, 'openTo'>>((request) => call(request), call, { openTo });
 
-/** For field workers as well as estimators. */
+/** Opens a call to field workers as well as estimators. */
 export const forFieldWorkers = openTo('field workers');
-/** For everybody who is signed in, whatever their role. */
+/** Opens a call to everybody who is signed in, whatever their role. */
 export const forEverybody = openTo('everybody');
 
 export function checkAccess({ openTo }: Pick<Call, 'openTo'>, user: User): void {

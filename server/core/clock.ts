@@ -1,4 +1,4 @@
-/** The company's clock: its days and times, wherever the server stands. */
+/** The company's clock: its days and times, in whatever time zone the server runs. */
 import type { DateTime, Day } from './records.ts';
 
 export const timezone = 'America/Toronto';
@@ -12,10 +12,10 @@ const format = new Intl.DateTimeFormat('sv-SE', {
 
 let pretended: DateTime | undefined;
 
-/** What the company's clock shows at an instant, given in milliseconds since the epoch. */
+/** Date and time in the company's zone at an instant, given in milliseconds since 1970. */
 export const companyTime = (instant: number): DateTime => format.format(instant);
 
-/** The instant at which the company's clock shows this, in milliseconds since the epoch. */
+/** Converts a time in the company's zone into milliseconds since 1970. */
 export function instantOf(time: DateTime): number {
   const asUtc = (clock: DateTime) => Date.parse(`${clock.replace(' ', 'T')}Z`);
   const behind = (instant: number) => instant - asUtc(companyTime(instant));
@@ -28,7 +28,7 @@ export function now(): DateTime {
   return pretended ?? companyTime(Date.now());
 }
 
-/** Does the work as if it were that time: the seed has a past. */
+/** Runs a function as if it were that time, because the seed's records were made in the past. */
 export function at<R>(time: DateTime, work: () => R): R {
   const before = pretended;
   pretended = time;
@@ -43,21 +43,21 @@ export function today(): Day {
   return now().slice(0, 10);
 }
 
-/** Whole days of the calendar. */
+/** Whole calendar days since a time. */
 export function daysSince(time: DateTime): number {
   return (Date.parse(today()) - Date.parse(time.slice(0, 10))) / (24 * 3600_000);
 }
 
-/** The day that comes so many days later. */
+/** Adds days to a date. */
 export function addDays(day: Day, count: number): Day {
   const date = new Date(day);
   date.setUTCDate(date.getUTCDate() + count);
   return date.toISOString().slice(0, 10);
 }
 
-/** The first day of its week. */
+/** The Monday of a day's week. */
 export const mondayOf = (day: Day): Day => addDays(day, -((new Date(day).getUTCDay() + 6) % 7));
 
-/** "March 5, 2026" */
+/** Formats a day: "March 5, 2026". */
 export const longDay = (day: Day): string =>
   new Date(day).toLocaleDateString('en-CA', { dateStyle: 'long', timeZone: 'UTC' });

@@ -10,25 +10,25 @@ import type { Store } from './store.ts';
 
 export interface Domain {
   /**
-   * What signed-in users ask for, by method and path below /app: `'POST /leads/delete'`, `'GET /leads/fetch/:id'`.
-   * A call runs in one transaction and gives the `data` of its reply, or a `Reply` when that has another shape.
-   * It is for estimators only, unless it is wrapped in `forFieldWorkers` or `forEverybody` (access.ts).
+   * The calls of signed-in users, by method and path below /app: `'POST /leads/delete'`, `'GET /leads/fetch/:id'`. A
+   * call runs in one transaction and returns the `data` of its reply, or a `Reply` when that has another shape. It is
+   * for estimators only, unless it is wrapped in `forFieldWorkers` or `forEverybody` (access.ts).
    */
   calls?: Record<string, Call>;
-  /** Addresses with rules of their own: without a token, or with pages and files instead of JSON. */
+  /** Adds addresses with rules of their own: without a token, or with pages and files instead of JSON. */
   routes?(app: Hono<Env>, server: Server): void;
-  /** This domain's share of the company that a new server starts with. */
+  /** Adds this domain's records to the company that a new server starts with. */
   seed?(store: Store): void;
 }
 
-/** The records that the app can make without network, under an id of its own: see offline/temporary-ids.ts. */
+/** The records that the app can create without network, under a temporary id: see offline/temporary-ids.ts. */
 export type Temporary = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice' | 'task';
 
 export interface Call {
   (request: CallRequest): unknown;
-  /** A POST that only reads. */
+  /** Whether a POST only reads. */
   reads?: boolean;
-  /** The temporary ids of these records reach the call as they were sent. */
+  /** Records that the call creates: it gets their temporary ids as they were sent. */
   makes?: Temporary[];
   /** Who may use the call besides estimators: see access.ts. */
   openTo?: 'field workers' | 'everybody';
@@ -37,13 +37,13 @@ export interface Call {
 export const reading = (call: Call): Call => Object.assign(call, { reads: true });
 export const making = (makes: Temporary[], call: Call): Call => Object.assign(call, { makes });
 
-/** Who changes something. */
+/** The user who makes a change, and the store. */
 export interface Actor {
   store: Store;
   user: User;
 }
 
-/** What a record is written out with. */
+/** What the server needs to write a record into a reply: the store and the server's address. */
 export interface Reader {
   store: Store;
   web: string;
@@ -60,13 +60,13 @@ export interface Server {
   store: Store;
   sockets: Sockets;
   devAids: boolean;
-  /** Back to the seed; who is signed in stays so. */
+  /** Resets the company to its seed; users stay signed in. */
   reset(): void;
-  /** Where this company's app lives, if it isn't the one that asks. */
+  /** Address of another build of the app, if this company uses one. */
   otherBuildUrl?: string;
 }
 
-/** `web`: this server's address as the asking device knows it; ends in "/". */
+/** Variables of each request. `web` is this server's address as the asking device knows it, with a "/" at the end. */
 export interface Env {
   Variables: { web: string };
 }
@@ -83,8 +83,8 @@ export class Reply {
 }
 
 /**
- * Thrown to refuse a request; a call's changes are undone. The message is shown to the user.
- * With status 200 for callers that read `status` in the body.
+ * Error that refuses a request; a call's changes are undone. The message is shown to the user. Status 200 is for
+ * callers that read `status` in the body.
  */
 export class Refusal extends Error {
   readonly status: ContentfulStatusCode;
@@ -97,23 +97,23 @@ export class Refusal extends Error {
   }
 }
 
-/** What the user is told of an error; one that nobody meant is logged. */
+/** Converts any error into what the user is told. An unexpected one is logged. */
 export function refusalOf(error: unknown): Refusal {
   if (error instanceof Refusal) return error;
   console.error(error);
   return new Refusal(500, 'The server has failed');
 }
 
-/** The record that a request is about. */
+/** Returns the record that a request is about, or refuses the request if there is none. */
 export function existing<T>(row: T | undefined, what: string, status = 404): T {
   if (!row) throw new Refusal(status, `There is no such ${what}`);
   return row;
 }
 
-/** The largest bodies, in bytes: from anybody, and from a signed-in user, who sends uploads and saves. */
+/** Largest size of a request's body in bytes: from anybody, and from a signed-in user, who sends uploads and saves. */
 export const BODY_LIMITS = { guest: 1024 * 1024, user: 100 * 1024 * 1024 };
 
-/** The JSON or form fields of a request. A body over the limit is refused before it is read whole. */
+/** Reads the JSON or form fields of a request. A body over the limit is refused before it is read completely. */
 export async function bodyOf(c: Context, maxSize = BODY_LIMITS.guest): Promise<Body> {
   const { req } = c;
   if (!['POST', 'PUT'].includes(req.method)) return {};
@@ -154,12 +154,12 @@ async function formBody(form: FormData): Promise<Body> {
   return { ...Object.fromEntries(fields), [FILES]: files };
 }
 
-/** A member that should be a text; numbers count, everything else is "". */
+/** Reads a text; numbers are converted, everything else is "". */
 export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
-/** Tells whether something has come before, without keeping it. */
+/** Digest of something that was sent, by which a repetition is recognised without storing the whole. */
 export const digestOf = (sent: unknown): string =>
   createHash('sha256')
     .update(JSON.stringify([sent]))

@@ -1,10 +1,10 @@
-/** What the lists have in common: who may see them, filters, search and pages. */
+/** The common parts of all lists: access, filters, search and pages. */
 import type { User } from '../signin/users.ts';
 import { type CallRequest, Refusal, Reply, text } from './domain.ts';
 import { dayOf, idOf, isGiven, numberOf } from './fields.ts';
 import type { DateTime } from './records.ts';
 
-/** The client book is for those with the right to it. */
+/** Refuses a user who has no right to see the clients. */
 export function checkBookAccess(user: User): void {
   if (!user.permissions.CL) throw new Refusal(403, 'You have no access to the clients');
 }
@@ -13,22 +13,22 @@ export function checkBookAccess(user: User): void {
 export const isListedFor = (user: User, assignee: number | null): boolean =>
   user.permissions.CL !== 2 || assignee === user.id;
 
-/** A filter that isn't set is `undefined`. */
+/** A filter of a list; undefined if it isn't set. */
 export type Filter<T> = ((row: T) => boolean) | undefined;
 
-/** Filters narrow together. They are asked in their order: put the costly ones last. */
+/** Returns the rows that pass all filters. The filters run in their order: put the slow ones last. */
 export function narrow<T>(rows: T[], filters: Filter<T>[]): T[] {
   const set = filters.filter((filter) => !!filter);
   return rows.filter((row) => set.every((filter) => filter(row)));
 }
 
-/** The row has one of the wanted values. */
+/** Makes a filter for rows that have one of the wanted values. */
 export function anyOf<T, V>(wanted: V[], values: (row: T) => V | V[]): Filter<T> {
   if (!wanted.length) return undefined;
   return (row) => ([values(row)].flat() as V[]).some((value) => wanted.includes(value));
 }
 
-/** The row has a time on these days or between them. */
+/** Makes a filter for rows that have a time on these days or between them. */
 export function inDays<T>(
   from: unknown,
   to: unknown,
@@ -48,11 +48,14 @@ export function inRange<T>(from: unknown, to: unknown, amountOf: (row: T) => num
   };
 }
 
-/** Without case and accents; a phone's keyboard curls the apostrophe. */
+/** Normalises texts for a search: lower case, no accents, and a plain apostrophe, which a phone's keyboard curls. */
 export const folded = (...texts: string[]): string =>
   texts.join(' ').normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'").toLowerCase();
 
-/** Every word occurs in the row's `folded` text. Phones stand there as digits, however they are asked for. */
+/**
+ * Makes a filter for rows whose `folded` text contains every word. Phone numbers are stored there as digits, in
+ * whatever form they are searched.
+ */
 export function saying<T>(search: unknown, textOf: (row: T) => string): Filter<T> {
   const spellings = folded(text(search))
     .split(/\s+/)
@@ -65,7 +68,7 @@ export function saying<T>(search: unknown, textOf: (row: T) => string): Filter<T
   };
 }
 
-/** The page that the path names, newest first. `rows` come in the order of their ids. */
+/** The page of a list that the path names, newest first. `rows` come in the order of their ids. */
 export function paged<T>(
   { params }: CallRequest,
   rows: T[],

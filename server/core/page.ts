@@ -1,8 +1,8 @@
-/** A plain page of the company server. */
+/** A plain HTML page of the company's server. */
 import type { Context } from 'hono';
 import { html } from 'hono/html';
 
-/** Values put in by the `html` tag are escaped. */
+/** Makes a page. Values that the `html` tag inserts are escaped. */
 export function page(c: Context, title: string, content: ReturnType<typeof html>, status = 200) {
   c.status(status as 200);
   c.header('Content-Security-Policy', "frame-ancestors 'none'");

@@ -1,4 +1,4 @@
-/** The one store: every record as JSON in SQLite, in a folder or in memory. */
+/** The store: every record as JSON in SQLite, in a folder or in memory. */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
@@ -19,7 +19,7 @@ export interface Table<T extends Row> {
   name: string;
   purpose: Purpose;
   firstId: number;
-  /** Members that rows are often looked up by. */
+  /** Fields by which rows are often looked up. */
   indexes: string[];
   row?: T; // only for the type
 }
@@ -37,7 +37,7 @@ export function table<T extends Row>(
   return made;
 }
 
-/** Something that is costly to compute from whole tables: see `Store.view`. */
+/** A result that is slow to compute from whole tables: see `Store.view`. */
 export interface View<T> {
   from: Table<Row>[];
   compute(store: Store): T;
@@ -74,7 +74,7 @@ export class Store {
     return this.#rows(table, 'WHERE id = ?', [id])[0];
   }
 
-  /** All rows, or those with these values, in the order of their ids. */
+  /** Lists all rows, or those with these values, in the order of their ids. */
   list<T extends Row>(table: Table<T>, match: Partial<Omit<T, 'id'>> = {}): T[] {
     const members = Object.entries(match);
     const where = members.map(([name]) => `data ->> '${name}' IS ?`).join(' AND ');
@@ -89,13 +89,16 @@ export class Store {
     return this.list(table, match)[0];
   }
 
-  /** Computed once, and again after one of its tables has changed. All callers share it: read only. */
+  /**
+   * Returns a view's result, which is computed once, and again after one of its tables has changed. All callers share
+   * it, so don't change it.
+   */
   view<T>(view: View<T>): T {
     if (!this.#views.has(view)) this.#views.set(view, view.compute(this));
     return this.#views.get(view) as T;
   }
 
-  /** Adds a row under the next id of its table, unless it brings one. */
+  /** Adds a row with the next id of its table, unless it has one. */
   add<T extends Row>(table: Table<T>, row: Omit<T, 'id'> & { id?: number }): T {
     const { id, ...data } = row;
     this.#note(table);
@@ -106,14 +109,14 @@ export class Store {
     return { ...data, id: Number(lastInsertRowid) } as unknown as T;
   }
 
-  /** A row that another one points to: it is there, or the store is broken. */
+  /** Returns a row to which another one refers. Throws if it is missing, as the store is broken then. */
   need<T extends Row>(table: Table<T>, id: number): T {
     const row = this.get(table, id);
     if (!row) throw new Error(`No row ${id} in ${table.name}`);
     return row;
   }
 
-  /** Changes the given members of a row, and gives it as it is now. `undefined` changes nothing. */
+  /** Changes the given fields of a row, and returns the whole row. `undefined` changes nothing. */
   change<T extends Row>(table: Table<T>, id: number, members: Partial<Omit<T, 'id'>>): T {
     const given = Object.entries(members).filter(([, value]) => value !== undefined);
     const row = { ...this.need(table, id), ...Object.fromEntries(given) };
@@ -128,7 +131,7 @@ export class Store {
     this.#run(`DELETE FROM ${table.name} WHERE id = ?`, [id]);
   }
 
-  /** What a file holds, by its path. */
+  /** Reads the content of a file by its path. */
   contents(path: string): Uint8Array<ArrayBuffer> | undefined {
     const found = this.#prepare('SELECT bytes FROM contents WHERE path = ?').get(path);
     return found?.bytes as Uint8Array<ArrayBuffer> | undefined;
@@ -142,7 +145,7 @@ export class Store {
     this.#run('DELETE FROM contents WHERE path = ?', [path]);
   }
 
-  /** All or nothing: when the work throws, nothing of it stays. One within another falls by itself. */
+  /** Runs a function in a transaction: when it throws, all its changes are undone. A nested one is undone alone. */
   transaction<R>(work: () => R): R {
     const [begin, commit, rollback] = this.#db.isTransaction
       ? ['SAVEPOINT step', 'RELEASE step', 'ROLLBACK TO step; RELEASE step']
@@ -159,12 +162,12 @@ export class Store {
     }
   }
 
-  /** Whether somebody has changed the company since it was made. */
+  /** Whether somebody has changed the company's records since it was created. */
   get changed(): boolean {
     return this.#prepare('PRAGMA user_version').get()?.user_version === 1;
   }
 
-  /** Makes the company anew; who is signed in stays so. */
+  /** Creates the company again from its seed; users stay signed in. */
   renew(seed: () => void): void {
     this.transaction(() => {
       this.#views.clear();

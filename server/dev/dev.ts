@@ -20,8 +20,9 @@ import { addManyTrees } from '../treeinventory/trees.seed.ts';
 import { addManyCrews } from '../workorders/schedule.seed.ts';
 
 /**
- * A foreign web page that is open on this machine has a local address too. It is told by its `Origin`, or by the `Host`
- * when it has pointed its own name at this machine.
+ * Whether a request comes from this machine, and not from a foreign web page that is open on it. Such a page has a
+ * local address too, but is recognised by its `Origin`, or by the `Host` when it has pointed its own name at this
+ * machine.
  */
 function isFromThisMachine(c: Context): boolean {
   const { hostname, origin } = new URL(c.req.url);
@@ -146,7 +147,7 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { inactive }: lets a user go, or has him back. { permissions: { ALCS: 0 } }: from the next token on
+    // { inactive }: deactivates a user, or activates them again. { permissions: { ALCS: 0 } }: from the next token on
     app.post('/dev/users/:id', async (c) => {
       const id = Number(c.req.param('id'));
       const { permissions } = existing(store.get(users, id), 'user');

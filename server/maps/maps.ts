@@ -1,4 +1,4 @@
-/** Stands in for the map provider's web services. All that it knows of the world is the town. */
+/** Stands in for the map provider's web services. It knows only the invented town. */
 import type { Domain } from '../core/domain.ts';
 import { company } from '../signin/company/company.ts';
 import { distance, house, type Position, type Street, streets, town } from './town.ts';
@@ -85,7 +85,7 @@ const inFull = (word: string) => abbreviations.get(word) ?? word;
 
 const exists = ({ street, number = 1 }: Place) => number >= 1 && number <= street.lastNumber;
 
-/** House number and street decide, wherever they stand in the text. */
+/** Finds a place by house number and street, wherever they are in the text. */
 function findPlace(text: string): Place | undefined {
   const words = wordsOf(text).map(inFull).join(' ');
   return streets
@@ -97,7 +97,10 @@ function findPlace(text: string): Place | undefined {
     .find(exists);
 }
 
-/** Every word after the house number begins a word of the address. Streets that begin so come first. */
+/**
+ * Suggests places for an unfinished text: every word after the house number begins a word of the address. Streets that
+ * begin with the first word come first.
+ */
 function predict(input: string): Place[] {
   const words = wordsOf(input);
   if (!words.length) return [];
@@ -117,7 +120,7 @@ function predict(input: string): Place[] {
 
 // ── from a position to a place ──
 
-/** How far from a house, and from the town, a position still belongs to it and to its country; in metres. */
+/** Metres from a house, and from the town, within which a position belongs to it and to its country. */
 const reach = { house: 500, country: 60_000 };
 
 function parsePosition(text: string): Position | undefined {
@@ -196,7 +199,7 @@ function locate(text: string): Position | undefined {
   return place ? resultOf(place).geometry.location : parsePosition(text);
 }
 
-/** Roads are 1.3 times the straight line, and are driven at 45 km/h. */
+/** Distance and duration of a drive. Roads are 1.3 times the straight line, and are driven at 45 km/h. */
 function legOf(from: Position, to: Position) {
   const metres = distance(from, to) * 1.3;
   const seconds = metres / (45 / 3.6);
@@ -207,7 +210,7 @@ function legOf(from: Position, to: Position) {
   };
 }
 
-/** The shortest way past all stops; with more than eight, always the nearest next. */
+/** Finds the shortest way past all stops; with more than eight, the nearest stop is always the next. */
 function bestOrder(start: Position, stops: Position[], end: Position): number[] {
   const onward = (from: Position, left: number[]): { order: number[]; metres: number } => {
     if (!left.length) return { order: [], metres: distance(from, end) };

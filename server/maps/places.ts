@@ -1,4 +1,4 @@
-/** Where a client lives, a lead stands or a task takes place. */
+/** Places: the address and position of a client, a lead or a task. */
 import { type Body, text } from '../core/domain.ts';
 import { numberOf } from '../core/fields.ts';
 
@@ -8,9 +8,9 @@ export interface Place {
   state: string;
   zip: string;
   country: string;
-  /** How to find it. */
+  /** Further information on how to find the place. */
   info: string;
-  /** Both 0 without a position. */
+  /** Latitude; 0 without a position, as is `lng`. */
   lat: number;
   lng: number;
 }
@@ -26,7 +26,10 @@ export const nowhere: Place = {
   lng: 0,
 };
 
-/** Each call has its own `names` for a place's members. What it didn't send stays as `before`. */
+/**
+ * Reads a place from a request. Each call has its own `names` for the fields. Those that weren't sent stay as in
+ * `before`.
+ */
 export function sentPlace(
   body: Body,
   names: Partial<Record<keyof Place, string>>,

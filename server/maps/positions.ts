@@ -1,4 +1,4 @@
-/** Where the users are: what their phones report while they are clocked in. */
+/** Positions of the users, which their phones report while they are clocked in. */
 import { companyTime, instantOf, today } from '../core/clock.ts';
 import { bodyOf, type Domain, Refusal, text } from '../core/domain.ts';
 import { listOf, objectOf } from '../core/fields.ts';
@@ -9,7 +9,7 @@ import type { UserPosition } from './records.ts';
 import { house, type Position } from './town.ts';
 
 interface Report extends Position {
-  /** Milliseconds since the epoch. */
+  /** Time of the report in milliseconds since 1970. */
   time: number;
 }
 
@@ -17,13 +17,13 @@ interface Report extends Position {
 const positions = table<Report & Row>('positions', { purpose: 'traffic' });
 
 const minute = 60_000;
-/** A phone whose app is closed can't renew its token, so an expired one counts for this long. */
+/** Milliseconds for which an expired token is accepted, as a phone whose app is closed can't renew it. */
 const TOKEN_GRACE = 30 * 24 * 60 * minute;
 
-/** NaN for what is no number. */
+/** Reads a number; NaN for anything else. */
 const figureOf = (value: unknown) => Number(text(value).trim() || NaN);
 
-/** Nothing for a record that can't be read. A record without a time is of now, and none is of later. */
+/** Reads a report; undefined if it isn't valid. One without a time, or with a future one, gets the present time. */
 function readReport(sent: unknown): Report | undefined {
   const record = objectOf(sent);
   const place = objectOf(record.coords ?? record);

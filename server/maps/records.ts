@@ -1,6 +1,6 @@
 import type { DateTime } from '../core/records.ts';
 
-/** Where a user was last. A device that had no position has sent 0.1, 0.1. */
+/** The latest position of a user. A device without a position has sent 0.1, 0.1. */
 export interface UserPosition {
   ut_user_id: number;
   ut_lat: number;

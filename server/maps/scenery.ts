@@ -17,18 +17,18 @@ const parks: [name: string, middle: Point, radius: number][] = [
   ['Hawthorn Meadow', [-210, -1070], 110],
 ];
 
-/** How far the country around the town reaches, to each side. */
+/** Metres that the country around the town extends to each side. */
 const REACH = 60_000;
 const FIELD = 2500;
 
-/** The lines of a grid on both sides of the town, where the first two meet the roads that leave it. */
+/** Positions of a grid's lines on both sides of the town, where the first two meet the roads that leave it. */
 function gridLines(low: number, high: number): number[] {
   const count = Math.floor((REACH - high) / FIELD);
   const steps = Array.from({ length: count }, (_, step) => step * FIELD);
   return [...steps.map((step) => low - step).reverse(), ...steps.map((step) => high + step)];
 }
 
-/** Farm roads, highways, woods and a lake, so that pins never stand on an empty map. */
+/** Shapes of the country: farm roads, highways, woods and a lake, so that pins never stand on an empty map. */
 function countryShapes() {
   const [eastings, northings] = [gridLines(-4200, 4600), gridLines(-3900, 3300)];
   const numbered = (kind: string, name: string, courses: Point[][]) =>
@@ -85,7 +85,7 @@ function countryShapes() {
 /** A house with its garden. */
 interface Lot {
   number: number;
-  /** So many metres along the street and away from it, from the front door. */
+  /** The point that lies so many metres along the street and away from it, from the front door. */
   at(along: number, away: number): Point;
 }
 
@@ -104,7 +104,7 @@ function distanceTo(course: Point[], point: Point): number {
   return Math.min(...distances);
 }
 
-/** The houses at the addresses, and between them as many others as there is room for in the town. */
+/** Lists the houses at the addresses, and between them as many others as there is room for in the town. */
 export function lotsOf(addresses: string[]): Lot[] {
   const known = new Set(addresses);
   const [lots, others]: Lot[][] = [[], []];
@@ -148,7 +148,7 @@ const line = (properties: object, course: Point[]) =>
 const patch = (properties: object, corners: Point[]) =>
   feature(properties, 'Polygon', [[...corners, corners[0]!].map(coordinatesOf)]);
 
-/** A rectangle of a lot: from and to along the street, and from and to away from it. */
+/** Makes a rectangle of a lot: from and to along the street, and from and to away from it. */
 function part(properties: object, { at }: Lot, [left, right, front, back]: number[]) {
   return patch(properties, [at(left, front), at(right, front), at(right, back), at(left, back)]);
 }
@@ -157,7 +157,7 @@ function aroundOf([east, north]: Point, radius: number, angle: number): Point {
   return [east + radius * Math.cos(angle), north + radius * Math.sin(angle)];
 }
 
-/** An uneven round patch. */
+/** Makes an uneven round patch. */
 function blob(middle: Point, radius: number): Point[] {
   return Array.from({ length: 36 }, (_, step) => {
     const angle = (step * Math.PI) / 18;
@@ -165,7 +165,7 @@ function blob(middle: Point, radius: number): Point[] {
   });
 }
 
-/** What the road map shows. A house is 12 by 9 metres. */
+/** The shapes of the road map. A house is 12 by 9 metres. */
 export function townShapes(lots: Lot[]) {
   const features = [
     spot({ kind: 'town', name: town.name }, [0, 150]),
@@ -184,7 +184,7 @@ export function townShapes(lots: Lot[]) {
   return { type: 'FeatureCollection', features };
 }
 
-/** What only the picture from above shows. A lawn is 26 by 40 metres. */
+/** The shapes that only the satellite picture shows. A lawn is 26 by 40 metres. */
 export function gardenShapes(lots: Lot[]) {
   const crown = (at: Point, salt: number) =>
     spot({ kind: 'crown', radius: 2.5 + (salt % 4), tone: salt % 3 }, at);

@@ -10,7 +10,7 @@ import { leads } from '../leads/tables.ts';
 import { gardenShapes, lotsOf, townShapes } from './scenery.ts';
 import { positionOf } from './town.ts';
 
-/** The colour of one element of one type of feature. */
+/** Finds the colour for one element of one type of feature. */
 type Palette = (feature: string, element: string) => string | undefined;
 
 function paletteOf(colours: Record<string, string>, text: string, halo: string): Palette {
@@ -33,11 +33,11 @@ const above = paletteOf(
   '#1d241a',
 );
 
-/** At the library's zoom 0, the 512 pixels of the world's width are this many metres at the town's latitude. */
+/** Metres that correspond to the 512 pixels of the world's width at the library's zoom 0, at the town's latitude. */
 const WORLD = 40_075_017 * Math.cos((positionOf([0, 0]).lat * Math.PI) / 180);
 const pixelsPerMetre = (zoom: number) => (512 * 2 ** zoom) / WORLD;
 
-/** A length on the ground, but at least `pixels` when seen from far. */
+/** Makes a style's width for a length on the ground, which has at least `pixels` when seen from far. */
 function trueSize(metres: number, pixels = 0) {
   const stops = [6, 10, 12, 13, 14, 15, 16, 17, 22].flatMap((zoom) => [
     zoom,

@@ -16,15 +16,18 @@ export interface Position {
   lng: number;
 }
 
-/** Metres east and north of the crossing of Main Street and Chapel Street. */
+/** A point in metres east and north of the crossing of Main Street and Chapel Street. */
 export type Point = [east: number, north: number];
 
 export interface Street {
   name: string;
   kind: 'main' | 'local' | 'rural';
-  /** Houses are numbered from 1 at the start of the course to this at its end, the odd ones on the left. */
+  /**
+   * Highest house number. The numbers run from 1 at the start of the course to this one at its end, the odd ones on the
+   * left.
+   */
   lastNumber: number;
-  /** Each serves an equal share of the numbers. */
+  /** Post codes of the street, each for an equal share of the house numbers. */
   postCodes: string[];
   course: Point[];
 }
@@ -32,7 +35,7 @@ export interface Street {
 export interface House extends Position {
   number: number;
   street: string;
-  /** "12 Millrace Road" */
+  /** House number and street, such as "12 Millrace Road". */
   address: string;
   city: string;
   state: string;
@@ -80,11 +83,11 @@ export const streets: Street[] = plan.map(([name, kind, lastNumber, postCodes, .
   course,
 }));
 
-/** From the middle of the street to a front door, in metres. */
+/** Metres from the middle of the street to a front door. */
 export const SETBACK = 14;
 const METRES_PER_DEGREE = 111_320;
 
-/** A front door, and a step of one metre from it away from the street. */
+/** Finds a house's front door, and a step of one metre from it away from the street. */
 export function frontOf(
   { course, lastNumber }: Street,
   number: number,
@@ -115,7 +118,7 @@ export function positionOf([east, north]: Point): Position {
   };
 }
 
-/** The straight line, in metres; exact enough in and around the town. */
+/** Straight distance in metres; exact enough in and around the town. */
 export function distance(from: Position, to: Position): number {
   return Math.hypot(
     (to.lat - from.lat) * METRES_PER_DEGREE,
@@ -129,7 +132,7 @@ function streetNamed(name: string): Street {
   return street;
 }
 
-/** `house(61, 'Larkspur Crescent')`. Throws for a house that the town doesn't have. */
+/** Finds a house: `house(61, 'Larkspur Crescent')`. Throws for a house that the town doesn't have. */
 export function house(number: number, streetName: string): House {
   const street = streetNamed(streetName);
   const { name, lastNumber, postCodes } = street;

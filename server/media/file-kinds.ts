@@ -1,11 +1,11 @@
-/** The kinds of files that are taken. What a file is, its bytes say, whatever its name claims. */
+/** The kinds of files that are accepted. The content decides on the kind, whatever the file's name. */
 
 export interface FileKind {
   extension: string;
   type: string;
 }
 
-/** `start` is tried on the first bytes, read as Latin-1. */
+/** Accepted kinds of files. `start` is tested on the first bytes, read as Latin-1. */
 const kinds: (FileKind & { start: RegExp; holds?: string })[] = [
   { extension: 'jpg', type: 'image/jpeg', start: /^\xff\xd8\xff/ },
   { extension: 'png', type: 'image/png', start: /^\x89PNG\r\n/ },
@@ -37,11 +37,11 @@ export function kindOf(bytes: Uint8Array): FileKind | undefined {
   );
 }
 
-/** What a data URL holds. */
+/** Decodes the content of a data URL. */
 export const bytesOf = (dataUrl: string): Buffer =>
   Buffer.from(dataUrl.replace(/^data:[^,]*,/, ''), 'base64');
 
-/** No control characters but tabs and the ends of lines and pages. */
+/** Whether a file is text: it has no control characters but tabs and the ends of lines and pages. */
 function isText(content: Buffer): boolean {
   return content.length > 0 && content.every((byte) => byte >= 32 || (byte >= 9 && byte <= 13));
 }

@@ -1,4 +1,4 @@
-/** Files that people have sent, and whose they are. Whoever knows the address of one may read it. */
+/** Files that users have sent, and the records to which they belong. Whoever knows a file's address may read it. */
 import { randomInt } from 'node:crypto';
 import { etag, RETAINED_304_HEADERS } from 'hono/etag';
 import { now } from '../core/clock.ts';
@@ -28,7 +28,10 @@ export interface Owner {
     | 'tree'
     | 'treeProject'
     | 'treeMap';
-  /** Of a scheme, and of a map of trees whose estimate isn't saved yet: its lead. Of a chat's file: the user whom it is for. */
+  /**
+   * Id of the owner. For a scheme, and for a map of trees whose estimate isn't saved yet, it is the lead's; for a
+   * chat's file that of the user who gets it.
+   */
   id: number;
 }
 
@@ -36,21 +39,21 @@ export interface Owner {
 export const library: Owner = { kind: 'library', id: 0 };
 
 export interface StoredFile extends Row {
-  /** Both null while the file waits for a save to claim it. */
+  /** Kind of the record that owns the file. It is null, as is `ownerId`, until a save claims the file. */
   ownerKind: Owner['kind'] | null;
   ownerId: number | null;
   uploader: number;
-  /** 0 while there is none. */
+  /** Id of the client; 0 without one. */
   client: number;
   path: Path;
   name: string;
   sentName: string;
   type: string;
-  /** The client sees it. */
+  /** Whether the client sees the file. */
   shown: boolean;
-  /** Of a picture that was drawn on: where the untouched one lies, and the latest canvas. */
+  /** For a picture with a drawing: the path of the original, and the latest canvas. */
   paint: { source: Path; canvas: JsonText | null } | null;
-  /** The id of the library file that it is a copy of. */
+  /** Id of the library file from which this one was copied. */
   copyOf?: number;
   created_at: DateTime;
   updated_at: DateTime;
@@ -68,7 +71,7 @@ export interface NewFile {
   owner?: Owner;
   shown?: boolean;
   copyOf?: number;
-  /** Made by the server (a scheme, a signature): only such a file keeps these words in its name. */
+  /** Whether the server has made the file (a scheme, a signature): only then the name may contain these words. */
   ours?: boolean;
 }
 
@@ -102,16 +105,16 @@ export function addFile(store: Store, file: NewFile): StoredFile {
 // Without vowels, "m" and "p", a key can't spell a word that the app looks for in a path ("tmp", "pdf", those below).
 const KEY_LETTERS = 'bcdfghjklnqrstvwxz';
 
-/** A new path for a file. Files are served without a token, so the path has a key that can't be guessed. */
+/** Makes a new path for a file. Files are served without a token, so the path has a key that can't be guessed. */
 export function storedPath(kind: string, client: number, id: number, name: string): Path {
   const key = Array.from({ length: 32 }, () => KEY_LETTERS[randomInt(KEY_LETTERS.length)]).join('');
   return `uploads/${kind}/${client}/${id}-${key}/${name}`;
 }
 
-/** The app tells the server's own pictures by these words. */
+/** Words by which the app recognises the server's own pictures. */
 const reservedWords = /scheme|signature|tree_inventory_map/gi;
 
-/** A name that can end a path and an address: "?", "#" and "%" would be read as something else. */
+/** Cleans a file's name, so that it can end a path and an address: "?", "#" and "%" would be misread there. */
 function cleanName(sent: string, extension: string): string {
   let name = sent.replace(/^.*[/\\]/s, '').replace(/[\p{Cc}?#%]/gu, '');
   // cutting one word may join the halves of another
@@ -121,7 +124,7 @@ function cleanName(sent: string, extension: string): string {
   return /^\.\w+$/.test(name) ? `file${name}` : name;
 }
 
-/** The path in what a request names: a path, an address, or a record with `filepath` or `file`. */
+/** Finds the path in a request's field: a path, an address, or a record with `filepath` or `file`. */
 export function pathOf(named: unknown): Path {
   const record = (named && typeof named === 'object' ? named : {}) as Record<string, unknown>;
   const address = text(record.filepath) || text(record.file) || text(named);
@@ -129,9 +132,8 @@ export function pathOf(named: unknown): Path {
 }
 
 /**
- * The file that a request names, see `pathOf`. The app keeps a copy under the library's address, so
- * that address means a copy: the one whose `id` stands beside it, else the user's latest that `fits`
- * the request.
+ * Finds the file that a request names, see `pathOf`. The app keeps a copy under the library's address, so that address
+ * means a copy: the one whose `id` is sent with it, else the user's latest that `fits` the request.
  */
 export function fileAt(
   { store, user }: Actor,
@@ -160,8 +162,8 @@ export function filesOf(store: Store, { kind, id }: Owner): StoredFile[] {
 }
 
 /**
- * Gives the user's own pre-uploaded files to a record. `named` is a request's list, see `pathOf`;
- * what is unknown, another's or has a record already is passed over.
+ * Assigns the user's own pre-uploaded files to a record. `named` is a request's list, see `pathOf`; files that are
+ * unknown, another user's or assigned already are skipped.
  */
 export function claimFiles(
   actor: Actor,
@@ -186,7 +188,7 @@ export function removeFile(store: Store, file: StoredFile): void {
   if (file.paint) store.removeContents(file.paint.source);
 }
 
-/** For a record that is deleted. */
+/** Removes the files of a record that is deleted. */
 export function removeFilesOf(store: Store, owner: Owner): void {
   for (const file of filesOf(store, owner)) removeFile(store, file);
 }
@@ -221,7 +223,7 @@ export function fileRow(file: StoredFile, web: string): FileRow {
   };
 }
 
-/** A record's files as they go out with it. */
+/** The files of a record as the server sends them. */
 export function fileRows(store: Store, owner: Owner, web: string): FileRow[] {
   return filesOf(store, owner).map((file) => fileRow(file, web));
 }

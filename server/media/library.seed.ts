@@ -1,4 +1,4 @@
-/** What the company's library holds at first. */
+/** The files in the company's library at first. */
 import type { Store } from '../core/store.ts';
 import { type Colour, olivia, png } from '../seeding.ts';
 import { addFile, library } from './files.ts';
@@ -73,7 +73,10 @@ const pruningGuide = () =>
     },
   ]);
 
-/** A box is given by its corners, a disc by its centre and radius. Later shapes cover earlier ones. */
+/**
+ * A shape of a picture. A box is given by its corners, a disc by its centre and radius. Later shapes cover earlier
+ * ones.
+ */
 type Shape = [Colour, 'box', number, number, number, number] | [Colour, 'disc', ...number[]];
 
 function scene(shapes: Shape[]): Buffer {

@@ -5,7 +5,7 @@ import type { FileRow } from './records.ts';
 
 const contentAt = async (url: string) => Buffer.from(await (await fetch(url)).arrayBuffer());
 
-/** Olivia, the library, and a lead that she has made without network. */
+/** Signs Olivia in, and returns the library and a lead that she has created without network. */
 async function withLibrary() {
   const olivia = await (await start()).as('olivia.hart');
   const tmp_lead_id = 1766750000000;

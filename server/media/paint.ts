@@ -1,4 +1,4 @@
-/** Pictures that are drawn on. One keeps its address; its untouched form and its drawing are kept beside it. */
+/** Pictures with drawings. An edited picture keeps its address; the original and the drawing are stored beside it. */
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type Domain, existing, reading, Refusal, sentFiles, text } from '../core/domain.ts';

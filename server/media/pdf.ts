@@ -1,4 +1,4 @@
-/** Writes documents as PDF: each part begins a page, and goes on over as many as it needs. */
+/** Creates PDF documents: each part begins a page, and continues on as many as it needs. */
 import { buffer } from 'node:stream/consumers';
 import PDFDocument from 'pdfkit';
 import { kindOf } from './file-kinds.ts';
@@ -8,12 +8,12 @@ export interface PdfPart {
   blocks: PdfBlock[];
 }
 
-/** A paragraph; a row of a table, maybe with a word on it; or pictures side by side, if `isPrintable`. */
+/** A block of a PDF: a paragraph; a row of a table, maybe with a detail; or pictures side by side, if `isPrintable`. */
 export type PdfBlock =
   string | [label: string, value: string, detail?: string] | { pictures: Uint8Array[] };
 
 export interface PdfLook {
-  /** Whose document it is; stands at the top of each page. */
+  /** Name of the document's owner, at the top of each page. */
   heading: string;
   contact?: string;
   logo?: Uint8Array;
@@ -24,7 +24,7 @@ const MARGIN = 64;
 const BAND = 72;
 const [GREEN, INK, GREY, LINE] = ['#143d2e', '#1a1a1a', '#666666', '#cccccc'];
 
-/** Without pictures. */
+/** Creates a PDF without pictures. */
 export const pdf = (heading: string, parts: PdfPart[]): Buffer =>
   draw({ heading }, parts).read() as Buffer;
 
@@ -60,7 +60,7 @@ function draw(look: PdfLook, parts: PdfPart[]): PDFKit.PDFDocument {
   return doc;
 }
 
-/** The fonts that every reader has hold Western letters only. */
+/** Replaces characters that the standard PDF fonts lack: they contain Western letters only. */
 const written = (text: string) => text.replace(/[^\n\x20-\x7e\xa0-\xff€–—‘’“”•…]/g, '?');
 
 function drawBand(doc: PDFKit.PDFDocument, { heading, contact, logo }: PdfLook): void {
@@ -126,7 +126,7 @@ function drawBlock(doc: PDFKit.PDFDocument, block: PdfBlock): void {
   doc.x = MARGIN;
 }
 
-/** Not every file is a picture, and a photo may be damaged: neither may cost the whole document. */
+/** Whether a file can be put into a PDF as a picture. A damaged photo would otherwise make the whole document fail. */
 export function isPrintable(file: Uint8Array | undefined): boolean {
   if (!file || !['jpg', 'png'].includes(kindOf(file)?.extension ?? '')) return false;
   try {

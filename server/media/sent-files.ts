@@ -1,4 +1,4 @@
-/** The files of an upload: which are taken, and what the reply says of each. */
+/** Accepts the files of an upload, and makes the reply for each. */
 import { addDays, today } from '../core/clock.ts';
 import { type CallRequest, Refusal, type SentFile, sentFiles } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
@@ -14,12 +14,15 @@ import {
 } from './files.ts';
 import type { FileRow } from './records.ts';
 
-/** Days that a file may wait for its record. */
+/** Number of days after which an uploaded file without a record is removed. */
 const UNCLAIMED_DAYS = 30;
 
 type Refused = Pick<FileRow, 'name' | 'filename' | 'original_filename' | 'error'>;
 
-/** An entry a file, in the order sent. Without an owner they wait for a save that claims them. */
+/**
+ * Stores the uploaded files and returns an entry for each, in the order sent. Without an owner they wait for a save
+ * that claims them.
+ */
 export function takeFiles(
   request: CallRequest,
   client: number,
@@ -49,7 +52,7 @@ export function checkSize(store: Store, { bytes }: SentFile): void {
   }
 }
 
-/** A device that didn't get the answer sends the same file again. */
+/** Whether a file was uploaded before: a device that didn't get the answer sends the same file again. */
 export function isRepeat({ store, user }: CallRequest, sent: SentFile, file: StoredFile): boolean {
   if (file.uploader !== user.id || file.sentName !== sent.name) return false;
   const bytes = store.contents(file.paint?.source ?? file.path);

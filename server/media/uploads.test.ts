@@ -9,7 +9,7 @@ const jpeg = (content = '') => bytes(`\xff\xd8\xff\xe0\0${content}`);
 const names = (rows: FileRow[]) => rows.map(({ name }) => name);
 const contentAt = async (url: string) => Buffer.from(await (await fetch(url)).arrayBuffer());
 
-/** Olivia, with a lead that she has made without network and that has no files yet. */
+/** Signs Olivia in, with a lead that she has created without network and that has no files yet. */
 async function withLead() {
   const server = await start();
   const olivia = await server.as('olivia.hart');
@@ -170,7 +170,7 @@ test('an edited picture keeps its address, its first form and its latest drawing
   assert.equal((await olivia.post('/paint/source', { file: filepath })).status, 404);
 });
 
-/** An invoiced project that was saved without network; two of its lines wait for pictures. */
+/** Creates an invoiced project that was saved without network; two of its lines wait for pictures. */
 async function withProject() {
   const { olivia, tmp_lead_id } = await withLead();
   const tmpEstId = tmp_lead_id + 1;

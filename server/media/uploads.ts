@@ -1,4 +1,4 @@
-/** Files come to the records of a project, are hidden from the client, and go. */
+/** Adds files to the records of a project, hides them from the client, and deletes them. */
 import { forFieldWorkers } from '../core/access.ts';
 import {
   type Call,
@@ -74,7 +74,7 @@ const belowEstimate: Record<string, Table<Row & { estimate: number }>> = {
   invoice: invoices,
 };
 
-/** The project that a record is a part of; none when there is no such record. */
+/** Finds the project of a record; undefined when there is no such record. */
 export function projectOf(store: Store, { kind, id }: Owner): StoredLead | undefined {
   if (kind === 'lead') return store.get(leads, id);
   const below = belowEstimate[kind];
@@ -108,7 +108,7 @@ function namedEstimate({ store, body }: CallRequest): Owner {
   return { kind: 'estimate', id: id ?? 0 };
 }
 
-/** None when the request names no line, and none waits for pictures. */
+/** Finds the line that a request names, or one that waits for pictures; undefined if there is neither. */
 function namedLine(request: CallRequest): StoredLine | undefined {
   const { store, body } = request;
   const ids = [body.estimate_service_id, body.service_id];
@@ -148,7 +148,10 @@ function noteOnLine(request: CallRequest, line: StoredLine, what: string): void 
   noteOnProject(request, lead, `Files ${what} "${line.name}"`, subject);
 }
 
-/** Any file of the named record's project, or one that the user has just uploaded for it. */
+/**
+ * Makes the call that shows a file to the client or hides it: any file of the named record's project, or one that the
+ * user has just uploaded for it.
+ */
 function hidePhoto(kind: Owner['kind']): Call {
   return ({ store, user, body }) => {
     const project = () =>

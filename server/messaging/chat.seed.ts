@@ -1,4 +1,4 @@
-/** What colleagues have written to each other before today. */
+/** The chat messages that colleagues have written before today. */
 import { addDays, at, today } from '../core/clock.ts';
 import type { Clock, DateTime } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
@@ -10,12 +10,15 @@ import { addMessage } from './chat.ts';
 
 const [diego, nia, tomasz] = [4, 5, 6];
 
-/** The first user's lines begin with ">", the other's with "<". A line may name one of the files below. */
+/**
+ * Messages of one day. The first user's lines begin with ">", the other's with "<". A line may name one of the files
+ * below.
+ */
 type Day = [daysAgo: number, clock: Clock, ...lines: string[]];
 
 interface Talk {
   between: [number, number];
-  /** So many of its last lines. */
+  /** Number of the latest messages that are unread. */
   unread?: number;
   days: Day[];
 }
@@ -216,7 +219,7 @@ export function seedChat(store: Store): void {
   }
 }
 
-/** So many more messages, for a large talk: the two write in turn and repeat the seed's words. */
+/** Adds many messages for a long chat: the two users write in turn and repeat the seed's texts. */
 export function addManyMessages(store: Store, one: User, other: User, count: number): void {
   const words = withDiego.flatMap(([, , ...lines]) => lines).map((line) => line.slice(2));
   for (let index = 0; index < count; index++) {

@@ -1,4 +1,4 @@
-/** What colleagues write to each other. */
+/** The chat between colleagues. */
 import { forEverybody } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import {
@@ -20,11 +20,11 @@ import { sendPush } from './push.ts';
 import type { ChatMessage, ChatUserRow, UnreadMessages } from './records.ts';
 
 interface StoredMessage extends Row {
-  /** The ids of both users: see `talkOf`. */
+  /** Key of the chat, made from the ids of both users: see `talkOf`. */
   talk: string;
   from: number;
   to: number;
-  /** A file's is its path. */
+  /** Text of the message, or the path of its file. */
   message: string;
   type: string;
   sent: DateTime;
@@ -63,7 +63,7 @@ function messageRow(
   return { id, from, to, message: type === 'text' ? message : web + message, type, sent };
 }
 
-/** Without a file it is a text. */
+/** Adds a message with a text or a file. */
 export function addMessage(
   { store, user }: Actor,
   to: number,
@@ -82,7 +82,7 @@ export function addMessage(
   });
 }
 
-/** A recorder's WebM is sound. A text file is a document: "text" is what the users have typed. */
+/** Kind of a message's file. A recorder's WebM is audio. A text file is a document, as "text" means a typed message. */
 function kindOfFile({ mime_type }: { mime_type: string }): string {
   if (mime_type === 'video/webm') return 'audio';
   const [kind = ''] = mime_type.split('/');

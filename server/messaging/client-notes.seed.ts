@@ -1,4 +1,4 @@
-/** What has been noted on clients. One of them has entries of every kind, also calls and text messages. */
+/** Notes about clients. One of the clients has entries of every kind, also calls and text messages. */
 import type { Html } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { estimates } from '../estimates/tables.ts';

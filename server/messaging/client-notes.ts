@@ -1,4 +1,4 @@
-/** The feed of a client: what people note, what the server notes, e-mails, and what was said about a project. */
+/** The feed of a client: notes by users and by the server, e-mails, and what was said about a project. */
 import { clients } from '../clients/tables.ts';
 import { companyTime, instantOf, now } from '../core/clock.ts';
 import {
@@ -28,10 +28,10 @@ import { notes, type StoredNote } from './notes.ts';
 import type { Note } from './records.ts';
 
 const PAGE = 100;
-/** Days that a note may have waited on a device before it was sent. */
+/** Number of days that a note may have waited on a device before it was sent. */
 const LATEST_DAYS = 30;
 
-/** Of the tags only those that format a text stay, and links to the web, an address or a number. */
+/** Cleans HTML: only the tags that format a text stay, and links to the web, an address or a number. */
 const cleaned = (html: string): Html =>
   html.replace(
     /<(?:(\/?)([a-z!?][^\s/>]*)([^>]*)>?)?/gi,
@@ -55,7 +55,7 @@ const tables: Record<Exclude<Note['subject_type'], ''>, Table<{ id: number }>> =
   Invoice: invoices,
 };
 
-/** What the note is about, unless that is deleted. */
+/** Finds the record that a note is about; empty if that is deleted. */
 function subjectOf(
   store: Store,
   { subject, lead }: StoredNote,
@@ -90,14 +90,14 @@ function noteRow(reader: Reader, note: StoredNote): Note {
   };
 }
 
-/** Whether the app asks for notes of this kind: "0" are all, and what was said about a project counts as "info". */
+/** Whether a note is of the requested kind: "0" means all kinds, and what was said about a project counts as "info". */
 const isAskedFor = (asked: string, { kind }: StoredNote) =>
   asked === '0' || asked === (kind === 'client_info' ? 'info' : kind);
 
 const latestFirst = (a: StoredNote, b: StoredNote) =>
   b.created.localeCompare(a.created) || b.id - a.id;
 
-/** The moment that the app names, unless it lies ahead or too far back. */
+/** Time at which a note was written, as the app sends it, unless that is in the future or too long ago. */
 function writtenAt(named: string): DateTime {
   const instant = Date.parse(named.replace(/\(.*/, ''));
   const age = Date.now() - instant;

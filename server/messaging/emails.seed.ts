@@ -1,4 +1,4 @@
-/** What has become of the latest e-mails to clients: each state stands at one estimate. */
+/** States of the latest e-mails to clients: each state is at one estimate. */
 import type { Store } from '../core/store.ts';
 import { estimates } from '../estimates/tables.ts';
 import { contactOf } from '../leads/project.ts';

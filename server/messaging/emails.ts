@@ -1,27 +1,27 @@
-/** The e-mails that have gone to clients about an estimate or an invoice, and what has become of them. */
+/** The e-mails that were sent to clients about an estimate or an invoice, and their states. */
 import type { DateTime } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import type { Email, EmailState } from './records.ts';
 
 export interface StoredEmail extends Row {
-  /** One of these is set. */
+  /** Id of the estimate; null for an e-mail about an invoice. */
   estimate: number | null;
   invoice: number | null;
   to: string[];
   subject: string;
-  /** What becomes of it once it is on its way. */
+  /** State of the e-mail once `ON_ITS_WAY` has passed. */
   state: EmailState;
   created: DateTime;
-  /** Milliseconds since the epoch. */
+  /** Time of sending in milliseconds since 1970. */
   time: number;
 }
 
 export const emails = table<StoredEmail>('client_emails', { indexes: ['estimate', 'invoice'] });
 
-/** Milliseconds for which an e-mail is only accepted. */
+/** Milliseconds for which a new e-mail has the state "accepted". */
 const ON_ITS_WAY = 2000;
 
-/** The latest first. */
+/** E-mails about a record, the latest first. */
 export function emailRows(
   store: Store,
   about: { estimate: number } | { invoice: number },

@@ -33,7 +33,7 @@ import type { SmsResult } from './records.ts';
 import { isAboutInvoice, type Topic, topicOf } from './topic.ts';
 
 interface StoredSms extends Row {
-  /** As it was typed. */
+  /** The phone number as it was typed. */
   number: string;
   message: string;
   user: number;
@@ -51,7 +51,7 @@ export const mailDomain: Domain = {
 
 const isAddress = (address: string) => /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(address);
 
-/** The words of a mail, for those who read it as a list. */
+/** Converts HTML, such as that of an e-mail, into plain text. */
 export const plainText = (html: Html): string =>
   html
     .replace(/<(style|script|head)\b.*?<\/\1>/gis, '')
@@ -76,7 +76,10 @@ export interface Mail {
   attachment?: boolean;
 }
 
-/** With all that follows: the client's note, the record's latest e-mail and its status. False when it can't arrive. */
+/**
+ * Sends an e-mail to a client, adds it to the client's notes and to the record's e-mails, and changes the record's
+ * status. Returns false when it can't be delivered.
+ */
 export function mailClient(actor: Actor, topic: Topic, mail: Mail): boolean {
   const { store } = actor;
   const { client, lead, estimate, invoice } = topic;
@@ -123,7 +126,7 @@ export function mailClient(actor: Actor, topic: Topic, mail: Mail): boolean {
   return arrives;
 }
 
-/** The members of `app_data.mail` that name a record. */
+/** Fields of `app_data.mail` that contain a record's id. */
 const namedRecords: Record<string, Temporary> = {
   clientId: 'client',
   leadId: 'lead',
@@ -132,7 +135,7 @@ const namedRecords: Record<string, Temporary> = {
   taskId: 'task',
 };
 
-/** The id of whatever record it is. A job's looks like a temporary one. */
+/** Replaces a temporary id, whatever kind of record it belongs to. A job's real id looks like a temporary one. */
 function realIdOf(actor: Actor, id: unknown, isJob: boolean): number {
   if (!isTemporary(id) || isJob) return idOf(id);
   const kinds = ['estimate', 'task', 'lead'] as const;
@@ -140,7 +143,7 @@ function realIdOf(actor: Actor, id: unknown, isJob: boolean): number {
   return known ?? realId(actor, 'client', id);
 }
 
-/** What the app wants back when the mail fails, with real ids. */
+/** Data that the app gets back when the mail can't be delivered, with real ids. */
 function appData(request: CallRequest): Body {
   const mail = { ...objectOf(objectOf(request.body.app_data).mail) };
   for (const [member, kind] of Object.entries(namedRecords)) {

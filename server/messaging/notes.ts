@@ -1,4 +1,4 @@
-/** What is noted on a client; the server itself notes what happens to a project. */
+/** Notes about clients; the server itself adds one when something happens to a project. */
 import { now } from '../core/clock.ts';
 import type { Actor } from '../core/domain.ts';
 import type { DateTime, Html } from '../core/records.ts';
@@ -8,10 +8,10 @@ import type { Note } from './records.ts';
 
 export interface StoredNote extends Row {
   client: number;
-  /** The project; it may be deleted since, like the subject. */
+  /** Id of the project, which may have been deleted since, like the subject. */
   lead: number | null;
   kind: Note['log_name'];
-  /** Who wrote it, or whose doing the server noted. */
+  /** Id of the user who wrote the note, or whose action the server has noted. */
   causer: number;
   subject: { type: Exclude<Note['subject_type'], ''>; id: number } | null;
   text: Html;
@@ -23,7 +23,7 @@ export const notes = table<StoredNote>('notes', { firstId: 90001, indexes: ['cli
 
 type NewNote = Pick<StoredNote, 'client' | 'lead' | 'kind' | 'subject'> & { words: string };
 
-/** `words` is plain text. */
+/** Adds a note; `words` is plain text. */
 export function addNote({ store, user }: Actor, { words, ...note }: NewNote): void {
   store.add(notes, {
     ...note,
@@ -34,7 +34,7 @@ export function addNote({ store, user }: Actor, { words, ...note }: NewNote): vo
   });
 }
 
-/** Without a subject the note is about the lead itself. */
+/** Adds a note to a project. Without a subject the note is about the lead itself. */
 export function noteOnProject(
   actor: Actor,
   lead: StoredLead,

@@ -1,4 +1,6 @@
-/** What would have left the building: e-mails, messages to phones, requests to the web site. Read at /dev/outbox. */
+/**
+ * Everything that the server would send: e-mails, messages to phones, requests to the web site. Read it at /dev/outbox.
+ */
 import type { Html } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 
@@ -8,7 +10,7 @@ export interface Message extends Row {
   to: string;
   subject: string;
   text: string;
-  /** Of an e-mail that somebody has written. */
+  /** Further fields of an e-mail that a user has written. */
   mail?: { from: string; cc: string[]; bcc: string[]; body: Html; attachment?: boolean };
 }
 

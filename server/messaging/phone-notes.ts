@@ -11,13 +11,13 @@ import type { CallNote, SmsNote } from './records.ts';
 
 interface StoredCall extends Row {
   client: number;
-  /** Who took it or made it. */
+  /** Id of the user who took or made the call. */
   user: number;
   type: CallNote['call_type'];
   from: string;
   to: string;
   text: string;
-  /** Seconds; 0 when nobody answered. */
+  /** Duration in seconds; 0 when nobody answered. */
   duration: number;
   recording: Path | '';
   created: DateTime;
@@ -25,7 +25,10 @@ interface StoredCall extends Row {
 
 export const calls = table<StoredCall>('phone_calls', { indexes: ['client'] });
 
-/** Without the country's code and the extension, which are not always typed. */
+/**
+ * The last ten digits of a phone number, by which numbers are compared: the country code and the extension aren't
+ * always typed.
+ */
 const lineOf = (phone: string) => digitsOf(phone.replace(/[#x].*/i, '')).slice(-10);
 
 export const phoneNotesDomain: Domain = {

@@ -1,4 +1,4 @@
-/** What Olivia's phone has shown her lately. */
+/** The push messages that Olivia's phone has shown lately. */
 import { clients } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
 import { tasks } from '../estimatorhome/tables.ts';

@@ -1,4 +1,4 @@
-/** Messages to people's phones. They go to the outbox: what a device would get stands there. */
+/** Push messages to users' phones. They go to the outbox, which shows what a device would get. */
 import { forEverybody } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import type { Domain } from '../core/domain.ts';
@@ -8,14 +8,14 @@ import { sessions } from '../signin/session.ts';
 import { outbox } from './outbox.ts';
 import type { Notification } from './records.ts';
 
-/** What the app reads; the action says which screen the message is about. */
+/** A push message. Its action tells the app which screen it is about. */
 export interface Push {
   action: string;
   message: { body: string };
   params: object;
 }
 
-/** What each user has been sent, on whatever phone. */
+/** The push messages of each user, on whatever phone. */
 export const notifications = table<Row & Push & { user: number; created: DateTime }>(
   'notifications',
   {

@@ -32,7 +32,7 @@ export interface EmailTemplate {
   add_like_block: boolean;
 }
 
-/** An entry for each number that a text message was for. */
+/** The result for each number to which a text message was sent. */
 export type SmsResult = { message: { sms_id: number } } | { error: string };
 
 export interface Note {
@@ -91,7 +91,7 @@ export interface UnreadMessages {
   unreadMessages: { from: number; count: number; message: string }[]; // the sender's latest
 }
 
-/** A colleague, with the latest message of the talk with him. */
+/** A colleague, with the latest message of the chat with them. */
 export type ChatUserRow = UserRow & Partial<Pick<ChatMessage, 'message' | 'type' | 'sent'>>;
 
 /** A push message that the user was sent. */

@@ -10,7 +10,7 @@ import { start } from '../testing.ts';
 const [olivia, marcus, diego] = [1, 2, 4];
 type Started = Awaited<ReturnType<typeof start>>;
 
-/** A device of that user. */
+/** Connects a device of that user. */
 function connect(server: Started, user_id: number, jwt: string) {
   const query = { user_id, chat: 'fernhollow', jwt };
   const socket = io(`http://127.0.0.1:${server.port}`, { query, forceNew: true });
@@ -21,7 +21,7 @@ function connect(server: Started, user_id: number, jwt: string) {
   return {
     socket,
     next,
-    /** What it has heard since the last time; the answer comes behind all that was sent before. */
+    /** Returns the events since the last call. It waits for an answer, which comes after all that was sent before. */
     async news() {
       socket.emit('getChatOnline');
       await next('responseChatOnline');

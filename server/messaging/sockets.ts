@@ -1,4 +1,4 @@
-/** The devices that are connected right now, and what they are told as it happens. */
+/** The devices that are connected at present, and the events that are sent to them. */
 import type { Server as HttpServer } from 'node:http';
 import { type DefaultEventsMap, Server } from 'socket.io';
 import { Refusal, refusalOf, text } from '../core/domain.ts';
@@ -18,11 +18,11 @@ const ofUser = (user: number) => `user ${user}`;
 const ofSession = (session: number) => `session ${session}`;
 const chatOf = (user: number) => `chat ${user}`;
 
-/** Milliseconds: open maps ask for all positions each time that somebody has moved. */
+/** Milliseconds between two events about a user's position, as open maps load all positions after each. */
 const POSITION_PAUSE = 5000;
 
 export class Sockets {
-  /** Users whose move has just been told, and whether they have moved since. */
+  /** Users whose position was reported within the pause, and whether they have moved since. */
   readonly #moved = new Map<number, boolean>();
   readonly #io = new Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Device>({
     serveClient: false,
@@ -70,12 +70,12 @@ export class Sockets {
     return this.#io.sockets.adapter.rooms.has(ofUser(user));
   }
 
-  /** To all devices of that user. */
+  /** Tells all devices of a user that their time tracker was started or stopped. */
   tellOfTracker(user: number, event: 'trackerStarted' | 'trackerStopped'): void {
     this.#io.to(ofUser(user)).emit(event, { user_id: user });
   }
 
-  /** To all estimators: that user has moved. Further moves are told together, after a pause. */
+  /** Tells all estimators that a user has moved. Further moves are reported together, after a pause. */
   tellOfPosition(user: number): void {
     const isPause = this.#moved.has(user);
     this.#moved.set(user, isPause);
@@ -88,18 +88,18 @@ export class Sockets {
     }, POSITION_PAUSE).unref();
   }
 
-  /** To all devices of both: for each of them it stands in the chat with the other. */
+  /** Tells all devices of both users about a new message: for each of them it is in the chat with the other. */
   tellOfMessage(from: number, to: number): void {
     this.#io.to(chatOf(to)).emit('newIncomeMessage', { chat_id: from, from });
     this.#io.to(chatOf(from)).emit('newIncomeMessage', { chat_id: to, from });
   }
 
-  /** For a session that has ended. */
+  /** Disconnects the devices of a session that has ended. */
   disconnect(session: number): void {
     this.#io.in(ofSession(session)).disconnectSockets(true);
   }
 
-  /** Ends the HTTP server too. */
+  /** Closes all connections, and the HTTP server too. */
   close(): Promise<void> {
     return this.#io.close();
   }

@@ -5,7 +5,7 @@
 
 const regards = 'Kind regards<br />[SENDER]<br />Fernhollow Tree Care, [OFFICE]';
 
-/** Paragraphs of HTML. */
+/** Paragraphs of each e-mail template, as HTML. */
 export const emailTexts: Record<string, string[]> = {
   tree_services_schedule: [
     'Dear [NAME],',
@@ -83,7 +83,7 @@ export const emailTexts: Record<string, string[]> = {
   ],
 };
 
-/** Sentences. */
+/** Sentences of each text message template. */
 export const smsTexts: Record<string, string[]> = {
   tree_services_schedule_sms: [
     'Fernhollow Tree Care: the work on your trees at [ADDRESS] is planned.',

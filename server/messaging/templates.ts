@@ -1,4 +1,4 @@
-/** The company's templates, filled with what is known of a record. */
+/** The company's message templates, filled with the values of a record. */
 import { contacts } from '../clients/tables.ts';
 import { forFieldWorkers } from '../core/access.ts';
 import { longDay } from '../core/clock.ts';
@@ -21,7 +21,7 @@ import type { EmailTemplate } from './records.ts';
 import { emailTexts, smsTexts } from './templates.texts.ts';
 import { isAboutInvoice, type Topic, topicOf } from './topic.ts';
 
-/** By the name that stands for it in a text: "[ADDRESS]". */
+/** Values by their placeholders, such as "[ADDRESS]". */
 type Values = Record<string, string | undefined>;
 
 export const templatesDomain: Domain = {
@@ -36,7 +36,7 @@ const placeholders = /\[[A-Z]+\]/g;
 const fill = (pattern: string, values: Values): string =>
   pattern.replace(placeholders, (name) => values[name] ?? '');
 
-/** The parts for which all values are there. */
+/** Fills in the parts for which all values are known, and leaves out the others. */
 const filledParts = (parts: string[], values: Values): string[] =>
   parts
     .filter((part) => (part.match(placeholders) ?? []).every((name) => values[name]))
@@ -88,7 +88,7 @@ function emailTemplate(request: CallRequest): EmailTemplate {
   return filledEmail(request, topic, label, idOf(body.template_id));
 }
 
-/** The template with this label, or else with this id; with neither, an empty mail. */
+/** Fills in the template with this label, or else with this id; with neither, returns an empty mail. */
 export function filledEmail(
   reader: Actor & Reader,
   topic: Topic,

@@ -1,4 +1,4 @@
-/** What a message to a client is about. */
+/** The records that a message to a client is about. */
 import { clients, type StoredClient } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
 import { type StoredTask, tasks } from '../estimatorhome/tables.ts';
@@ -13,17 +13,17 @@ export interface Topic {
   task?: StoredTask;
   event?: StoredEvent;
   estimate?: StoredEstimate;
-  /** With it, the message is about the invoice, and the estimate is the one that it follows from. */
+  /** The invoice that the message is about. The estimate is then the one that the invoice was made from. */
   invoice?: StoredInvoice;
 }
 
 export interface Named {
-  /** Of any record: its range tells of which. */
+  /** Id of any kind of record; each kind has a range of its own. */
   id?: number;
   invoice?: number;
   client?: number;
   workorder?: number;
-  /** An estimate's id stands for its latest invoice. */
+  /** Whether an estimate's id stands for its latest invoice. */
   isInvoice?: boolean;
 }
 
@@ -42,5 +42,5 @@ export function topicOf(store: Store, named: Named): Topic {
   return { client, lead, task, event, estimate, invoice };
 }
 
-/** Templates are named by their labels. */
+/** Whether a template is about an invoice, by its label. */
 export const isAboutInvoice = (label: string): boolean => /(^|_)invoice(_|$)/.test(label);

@@ -1,9 +1,9 @@
-/** The way of every call, whether it comes to its own address or out of a device's queue. */
+/** Runs a call, whether it was sent to its own address or comes from a device's queue. */
 import { checkAccess } from '../core/access.ts';
 import { type Call, type CallRequest, Reply } from '../core/domain.ts';
 import { withRealIds } from './temporary-ids.ts';
 
-/** Gives the body of the reply. A call that throws has changed nothing. */
+/** Runs a call and returns the body of the reply. A call that throws has changed nothing. */
 export function answer(method: string, call: Call, sent: CallRequest): object {
   checkAccess(call, sent.user);
   return sent.store.transaction(() => {

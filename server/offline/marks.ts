@@ -1,4 +1,7 @@
-/** A device that has missed a reply sends its call again, with the same `request_mark`: it gets the first reply. */
+/**
+ * Idempotency keys: a device that has missed a reply sends its call again, with the same `request_mark`, and gets the
+ * first reply.
+ */
 import { type CallRequest, text } from '../core/domain.ts';
 import { type Row, table } from '../core/store.ts';
 
@@ -7,7 +10,7 @@ const marked = table<Row & { user: number; path: string; mark: string; reply: ob
   { purpose: 'traffic', indexes: ['mark'] },
 );
 
-/** What has been refused, be it only one file of an upload, may be tried again. */
+/** Whether a reply is a refusal, be it for only one file of an upload. Such a call may be tried again. */
 const isRefusal = ({
   status,
   data,

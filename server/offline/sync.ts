@@ -1,4 +1,4 @@
-/** What a device has queued without network, sent in one go. */
+/** Runs the calls that a device has queued without network and sends in one request. */
 import { forEverybody } from '../core/access.ts';
 import {
   type Body,
@@ -15,7 +15,7 @@ import { answer } from './answer.ts';
 import { once } from './marks.ts';
 
 const timer = '/tracker/timer';
-/** These calls say no by a `Refusal`, whatever their reply then looks like. */
+/** Paths of calls that refuse only by a `Refusal`, whatever their reply looks like. */
 const taken = [
   '/clients/create',
   '/leads/create_lead',
@@ -30,18 +30,18 @@ const taken = [
   timer,
 ];
 
-/** The entries that were accepted: a device that has missed the reply sends them again. */
+/** Digests of the accepted entries: a device that has missed the reply sends them again. */
 const accepted = table<Row & { digest: string; time: number }>('synced_entries', {
   purpose: 'traffic',
   indexes: ['digest'],
 });
 const remembered = 30 * 24 * 3600_000;
 
-/** The part of an entry's address below /app; the device may know the server by another name. */
+/** Finds the part of an entry's address below /app; the device may know the server by another name. */
 const pathOf = (entry: Body): string =>
   /\/app(\/[^?#]*?)\/?(?:[?#]|$)/.exec(text(entry.url).replace(/^\w+:\/\/[^/]*/, ''))?.[1] ?? '';
 
-/** What the names in a call's path stand for; nothing when the path is another call's. */
+/** Reads the parameters in a call's path; undefined when the path is another call's. */
 function paramsOf(pattern: string, path: string): Record<string, string> | undefined {
   const names = pattern.split('/');
   const parts = path.split('/');

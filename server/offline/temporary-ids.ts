@@ -1,6 +1,6 @@
 /**
- * The app gives a record that it makes without network an id of its own, of 12 or more digits, and
- * goes on using it in what it queues. The server remembers for each user what these have become.
+ * Temporary ids. The app gives a record that it creates without network an id of its own, of 12 or more digits, and
+ * goes on using it in what it queues. The server remembers for each user the real ids.
  */
 import { type Actor, type Body, Refusal, type Temporary, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
@@ -14,10 +14,10 @@ const temporaryIds = table<
 
 export const isTemporary = (id: unknown): boolean => /^\d{12,}$/.test(text(id));
 
-/** 0 for a temporary id, and for what is no id. */
+/** Reads a real id; 0 for a temporary one, and for anything else. */
 export const ownId = (id: unknown): number => (isTemporary(id) ? 0 : idOf(id));
 
-/** Notes what a temporary id has become; any other id is passed over. */
+/** Remembers the real id for a temporary one; any other id is ignored. */
 export function remember(actor: Actor, kind: Temporary, id: unknown, real: number): void {
   if (!isTemporary(id)) return;
   const { store, user } = actor;
@@ -27,7 +27,7 @@ export function remember(actor: Actor, kind: Temporary, id: unknown, real: numbe
   else store.add(temporaryIds, { ...key, real });
 }
 
-/** What a temporary id has become, though that may be deleted since; 0 while it is unknown. */
+/** Finds the real id for a temporary one, even if its record has been deleted since; 0 while it is unknown. */
 export function recall(actor: Actor, kind: Temporary, id: unknown): number {
   if (!isTemporary(id)) return 0;
   const { store, user } = actor;
@@ -43,10 +43,10 @@ export function recall(actor: Actor, kind: Temporary, id: unknown): number {
   return store.find(temporaryIds, { user: user.id, kind, temporary: text(id) })?.real ?? 0;
 }
 
-/** The app keeps a request that is answered so, and sends it again. */
+/** Refuses a request because of an unknown temporary id. The app keeps such a request, and sends it again. */
 const unknownTemporaryId = () => new Refusal(409, 'Unknown temporary id');
 
-/** For an id that comes under a name of its own, such as `id`. */
+/** Replaces a temporary id in a field that `withRealIds` doesn't know, such as `id`. Refuses an unknown one. */
 export function realId(actor: Actor, kind: Temporary, id: unknown): number {
   if (!isTemporary(id)) return idOf(id);
   const real = recall(actor, kind, id);
@@ -54,7 +54,7 @@ export function realId(actor: Actor, kind: Temporary, id: unknown): number {
   return real;
 }
 
-/** The members that name a record; the first is where a call finds it. */
+/** Fields that contain a record's id; a call reads the first one. */
 const members: [Temporary, ...string[]][] = [
   ['client', 'client_id', 'cc_client_id'],
   ['lead', 'lead_id', 'tmp_lead_id'],
@@ -65,9 +65,9 @@ const members: [Temporary, ...string[]][] = [
 ];
 
 /**
- * The parts of a request (path, query, body) with real ids in place of the temporary ones. A real id
- * of the same record beside one wins. An unknown one is refused; a call that only `reads` gets it as
- * it is, and finds nothing. Records that the call `makes` are left to it.
+ * Replaces the temporary ids in the parts of a request (path, query, body) by real ones. A real id of the same record
+ * in another field takes precedence. An unknown one is refused; a call that only `reads` gets it unchanged, and finds
+ * nothing. The ids of records that the call `makes` stay unchanged.
  */
 export function withRealIds<Parts extends Body[]>(
   actor: Actor,

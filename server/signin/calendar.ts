@@ -1,4 +1,4 @@
-/** The company's schedule in a user's own calendar. This page stands in for the calendar's provider. */
+/** Synchronises the company's schedule with a user's own calendar. This page stands in for the calendar's provider. */
 import { html } from 'hono/html';
 import { forEverybody } from '../core/access.ts';
 import { type Domain, flag, Reply } from '../core/domain.ts';

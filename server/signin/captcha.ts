@@ -1,4 +1,4 @@
-/** The captcha: a check box whose answer is good for two minutes and one sign-in. */
+/** The captcha: a check box whose answer is valid for two minutes and one sign-in. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Domain } from '../core/domain.ts';
@@ -10,7 +10,7 @@ const answers = table<Row & { answer: string; time: number }>('captcha_answers',
 
 const seconds = 120;
 
-/** Whether this answer was given and still holds; it serves once. */
+/** Uses an answer up, as it is valid only once. Returns whether it was given and hasn't expired. */
 export function spendAnswer(store: Store, answer: string): boolean {
   const found = store.find(answers, { answer });
   if (found) store.remove(answers, found.id);

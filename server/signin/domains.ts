@@ -11,7 +11,7 @@ import { sessionDomain } from './session.ts';
 import { siteDomain } from './site.ts';
 import { usersDomain } from './users.ts';
 
-/** In the order in which their seeds build on one another. */
+/** The domains of this folder, in the order in which their seeds build on one another. */
 export const signinDomains: Domain[] = [
   companyDomain,
   taxesDomain,

@@ -1,4 +1,4 @@
-/** Signing in, staying signed in, signing out. */
+/** Sessions: signing in, renewing the token, signing out. */
 import { randomBytes, randomInt, randomUUID } from 'node:crypto';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
@@ -11,12 +11,12 @@ import type { TokenClaims } from './records.ts';
 import { readToken, signToken } from './tokens.ts';
 import { hasPassword, type User, userRow, users } from './users.ts';
 
-/** From a sign-in to the sign-out: all tokens of one device. */
+/** A session lasts from a sign-in to the sign-out, with all tokens of one device. */
 interface Session extends Row {
   user: number;
   device: string;
   pushToken: string;
-  /** Tokens given out up to this time (ms) expired with it. */
+  /** Time in milliseconds: tokens issued up to it have expired with it. */
   expired?: number;
 }
 interface Failure extends Row {
@@ -80,11 +80,11 @@ function claimsOf(store: Store, token = ''): Claims {
 
 const tokenIn = ({ req }: Context) => req.header('authorization');
 
-/** The session and user that the request's token stands for; an expired token counts for `grace` ms more. */
+/** Finds the session and the user of the request's token; an expired token is accepted for `grace` ms more. */
 export const signedIn = (store: Store, c: Context, grace = 0) =>
   signedInWith(store, tokenIn(c), grace);
 
-/** For what is opened by its address alone: there the token may stand in the query. */
+/** Finds the user of a request that is opened by its address alone, so that the token may be in the query. */
 export const signedInByAddress = (store: Store, c: Context) =>
   signedInWith(store, tokenIn(c) || c.req.query('authorization'));
 
@@ -101,13 +101,13 @@ export function signedInWith(store: Store, token: string | undefined, grace = 0)
   return { session, user };
 }
 
-/** An inactive user can't sign in, and is signed out everywhere. */
+/** Deactivates a user or activates them again. An inactive user can't sign in, and is signed out everywhere. */
 export function setInactive(server: Server, user: number, inactive: boolean): void {
   server.store.change(users, user, { inactive });
   if (inactive) endSessions(server, user);
 }
 
-/** All tokens given out so far expire now; their sessions go on. */
+/** Lets all tokens expire that were issued so far; their sessions go on. */
 export function expireTokens(store: Store): void {
   for (const { id } of store.list(sessions)) store.change(sessions, id, { expired: Date.now() });
 }
@@ -128,7 +128,7 @@ function recentFailures(store: Store, username: string, address: string): Failur
     .filter(({ time }) => Date.now() - time < 15 * minute);
 }
 
-/** The passcode that this key names, while it can still be used. */
+/** Finds the passcode that belongs to a key, while it is still valid. */
 function passcodeOf(store: Store, user: User | undefined, ukey: string): Passcode | undefined {
   const found = user && store.find(passcodes, { user: user.id, ukey });
   return found && found.tries < 5 && Date.now() - found.time < 10 * minute ? found : undefined;
@@ -153,7 +153,7 @@ function sendPasscode(store: Store, user: User): Passcode {
   });
 }
 
-/** Refuses until the passcode of the second step has come. */
+/** Refuses a sign-in until the user has entered the passcode from their e-mail. */
 function checkPasscode(store: Store, user: User, sent: Passcode | undefined, key: string): void {
   if (sent && key === sent.code) return store.remove(passcodes, sent.id);
   if (sent && key) store.change(passcodes, sent.id, { tries: ++sent.tries });
@@ -167,7 +167,7 @@ function signIn(store: Store, body: Record<string, unknown>, address: string, we
   const user = store.find(users, { email: username });
   const passcode = passcodeOf(store, user, text(body.ukey));
 
-  // who has come as far as the passcode has had his captcha
+  // a user who has come as far as the passcode has answered the captcha
   const failed = recentFailures(store, username, address);
   const answer = text(body['g-recaptcha-response']);
   if (failed.length >= 3 && !passcode && !spendAnswer(store, answer)) {
@@ -227,7 +227,7 @@ export const sessionDomain: Domain = {
       const { session } = signedIn(store, c);
       const pushToken = c.req.param('pushToken');
       const device = c.req.header('device-id') ?? '';
-      // who had this phone before gets no more messages on it, even if he never signed out
+      // the phone's former user gets no more messages on it, even if they never signed out
       for (const other of [
         ...store.list(sessions, { pushToken }),
         ...(device ? store.list(sessions, { device }) : []),

@@ -1,4 +1,4 @@
-/** Stands in for the product's web site and its pages in the app stores, as far as the app leads there. */
+/** Stands in for the product's web site and its pages in the app stores, as far as the app links to them. */
 import { html } from 'hono/html';
 import { bodyOf, type Domain, Refusal, text } from '../core/domain.ts';
 import { page } from '../core/page.ts';

@@ -16,7 +16,7 @@ export function signToken(claims: object, secret: string): string {
   return `${content}.${signature(content, secret).toString('base64url')}`;
 }
 
-/** The claims of a token that was signed with this secret. */
+/** Reads the claims of a token; undefined if it wasn't signed with this secret. */
 export function readToken<T>(token: string, secret: string): T | undefined {
   const [head, claims, signed, ...rest] = token.split('.');
   if (!claims || !signed || rest.length) return undefined;

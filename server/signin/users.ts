@@ -19,13 +19,13 @@ export interface User extends Row {
   estimator: boolean;
   fieldworker: boolean;
   permissions: Permissions;
-  /** Time before `startTime` isn't counted as worked. */
+  /** Whether time before `startTime` isn't counted as worked. */
   checkWorkTime: boolean;
   startTime: Clock;
   inactive: boolean;
-  /** Asked for a passcode at sign-in. */
+  /** Whether the user has to enter a passcode at sign-in. */
   passcode: boolean;
-  /** Salt and hash. */
+  /** The password's salt and hash. */
   password: string;
   googleSync: boolean;
 }
@@ -52,7 +52,7 @@ export function userRow(user: User, web: string): UserRow {
   };
 }
 
-/** Somebody as other records name him. */
+/** A user in the form in which other records contain them. */
 export function personRow({ store, web }: Reader, user: number | null): Person | null {
   const found = store.get(users, user ?? 0);
   if (!found) return null;

@@ -6,7 +6,7 @@ import { delimiter, dirname, join, resolve } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { promisify } from 'node:util';
 
-/** A fresh clone with a build, in which the real `cap` runs. */
+/** Makes a fresh clone with a build, in which the real `cap` runs. */
 function clone(t: TestContext) {
   const root = fs.mkdtempSync(join(tmpdir(), 'quorvin-phone-'));
   t.after(() => fs.rmSync(root, { recursive: true }));

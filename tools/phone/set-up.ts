@@ -8,7 +8,10 @@ import { join } from 'node:path';
 
 const LOWEST_IOS = 17;
 
-/** Printing and the system's photo picker need none. The background position's plugin declares those of its service. */
+/**
+ * Permissions of the Android app. Printing and the system's photo picker need none. The background tracker's plugin
+ * declares those of its service.
+ */
 const ANDROID_PERMISSIONS = {
   ACCESS_COARSE_LOCATION: '',
   ACCESS_FINE_LOCATION: '',
@@ -22,7 +25,10 @@ const ANDROID_PERMISSIONS = {
   WRITE_EXTERNAL_STORAGE: 'android:maxSdkVersion="29" ',
 };
 
-/** A permission makes its hardware a requirement, and the store would hide the app from tablets that lack it. */
+/**
+ * Hardware that is declared optional. A permission makes its hardware a requirement, and the store would hide the app
+ * from tablets that lack it.
+ */
 const OPTIONAL_HARDWARE = {
   camera: '',
   'camera.autofocus': '',
@@ -32,7 +38,7 @@ const OPTIONAL_HARDWARE = {
   'location.gps': 'tools:node="replace" ',
 };
 
-/** iOS ends an app that uses one of these without saying why. */
+/** Texts in which the app tells why it needs each permission. iOS ends an app that uses one without such a text. */
 const IOS_USAGE = {
   NSCameraUsageDescription: 'Quorvin takes photos and videos of trees and jobs.',
   NSMicrophoneUsageDescription: 'Quorvin records voice notes and the sound of videos.',
@@ -49,7 +55,9 @@ function edit(file: string, change: (text: string) => string): void {
   writeFileSync(file, change(readFileSync(file, 'utf8')));
 }
 
-/** Fails when the place isn't there, as after a change of Capacitor's templates. */
+/**
+ * Replaces a part of a project's file. Fails when that part isn't there, as after a change of Capacitor's templates.
+ */
 function replace(text: string, place: RegExp, by: string): string {
   if (text.search(place) < 0) throw new Error(`The phone project has no ${place}`);
   return text.replace(place, by);

@@ -4,7 +4,7 @@ import type { Store } from '../../core/store.ts';
 import { addonTypes, categories, crewTypes, type Item, items, transport } from './catalogue.ts';
 import type { Addon } from './records.ts';
 
-/** What an item differs in from a plain one. */
+/** The fields in which an item differs from a plain one. */
 type Rest = Partial<Omit<Item, 'id'>>;
 
 export function seedCatalogue(store: Store): void {
@@ -114,7 +114,7 @@ export function seedCatalogue(store: Store): void {
       ...rest,
     }).id;
 
-  /** `common` holds for all items that are added to the category. */
+  /** Adds a category. `common` are the fields that all its items share. */
   const category = (
     kind: 'service' | 'product',
     name: string,

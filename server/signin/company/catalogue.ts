@@ -1,4 +1,4 @@
-/** What the company sells, and the crews and machines that it works with. */
+/** The catalogue: what the company sells, and the crews and machines that it works with. */
 import { forEverybody } from '../../core/access.ts';
 import { type Domain, textFlag } from '../../core/domain.ts';
 import type { Flag } from '../../core/records.ts';
@@ -10,7 +10,7 @@ import type { Addon, CatalogueItem, CategoryNode, Crew, TransportRow } from './r
 interface Category extends Row {
   name: string;
   kind: 'service' | 'product';
-  /** The category that it stands in. */
+  /** Id of the category that contains this one. */
   parent: number | null;
 }
 
@@ -22,7 +22,7 @@ export interface Item extends Row {
   category: number;
   class: number;
   account: string;
-  /** For one; 0 when it is priced on site. A bundle costs what its contents do. */
+  /** Price of one piece; 0 when it is priced on site. A bundle costs what its contents do. */
   price: number;
   markup: number;
   hours: number;
@@ -31,16 +31,16 @@ export interface Item extends Row {
   equipment: {
     vehicle?: Choice;
     trailer?: Choice;
-    /** Chosen options by tool. */
+    /** Chosen options by the tool's id. */
     tools: Record<number, string[]>;
   }[];
   addons: Amount[];
-  /** Of a bundle: other items. */
+  /** The items in a bundle; other items have none. */
   contents: Amount[];
-  /** Offered with one tap, under an icon of this name; "first-letters": under `letters`. */
+  /** Icon under which the item is offered with one tap, or ""; "first-letters" shows `letters` in its place. */
   favourite: string;
   letters: string;
-  /** No longer sold, but still on older estimates. */
+  /** Whether the item is no longer sold. It is still on older estimates. */
   off: boolean;
 }
 interface Choice {
@@ -53,7 +53,7 @@ interface Amount {
 }
 
 export const crewTypes = table<Row & Omit<Crew, 'crew_id'>>('crew_types');
-/** Vehicles, trailers and tools. */
+/** The company's vehicles, trailers and tools. */
 export const transport = table<Row & Omit<TransportRow, 'vehicle_id'>>('transport');
 export const addonTypes = table<Row & Omit<Addon, 'typeId'>>('addon_types');
 export const categories = table<Category>('categories');
@@ -96,7 +96,7 @@ function lineAddon(store: Store, { id, quantity }: Amount): LineAddon[] {
   ];
 }
 
-/** An item as others read it; `quantity` is how many a bundle holds. */
+/** Converts an item into the record that the server sends; `quantity` is how many of it a bundle contains. */
 export function catalogueItem(store: Store, item: Item, quantity = 1): CatalogueItem {
   const contents = item.contents.flatMap(({ id, quantity }) => {
     const found = store.get(items, id);
@@ -144,13 +144,16 @@ export function catalogueItem(store: Store, item: Item, quantity = 1): Catalogue
   };
 }
 
-/** One set of machines; readers expect a vehicle and a trailer even where there is none. */
+/**
+ * Converts one set of machines into the record that the server sends, which has a vehicle and a trailer even where
+ * there is none.
+ */
 function attachment({ vehicle, trailer, tools }: Item['equipment'][number]) {
   const choice = ({ id, option }: Choice = { id: 0, option: '' }) => ({ tool_id: id, option });
   return { tool: tools, transport: { vehicles: choice(vehicle), trailers: choice(trailer) } };
 }
 
-/** Offered with one tap. They carry the contents of a bundle as text. */
+/** Lists the items that are offered with one tap. They contain a bundle's items as JSON text. */
 export function favourites(store: Store): CatalogueItem[] {
   return store
     .list(items, { off: false })
@@ -162,7 +165,7 @@ export function favourites(store: Store): CatalogueItem[] {
     }));
 }
 
-/** The categories of services or of products, with all that stands in them. */
+/** The categories of services or of products, with their items. */
 function tree(store: Store, kind: Category['kind'], parent: number | null = null): CategoryNode[] {
   return store.list(categories, { kind, parent }).map(({ id, name }) => ({
     text: name,

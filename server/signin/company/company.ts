@@ -8,7 +8,7 @@ import { addons, crewTypes, favourites } from './catalogue.ts';
 import type { Configuration, Reason } from './records.ts';
 import { tax } from './taxes.ts';
 
-/** The configuration without what is kept elsewhere. The logos are paths here. */
+/** The stored part of the configuration. The logos are paths here. */
 type Settings = Omit<
   Configuration,
   'base_url' | 'ws_server_url' | 'crews' | 'favourites' | 'addons'
@@ -27,15 +27,15 @@ const current: View<Settings> = {
 
 export const company = (store: Store): Settings => store.view(current);
 
-/** Whether a day lies in a financial period whose books are closed. */
+/** Whether a day lies in a closed accounting period, in which records can't be changed. */
 export const isBookClosed = (store: Store, day: Day | DateTime): boolean =>
   day < company(store).lock_financial_period_date.replaceAll('.', '-');
 
-/** The id of the brand that is used unless somebody chooses one. */
+/** Id of the brand that is used unless somebody chooses one. */
 export const defaultBrand = ({ brands }: Settings): number =>
   brands.find(({ b_is_default }) => b_is_default === '1')?.b_id ?? 0;
 
-/** "$ 1,250.00" */
+/** Formats an amount with the company's currency: "$ 1,250.00". */
 export const moneyText = (settings: Settings, amount: number): string =>
   settings.currency_template
     .replace('{currency}', settings.currency_symbol)
@@ -67,7 +67,7 @@ export const companyDomain: Domain = {
   seed: (store) => void store.add(settings, firstSettings()),
 };
 
-/** The books are closed before this day, the first of last month. */
+/** First day of the open accounting period: the first of last month, as "YYYY.MM.DD". */
 function lockedUntil(): string {
   const [year = 0, month = 0] = today().split('-').map(Number);
   return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 10).replaceAll('-', '.');

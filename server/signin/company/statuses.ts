@@ -1,4 +1,4 @@
-/** The company names its statuses as it likes; what they mean is told by their flags. */
+/** Finds statuses by their meaning. The company names them as it likes, and their flags say what they mean. */
 import type { Store } from '../../core/store.ts';
 import { company } from './company.ts';
 

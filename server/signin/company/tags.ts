@@ -1,4 +1,4 @@
-/** Short labels on clients and leads, shared by the whole company. */
+/** Tags of clients and leads, shared by the whole company. */
 import { forEverybody } from '../../core/access.ts';
 import { type Domain, text } from '../../core/domain.ts';
 import { listOf, objectOf } from '../../core/fields.ts';
@@ -17,7 +17,10 @@ const tagRow = ({ id, name }: Row & { name: string }): Tag => ({
 export const tagRows = (store: Store, ids: number[]): Tag[] =>
   ids.flatMap((id) => store.get(tags, id) ?? []).map(tagRow);
 
-/** Tags come as names or as records; the id of a new one is the app's own, so the name decides. */
+/**
+ * Reads the names of sent tags, which may be texts or records. The id of a new tag is the app's own, so only the name
+ * counts.
+ */
 const namesOf = (sent: unknown): string[] =>
   listOf(sent)
     .map((tag) => (text(tag) || text(objectOf(tag).name) || text(objectOf(tag).text)).trim())
@@ -26,13 +29,13 @@ const namesOf = (sent: unknown): string[] =>
 const tagNamed = (store: Store, name: string) =>
   store.list(tags).find((tag) => tag.name.toLowerCase() === name.toLowerCase());
 
-/** The ids of the tags that a record brings; a name that is new becomes a tag. */
+/** Finds the ids of sent tags, and creates those that don't exist. */
 export function tagsFor(store: Store, sent: unknown): number[] {
   const ids = namesOf(sent).map((name) => (tagNamed(store, name) ?? store.add(tags, { name })).id);
   return [...new Set(ids)];
 }
 
-/** For a filter: a name that no tag has stands as 0, which no record bears. */
+/** Finds the ids of tags for a filter. An unknown name becomes 0, which no record has. */
 export function tagsNamed(store: Store, sent: unknown): number[] {
   return namesOf(sent).map((name) => tagNamed(store, name)?.id ?? 0);
 }

@@ -1,4 +1,4 @@
-/** Sales taxes: what a place asks for. */
+/** Sales taxes of the provinces and states. */
 import { forEverybody } from '../../core/access.ts';
 import { type Domain, text } from '../../core/domain.ts';
 import { numberOf } from '../../core/fields.ts';
@@ -8,12 +8,12 @@ export const tax = (name: string, value: number): Tax => ({ name, value, rate: 1
 
 export const taxTitle = ({ name, value }: Tax): string => `${name} (${value}%)`;
 
-/** A tax as a request names it; none without a name or a value. */
+/** Reads a tax from a request; null without a name or a value. */
 export function sentTax(name: unknown, value: unknown): Tax | null {
   return text(name) || numberOf(value) ? tax(text(name), numberOf(value)) : null;
 }
 
-/** Canada, and the states across the border as far as a crew may drive. */
+/** Sales taxes of Canada, and of the states across the border as far as a crew may drive. */
 const places: [code: string, name: string, tax: Tax][] = [
   ['AB', 'Alberta', tax('GST', 5)],
   ['BC', 'British Columbia', tax('GST + PST', 12)],
@@ -36,7 +36,7 @@ const places: [code: string, name: string, tax: Tax][] = [
   ['VT', 'Vermont', tax('Sales tax', 6)],
 ];
 
-/** The tax of a province or state, told by its code or name. */
+/** Finds the tax of a province or state by its code or name. */
 export function localTax(state: string): Tax | undefined {
   const plain = (name: string) => name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().trim();
   const asked = plain(state);
