@@ -14,7 +14,7 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
   await page.getByRole('option', { name: option }).first().click();
 }
 
-/** Gives the project's number. */
+/** Makes a lead, and gives the project's number. */
 async function takeLead(page: Page): Promise<number> {
   await page.locator('#usPlus').click();
   await page.locator('#usCreateLead').click();
@@ -35,7 +35,7 @@ async function price(page: Page, name: string, amount: string): Promise<void> {
   await expect(page.locator('#estimateSubmit')).toBeVisible();
 }
 
-/** Into the free hour of Diego's crew. */
+/** Books the work into the free hour of Diego's crew. */
 async function book(page: Page): Promise<void> {
   await page.locator('#prTabWorkorder').click();
   const isAsked = page.waitForResponse('**/workorders/change_require_forms');
@@ -49,7 +49,7 @@ async function book(page: Page): Promise<void> {
   await expect(crew.getByText(CLIENT)).toBeVisible();
 }
 
-/** Diego was at lunch. */
+/** Clocks Diego out and in again, after a lunch break. */
 async function clockIn(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'User profile' }).click();
   await page.getByRole('button', { name: 'Clock out' }).click();

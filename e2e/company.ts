@@ -21,7 +21,7 @@ export class Company {
     return new Company(data, await startServer({ data, devAids: true }));
   }
 
-  /** The server is gone; `restart` brings it back as it was. */
+  /** Stops the server; `restart` brings it back as it was. */
   async stop(): Promise<void> {
     await this.#server.close();
   }
@@ -35,57 +35,57 @@ export class Company {
     await rm(this.#data, { recursive: true });
   }
 
-  /** Back to the seed. */
+  /** Resets the company to its seed data. */
   async reset(): Promise<void> {
     await this.#ask('reset', {});
   }
 
-  /** Makes it a large company, for this test. */
+  /** Adds `count` clients, to make it a large company for this test. */
   async addClients(count: number): Promise<void> {
     await this.#ask('clients', { count });
   }
 
-  /** So many more leads, all over the town. */
+  /** Adds `count` leads, all over the town. */
   async addLeads(count: number): Promise<void> {
     await this.#ask('leads', { count });
   }
 
-  /** So many more estimates, each for a new lead: one client's, or those of all. */
+  /** Adds `count` estimates, each for a new lead: of one client, or spread over all. */
   async addEstimates(count: number, client?: number): Promise<void> {
     await this.#ask('estimates', { count, client });
   }
 
-  /** So many more work orders, each for a new lead. */
+  /** Adds `count` work orders, each for a new lead. */
   async addWorkorders(count: number): Promise<void> {
     await this.#ask('workorders', { count });
   }
 
-  /** So many more crews on a day, each with so many events one after the other. */
+  /** Adds crews to a day, each with `events` events one after the other. */
   async addCrews(day: string, crews: number, events: number): Promise<void> {
     await this.#ask('crews', { day, crews, events });
   }
 
-  /** A project called "Forest", with so many trees. */
+  /** Adds a project called "Forest" to a client, with `count` trees. */
   async addTrees(client: number, count: number): Promise<void> {
     await this.#ask('trees', { client, count });
   }
 
-  /** Gives a lead without an estimate a draft with so many priced lines. */
+  /** Gives a lead without an estimate a draft with `lines` priced lines. */
   async addDraft(lead: number, lines: number): Promise<void> {
     await this.#ask('drafts', { lead, lines });
   }
 
-  /** Makes the talk of two users a long one, for this test. */
+  /** Adds `count` messages to the chat of two users. */
   async addMessages(from: number, to: number, count: number): Promise<void> {
     await this.#ask('messages', { from, to, count });
   }
 
-  /** All tokens given out so far are too old now. */
+  /** Lets all tokens expire that were given out so far. */
   async expireTokens(): Promise<void> {
     await this.#ask('expire', {});
   }
 
-  /** All that would have left: e-mails, text messages, pushes. Newest first. */
+  /** Reads all e-mails, text messages and pushes that would have been sent, newest first. */
   async outbox(): Promise<Message[]> {
     return (await this.#ask('outbox')) as Message[];
   }

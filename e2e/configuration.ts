@@ -2,7 +2,7 @@ import type { BrowserContext } from '@playwright/test';
 import type { Configuration } from '../server/signin/company/records.ts';
 import type { Company } from './company.ts';
 
-/** The app gets the company's configuration with these changes. */
+/** Changes the company's configuration on its way to the app. */
 export const changeConfiguration = (
   context: BrowserContext,
   { port }: Company,

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** Everything that this browser keeps for the app, by key: the web view's storage and all IndexedDB databases. */
+/** Reads all that this browser keeps for the app, by key: the web view's storage and all IndexedDB databases. */
 export function keptOnDevice(page: Page): Promise<Record<string, unknown>> {
   return page.evaluate(async () => {
     const kept: Record<string, unknown> = { ...localStorage, ...sessionStorage };
@@ -27,7 +27,7 @@ export function keptOnDevice(page: Page): Promise<Record<string, unknown>> {
   });
 }
 
-/** Removes a copy, given by its whole key. */
+/** Removes a copy from the device, given by its whole key. */
 export function removeCopy(page: Page, key: string): Promise<unknown> {
   return page.evaluate(
     (key) =>
@@ -43,7 +43,7 @@ export function removeCopy(page: Page, key: string): Promise<unknown> {
   );
 }
 
-/** As if the user had been in another app for so long. The app has then started itself anew, or had a reason not to. */
+/** Has the user be in another app for some minutes. `restarts`: whether the app then starts itself anew. */
 export async function beAway(page: Page, minutes: number, restarts: boolean): Promise<void> {
   const turn = (state: 'hidden' | 'visible', since: number) =>
     page.evaluate(

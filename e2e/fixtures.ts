@@ -4,7 +4,7 @@ import { type AppServer, serveApp } from './web-server.ts';
 
 interface WorkerFixtures {
   server: Company;
-  /** Where the browser finds it. */
+  /** Port at which the browser finds the company's server. */
   companyPort: number;
   app: AppServer;
   appUrl: string;
@@ -12,7 +12,7 @@ interface WorkerFixtures {
 
 /* eslint-disable no-empty-pattern -- Playwright reads from it what a fixture needs */
 
-/** Each worker has a web server for the build in dist/ and a company server, and each test a fresh company. */
+/** A test with a fresh company. Each worker has a web server for the build in dist/ and a company server. */
 export const test = base.extend<{ company: Company }, WorkerFixtures>({
   server: [
     async ({}, use) => {
@@ -75,7 +75,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   ],
 });
 
-/** Why the work that is left on the device wasn't saved: the report of a failed test tells it. */
+/** Reads why work on the device wasn't saved, for the report of a failed test. */
 async function refusals(context: BrowserContext): Promise<string> {
   const { origins } = await context.storageState().catch(() => ({ origins: [] }));
   const notes = origins
@@ -87,7 +87,7 @@ async function refusals(context: BrowserContext): Promise<string> {
   return texts.join('\n') || 'nothing was refused';
 }
 
-/** The page remembers what its alerts have said: on a busy machine one may leave before a test has looked. */
+/** Has the page remember the texts of its alerts: on a busy machine one may leave before a test has looked. */
 function rememberAlerts(): void {
   // a frame without scripts reports the observer as an error
   if (window !== top) return;
@@ -100,13 +100,13 @@ function rememberAlerts(): void {
   new MutationObserver(look).observe(document, changes);
 }
 
-/** A message has been shown since the page was loaded. */
+/** Expects that a message has been shown since the page was loaded. */
 export const expectTold = (page: Page, text: string): Promise<void> =>
   expect
     .poll(() => page.evaluate(() => [...(window as never as { told: Set<string> }).told]))
     .toContainEqual(expect.stringContaining(text));
 
-/** Presses a button of the latest question. That leaves by itself, but not while the keyboard is in it. */
+/** Answers the latest question. It leaves by itself, but not while the keyboard is in it. */
 export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {
   const button = page.getByRole('button', { name, exact: true }).last();
   await button.focus();
@@ -132,7 +132,7 @@ export async function submitSignIn(
   await page.getByRole('button', { name: 'Sign in' }).click();
 }
 
-/** Signs in and waits until the user stands in the app. */
+/** Signs in, and waits until the app shows the user's first screen. */
 export async function signIn(page: Page, username: string): Promise<void> {
   await page.goto('/');
   await submitSignIn(page, username);

@@ -1,6 +1,6 @@
-/** Somebody at a desk, who asks the company server directly. */
+/** A user at a desk, who asks the company's server directly. */
 export class Office {
-  /** Where its app stands. */
+  /** Address of the company's server. */
   protected readonly web: string;
   readonly #username: string;
   token = '';
@@ -16,13 +16,13 @@ export class Office {
     return this;
   }
 
-  /** Gives the reply's `data`. */
+  /** Posts a request, and gives the reply's `data`. */
   async ask<T>(path: string, body: object = {}): Promise<T> {
     return (await this.reply<{ data: T }>(path, { method: 'POST', body: JSON.stringify(body) }))
       .data;
   }
 
-  /** Gives the whole reply. `mayLack`: one without the record is no failure. */
+  /** Gets a whole reply. `mayLack`: a reply without the record is no failure. */
   get<T>(path: string, mayLack = false): Promise<T> {
     return this.reply(path, {}, mayLack);
   }

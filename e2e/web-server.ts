@@ -18,9 +18,9 @@ const packed = new Set(['.css', '.html', '.js', '.json', '.svg']);
 
 export interface AppServer {
   url: string;
-  /** Leaves every request without an answer. */
+  /** Whether the server leaves every request without an answer. */
   isAway: boolean;
-  /** Lets the browser cache the scripts, whose names change with their content. */
+  /** Whether the browser may cache the scripts, whose names change with their content. */
   isCached: boolean;
   close(): void;
 }

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { Office } from '../office.ts';
 
-/** What the company's server knows of a project's money, asked past the app. */
+/** Reads and changes a project's money on the company's server, without the app. */
 export class Books {
   private readonly office: Office;
   private readonly project: number;
@@ -16,7 +16,7 @@ export class Books {
     return new Books(await new Office(port, 'marcus.lind').signIn(), project);
   }
 
-  /** The amounts that came in for each record, oldest first, and what is due on each invoice. */
+  /** Reads the amounts that came in for each record, oldest first, and what is due on each invoice. */
   async read(): Promise<{ paid: [record: number, amount: number][]; due: Record<number, number> }> {
     const { payment_projects, invoices } = await this.estimate();
     return {
@@ -25,13 +25,13 @@ export class Books {
     };
   }
 
-  /** The names of the files that came with payments. */
+  /** Reads the names of the files that came with payments. */
   async receipts(): Promise<string[]> {
     const { payment_projects = [] } = await this.estimate();
     return (payment_projects ?? []).flatMap(({ payment }) => payment.file?.name ?? []);
   }
 
-  /** Over all lines that have no invoice yet. */
+  /** Makes an invoice over all lines that have none yet. */
   async addInvoice(): Promise<void> {
     const { estimates_service, workorder } = await this.estimate();
     const items = estimates_service.filter(({ invoice_id }) => !invoice_id).map(({ id }) => id);
@@ -39,13 +39,13 @@ export class Books {
     await this.office.ask('/workorder/create_invoice', { items, workorder_id, discount: 0 });
   }
 
-  /** A new project over 113.00 with tax, up to its invoice. */
+  /** Makes a new project over 113.00 with tax, up to its invoice. */
   async sell(client_id: number): Promise<void> {
     const estimates_service = [{ service_id: 101, service_price: 100 }];
     await this.office.ask('/invoices/create_force', { client_id, estimates_service });
   }
 
-  /** In cash, as a colleague takes it. */
+  /** Pays for an invoice in cash, as a colleague would take it. */
   async pay(invoice_id: number, amount: number): Promise<void> {
     const { client_id, estimate_id } = await this.estimate();
     const projects = [{ estimate_id, invoice_id, amount, type: 'invoice' }];
@@ -71,7 +71,7 @@ export class Books {
   }
 }
 
-/** The server takes the next payment, but the app never hears of it. Gives the marks of all payments from now on. */
+/** Lets the server take the next payment, but loses its answer. Gives the marks of all payments from now on. */
 export async function loseAnswer(page: Page, port: number): Promise<(string | undefined)[]> {
   const marks: (string | undefined)[] = [];
   const path = '/projects/process-payment';

@@ -4,7 +4,7 @@ import { goOffline } from '../media/strip.ts';
 
 const frame = (page: Page) => page.frameLocator('#addCreditIframe');
 
-/** For a client without cards. */
+/** Opens the payment by card for a client without cards. */
 async function open(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/project/estimate/20001');

@@ -5,7 +5,7 @@ import { Books, loseAnswer } from './books.ts';
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Change status' });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** Opens the dialog from the record's tab, whose address ends as `record` says. */
+/** Opens the status dialog from a record's tab, whose address ends as `record` says. */
 async function open(page: Page, record: string, button: string): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto(`/estimator/client/project/${record}`);

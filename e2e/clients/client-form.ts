@@ -1,4 +1,4 @@
-/** What the tests of new clients share. */
+/** Helpers that the tests of new clients share. */
 import type { Page } from '@playwright/test';
 
 export const contact = (page: Page, place: number) =>
@@ -6,7 +6,7 @@ export const contact = (page: Page, place: number) =>
 export const next = (page: Page) => page.locator('#formButton_createClientNext');
 export const create = (page: Page) => page.locator('#formButton_createLeadCreate');
 
-/** All that a client needs. */
+/** Fills in all that a client needs. */
 export async function fillClient(page: Page, name: string): Promise<void> {
   await page.locator('#formTextInput_name').fill(name);
   const unfold = page.getByRole('button', { name: 'Address in separate fields' });
@@ -17,7 +17,7 @@ export async function fillClient(page: Page, name: string): Promise<void> {
   await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
 }
 
-/** The client's first lead, on the next page. */
+/** Fills in the client's first lead, on the next page. */
 export async function fillLead(page: Page, description: string): Promise<void> {
   await page.getByRole('combobox', { name: 'Referred by' }).click();
   await page.getByRole('option', { name: 'Website' }).click();

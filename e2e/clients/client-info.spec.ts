@@ -13,7 +13,7 @@ async function open(page: Page, client = town): Promise<void> {
 const entry = (page: Page, name: string | RegExp): Locator =>
   page.locator('.client-profile-entry').filter({ hasText: name });
 
-/** The server says no to the next call of that path. */
+/** Has the server refuse the next call of a path, and gives its message. */
 async function refuse(page: Page, path: string): Promise<string> {
   const message = 'The office is working on it';
   const refusal = { status: 409, json: { status: false, message } };

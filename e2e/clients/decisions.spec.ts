@@ -5,7 +5,7 @@ import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 
-// Olivia has a project on her screen; Marcus goes on with it at the same time.
+// Olivia has a project on the screen; Marcus goes on with it at the same time.
 
 const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click();
@@ -14,7 +14,7 @@ const question = (page: Page) => page.getByRole('alertdialog');
 const projectOf = async (office: Office, lead: number) =>
   (await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`)).estimate;
 
-/** The estimate of a new lead is confirmed at once, over 508.50 with tax. */
+/** Confirms a new estimate for a lead at once, over 508.50 with tax. */
 async function sell(office: Office, lead_id: number): Promise<Estimate> {
   const estimates_service = [{ service_id: 101, service_price: 450 }];
   await office.ask('/workorder/create_force', { lead_id, estimates_service });

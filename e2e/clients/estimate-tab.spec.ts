@@ -12,7 +12,7 @@ async function add(page: Page, name: string): Promise<void> {
   await (await chooser).setFiles(pdf(name));
 }
 
-/** Shows another tab, and the estimate again. */
+/** Shows another tab of the project, and then the estimate again. */
 async function leaveAndReturn(page: Page): Promise<void> {
   await page.locator('#prTabLead').click();
   await expect(strip(page)).toHaveCount(0);

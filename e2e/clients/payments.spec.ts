@@ -3,7 +3,7 @@ import { answer, expect, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
-/** Invoices, as an address names them: the project, then the invoice. */
+/** Two invoices, as an address names them: the project, then the invoice. */
 const PARTLY_BILLED = '20017/50024';
 const SMALL_REST = '20014/50022';
 
@@ -23,7 +23,7 @@ async function fill(field: Locator, text: string): Promise<void> {
 
 const sums = (page: Page) => page.locator('client-project-calculation');
 
-/** What was paid of the invoice on screen. */
+/** The sum that was paid of the invoice on screen. */
 const paidSum = (page: Page) => page.locator('.paid b');
 
 /** Opens the payment of an invoice, by cheque unless the method says otherwise. */

@@ -5,7 +5,7 @@ import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
-/** A lead without an estimate. */
+/** The editor's address for a lead without an estimate. */
 const NEW = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
 
 const yes = (page: Page) => answer(page, 'Yes');

@@ -5,7 +5,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
 
-/** Puts this text on the screen of somebody else. */
+/** A colleague's change that puts a text on the user's screen. */
 type Change = (office: Office, text: string) => Promise<unknown>;
 
 const rename =
@@ -19,7 +19,7 @@ const note =
       ...{ client_id, lead_id, description, log_name: 'client_info' },
     });
 
-/** As if the user had been in another window for long enough to count. */
+/** Returns to the app, as if the user had been in another window for long enough to count. */
 async function comeBack(page: Page): Promise<void> {
   await page.waitForTimeout(600);
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
@@ -30,7 +30,7 @@ const open = async (page: Page, address: string) => {
   await expect(page).toHaveURL(address);
 };
 
-/** `field`: where the user is typing. */
+/** Expects a screen to show a colleague's change when the user returns. `field`: where they are typing. */
 async function expectFresh(
   page: Page,
   office: Office,

@@ -6,7 +6,7 @@ import { answer, expect, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
-/** Leads that have no estimate yet. */
+/** Two leads that have no estimate yet. */
 const [ORCHARD, BIRCH] = [
   { client_id: 10036, lead_id: 20068 },
   { client_id: 10010, lead_id: 20067 },
@@ -33,7 +33,7 @@ async function remove(page: Page, name: string): Promise<void> {
   await answer(page, 'Yes');
 }
 
-/** What the server's draft holds. */
+/** Reads the notes and lines of the server's draft. */
 async function onServer(server: Company, lead = ORCHARD): Promise<unknown> {
   const office = await new Office(server.port, 'olivia.hart').signIn();
   const { lead: found } = await office.ask<{ lead: { estimate?: Draft } }>(

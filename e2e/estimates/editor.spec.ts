@@ -6,7 +6,7 @@ import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/str
 import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
-/** It asks for a bundle, "Storm set", has two photos, and no estimate yet. */
+/** A lead without an estimate, which asks for the bundle "Storm set" and has two photos. */
 const LEAD = 'client_id=10002&lead_id=20072';
 
 const note = (page: Page) => page.getByLabel('Office notes');
@@ -22,7 +22,7 @@ async function pick(page: Page, ...files: ReturnType<typeof pdf>[]): Promise<voi
   if (files.some(({ mimeType }) => mimeType.startsWith('image/'))) await saveInEditor(page);
 }
 
-/** Holds back all calls to the path until the returned function is called. */
+/** Holds back all calls to a path until the returned function is called. */
 async function hold(page: Page, path: string): Promise<() => void> {
   const gate = Promise.withResolvers<void>();
   await page.route(path, (route) => gate.promise.then(() => route.continue()));

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 
-/** Asks for stumps to be ground, and for mulch. */
+/** Number of a lead that asks for stumps to be ground, and for mulch. */
 const LEAD = '20050-L';
 
 async function addEstimate(page: Page): Promise<void> {

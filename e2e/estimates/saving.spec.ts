@@ -5,7 +5,7 @@ import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
-/** A lead that has no estimate yet. */
+/** The editor's address for a lead that has no estimate yet. */
 const NEW = `${EDITOR}&client_id=10036&lead_id=20068`;
 
 const save = (page: Page) => page.locator('#estimateSubmit').click();
@@ -23,7 +23,7 @@ async function addBundle(page: Page, name: string): Promise<void> {
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
 }
 
-/** Ends in the estimate again. */
+/** Adds a photo to a line, and goes back to the estimate. */
 async function addPhoto(page: Page, line: string, name: string): Promise<void> {
   await page.locator('estimate-line').getByText(line).click();
   await add(page.locator('line-files photos'), await photo(page, name));

@@ -6,14 +6,14 @@ import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
-/** A lead that has no estimate yet. */
+/** The editor's address for a lead that has no estimate yet. */
 const NEW = `${EDITOR}&client_id=10036&lead_id=20068`;
 const WITH_SCHEME = `${EDITOR}&client_id=10045&lead_id=20045&estimate_id=30044`;
 const WITH_SCHEME_OF_WEB = `${EDITOR}&client_id=10042&lead_id=20042&estimate_id=30041`;
 const UPLOAD = '**/estimates/presave_scheme';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-/** The way from the estimate to its scheme. */
+/** The button that leads from the estimate to its scheme. */
 const way = (page: Page, action: 'Add' | 'Edit' | 'Restore') =>
   button(page, `${action} project scheme`);
 const isHeld = async (page: Page) =>
@@ -52,7 +52,7 @@ async function saveEstimate(page: Page): Promise<void> {
   await page.waitForURL((url) => !url.pathname.includes('/estimate/create'));
 }
 
-/** How many badges were on each drawing that the server was sent. */
+/** Collects how many badges were on each drawing that the server was sent. */
 function sentDrawings(page: Page): number[] {
   const sent: number[] = [];
   page.on('request', (request) => {

@@ -9,7 +9,7 @@ import { drawOn, drawSignature } from './signature.ts';
 // one of Olivia's, of the lead 20046, that nobody has signed yet
 const estimate = 30045;
 
-/** The status on the server, and how many signatures it has. */
+/** Reads the estimate's status from the server, and how many signatures it has. */
 async function onServer(port: number, lead = 20046): Promise<[string?, number?]> {
   const office = await new Office(port, 'olivia.hart').signIn();
   const project = await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`);
@@ -19,7 +19,7 @@ async function onServer(port: number, lead = 20046): Promise<[string?, number?]>
   return [estimate_status.est_status_name, signatures.length];
 }
 
-/** A discount in percents. */
+/** Gives the estimate a discount in percent. */
 const takeOff = (office: Office, discount_amount: number) =>
   office.ask('/estimates/updateDiscount', {
     ...{ estimate_id: estimate, discount_amount, discount_percents: 1, discount_comment: '' },

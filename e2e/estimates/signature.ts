@@ -1,12 +1,12 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 
-/** As the client does it, on the screen to sign an estimate. */
+/** Draws a client's signature on the screen to sign an estimate. */
 export async function drawSignature(page: Page): Promise<void> {
   await expect(page.locator('#estimateSignConfirm')).toBeDisabled();
   await sign(page);
 }
 
-/** On the only pad of the screen. */
+/** Signs on the only pad of the screen. */
 export async function sign(page: Page): Promise<void> {
   const start = page.getByRole('button', { name: 'Sign here' });
   await expect(start.or(page.locator('signature canvas')).first()).toBeVisible();
@@ -14,7 +14,7 @@ export async function sign(page: Page): Promise<void> {
   await drawOn(page.locator('signature canvas'));
 }
 
-/** With the mouse, on any pad. */
+/** Draws a line on a signature pad with the mouse. */
 export async function drawOn(pad: Locator): Promise<void> {
   await pad.hover(); // what loads late may still move it
   const { x, y, width, height } = (await pad.boundingBox())!;

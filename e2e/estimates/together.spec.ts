@@ -6,9 +6,9 @@ import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
-// Olivia has an estimate open in the app while Marcus changes it from his desk.
+// Olivia has an estimate open in the app while Marcus changes it at a desk.
 
-/** A picture, as small as can be. */
+/** The smallest possible PNG picture, in Base64. */
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
@@ -25,7 +25,7 @@ const atDesk = (company: Company) => new Office(company.port, 'marcus.lind').sig
 const read = async (office: Office, id: number) =>
   (await office.get<{ data: Estimate }>(`/estimates/fetch/${id}`)).data;
 
-/** All of the estimate, as the editor saves it. */
+/** Saves a colleague's change of an estimate, with all of the estimate, as the editor does. */
 async function saveAtDesk(
   office: Office,
   id: number,
@@ -38,7 +38,7 @@ async function saveAtDesk(
   await office.ask('/estimates/save', { ...body, ...more });
 }
 
-/** Olivia opens an editor, and then the network goes. */
+/** Signs Olivia in, opens an editor, and then cuts the network. */
 async function openOffline(page: Page, appUrl: string, editor: string): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto(editor);

@@ -9,7 +9,7 @@ const [ID, NO] = [30042, '20043-E'];
 const due = (page: Page) => page.locator('#estimateTotalDue');
 const notes = (page: Page) => page.getByLabel('Crew notes');
 
-/** From the list, so that a step back leads there. */
+/** Opens the editor from the list, so that "back" leads there. */
 async function openEditor(page: Page): Promise<void> {
   await page.locator('#usMenu').click();
   await page.locator('#usEstimates').click();

@@ -4,7 +4,7 @@ import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const CLIENT = 'Orchard Street Dental';
-/** The app starts eight times here, and sends all at the end: on a busy machine a step takes long. */
+/** An `expect` that waits longer: the app starts eight times here, and sends all at the end. */
 const expect = usual.configure({ timeout: 60_000 });
 
 test('an estimate for a lead of the list is priced, signed and whole on the server, though the app ends after each step', async ({
@@ -15,7 +15,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
 }) => {
   test.setTimeout(240_000);
   let page = first;
-  /** The app is started anew, and the user goes back to where they were. */
+  /** Starts the app anew, and goes back to where the user was. */
   const restart = async (path = page.url()) => {
     await page.close();
     page = await context.newPage();

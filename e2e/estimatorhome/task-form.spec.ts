@@ -32,7 +32,7 @@ async function edit(page: Page, change: () => Promise<unknown>): Promise<void> {
   await expect(info(page)).toBeVisible();
 }
 
-/** In the dialog above the form. */
+/** Makes a lead in the dialog above the task's form. */
 async function addLead(page: Page, description: string): Promise<void> {
   await page.getByRole('button', { name: 'New lead' }).click();
   const dialog = page.getByRole('dialog').last();
@@ -191,7 +191,7 @@ test('each fault has its own warning, and what was typed stays until the server 
   await expect(field(page, 'Assigned to')).toHaveText('Marcus Lind');
   await page.locator('#formWTextarea_details').fill('Bring <the> plans');
 
-  // into his time at the dentist's
+  // into Marcus's time at the dentist's
   await start(page).fill('14:30');
   await expect(page.locator('.busy-times.fault')).toContainText('01:00 PM-03:00 PM');
   await expect(save(page)).toBeDisabled();

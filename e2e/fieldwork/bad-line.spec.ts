@@ -17,10 +17,10 @@ import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
 const LEADER = 'diego.ramos';
-/** Of his jobs today; it asks for both forms. */
+/** Place of the next job in the leader's day; it asks for both forms. */
 const NEXT = 2;
 
-/** With a clock that a test has set, the app knows no zones: it takes the company's for universal time. */
+/** The instant of a time in the company's zone: with a test's clock, the app takes that for universal time. */
 const instantOf = (time: string) => Date.parse(`${time}:10Z`);
 
 /** A phone whose app the system may end at any time. */
@@ -47,7 +47,7 @@ class Phone {
     await this.#context.clock.fastForward(instantOf(time) - now);
   }
 
-  /** Once the device has this, the app ends, and starts anew where the user was. */
+  /** Ends the app once the device has kept this, and starts it anew where the user was. */
   async restartWith(kept: RegExp): Promise<void> {
     await this.keeps(kept);
     const url = this.page.url();
@@ -62,7 +62,8 @@ class Phone {
   }
 
   /**
-   * Every answer takes its time. The first try of each change gets none, though the server has got every other one of them.
+   * Makes the connection slow and unreliable. The first try of each change gets no answer, though every other one of
+   * them has reached the server.
    */
   async useBadLine(port: number): Promise<void> {
     const tried = new Set<string>();

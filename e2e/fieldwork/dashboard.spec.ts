@@ -6,13 +6,13 @@ import { goOffline, goOnline } from '../media/strip.ts';
 
 const nia = 5;
 
-/** On the company's clock. */
+/** The date some days ago, in the company's time zone. */
 function daysAgo(days: number): string {
   const zone = { timeZone: 'America/Toronto' };
   return new Intl.DateTimeFormat('en-CA', zone).format(Date.now() - days * 24 * 3600_000);
 }
 
-/** A Monday whose wages have been paid on the Friday after it. */
+/** The date of a Monday whose wages have been paid on the Friday after it. */
 const paidMonday = () =>
   [5, 6, 7, 8, 9, 10, 11].map(daysAgo).find((day) => new Date(day).getUTCDay() === 1)!;
 
@@ -27,7 +27,7 @@ async function chooseDay(page: Page, date: string): Promise<void> {
   await cell.click();
 }
 
-/** What the server knows of a member. */
+/** Reads what the server knows of a crew member. */
 const onServer = (page: Page, id: number, date = daysAgo(0)) =>
   page.evaluate(
     async ([id, date]) => {

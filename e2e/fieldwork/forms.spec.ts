@@ -9,7 +9,7 @@ const title = (page: Page) => page.locator('form-fill h1');
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 const closeForm = (page: Page) => page.locator('#formClose').click();
 
-/** What the form service gets from now on. */
+/** Collects what the form service is sent from now on. */
 function submissionsOf(page: Page): string[] {
   const sent: string[] = [];
   page.on('request', (request) => {

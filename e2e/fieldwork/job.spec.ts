@@ -6,12 +6,12 @@ import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
-/** Diego's day: one job is finished, one in progress, and two are to come. */
+/** Places of three jobs in Diego's day. The one before them is finished. */
 const [IN_PROGRESS, NEXT, CERTIFIED] = [1, 2, 3];
 
 const LEADER = 'diego.ramos';
 
-/** The company asks for no forms. */
+/** Changes the configuration to that of a company that asks for no forms. */
 const withoutForms = (context: BrowserContext, company: Company) =>
   changeConfiguration(context, company, { formio_enabled: false });
 

@@ -1,7 +1,7 @@
 import type { AgendaEntry } from '../../server/fieldwork/records.ts';
 import type { Company } from '../company.ts';
 
-/** A crew leader's jobs of today as the server has them, in their order. */
+/** Reads a crew leader's jobs of today from the server, in their order. */
 export async function todaysJobs(
   company: Company,
   username = 'diego.ramos',

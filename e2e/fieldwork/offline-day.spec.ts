@@ -4,7 +4,7 @@ import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
-/** Of Diego's jobs today; both ask for both forms. */
+/** Places of two of Diego's jobs today, which both ask for both forms. */
 const [NEXT, CERTIFIED] = [2, 3];
 
 test('a whole day without network arrives once, in order and with its own times', async ({
@@ -15,7 +15,7 @@ test('a whole day without network arrives once, in order and with its own times'
 }) => {
   test.setTimeout(300_000); // a busy machine is no fault of the app
   let page = first;
-  /** The phone ends the app, which starts anew where the user was. */
+  /** Ends the app, as a phone may do, and starts it anew where the user was. */
   const restart = async () => {
     const url = page.url();
     await page.close();

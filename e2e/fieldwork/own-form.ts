@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect } from '../fixtures.ts';
 
-/** Opens one of the company's forms, to be changed, with a definition and a submission that the form service doesn't have. */
+/** Opens a company's form to change it, with a definition and a submission that the form service doesn't have. */
 export async function openForm(page: Page, definition: object, data: object = {}): Promise<void> {
   const headers = { 'access-control-allow-origin': '*' };
   await page.route(/\/forms\/form\/\w+(\/submission\/own)?$/, (route) => {

@@ -5,7 +5,7 @@ import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 
-/** From the list of forms, to which the user returns. */
+/** Opens a report from the list of forms, to which the user returns. */
 async function open(page: Page, name: 'Incident form' | 'Repair request'): Promise<void> {
   await page.goto('/forms');
   await page.getByText(name).click();

@@ -4,7 +4,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 const line = (page: Page) => page.getByRole('combobox', { name: 'Address' });
 const part = (page: Page, name: string) => page.getByRole('textbox', { name });
 
-/** The next call to the path, with what it sends. */
+/** Waits for the next call to a path, and gives what it sends. */
 async function sent(page: Page, path: string): Promise<Record<string, unknown>> {
   const isCall = (request: Request) => request.url().endsWith(path) && request.method() === 'POST';
   return (await page.waitForRequest(isCall)).postDataJSON();

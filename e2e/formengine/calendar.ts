@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect } from '../fixtures.ts';
 
-/** In an open calendar. A press right after it would still meet a day of the month before. */
+/** Shows the next month in an open calendar, and waits for it: an early tap would still meet a day of the last. */
 export async function showNextMonth(page: Page): Promise<void> {
   const days = page.getByRole('grid');
   const month = (await days.getAttribute('aria-label'))!;

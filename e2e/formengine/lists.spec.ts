@@ -7,7 +7,7 @@ const field = (page: Page, name: string) => page.getByRole('combobox', { name, e
 const toEnd = (page: Page, box: string) =>
   page.locator(box).evaluate((element) => (element.scrollTop = element.scrollHeight));
 
-/** The page numbers and search texts that are asked for, as they come. */
+/** Collects the page numbers and search texts that are asked for. */
 function watch(page: Page, path: string): string[] {
   const asked: string[] = [];
   page.on('request', (request) => {

@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 const MAP = '/estimator/lead/map';
-/** Olivia's emergency of today, at 305 Elm Street. */
+/** Id of Olivia's emergency of today, at 305 Elm Street. */
 const EMERGENCY = 20072;
-/** What Olivia finds on the map. */
+/** The counters on the map as Olivia first finds them. */
 const ALL = 'Leads: 18Tasks: 17Users: 3';
 
 const note = (page: Page) => page.locator('.map-note');

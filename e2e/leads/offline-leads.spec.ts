@@ -14,7 +14,7 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
   await page.getByRole('option', { name: option }).first().click();
 }
 
-/** Takes a lead from wherever the user is, and ends in the list. */
+/** Makes a lead from wherever the user is, and ends in the list. */
 async function take(page: Page, client: string, text: string, picture?: string): Promise<void> {
   await page.locator('#usPlus').click();
   await page.locator('#usCreateLead').click();

@@ -11,7 +11,7 @@ async function addSource(page: Page): Promise<void> {
   await page.getByRole('option', { name: 'Website' }).click();
 }
 
-/** Ends when the change waits on the device. */
+/** Applies a dialog without network, and waits until it has closed because the change is queued. */
 async function applyOffline(page: Page): Promise<void> {
   await page.context().setOffline(true);
   await choose(page, 'Apply');
@@ -21,7 +21,7 @@ async function applyOffline(page: Page): Promise<void> {
 const menuInList = (page: Page, client: string) =>
   page.locator('#leadList .lead').filter({ hasText: client }).getByRole('button', { name: 'Menu' });
 
-/** A colleague who changes leads at his desk. */
+/** Signs in a colleague, who changes leads at a desk. */
 async function atDesk(port: number) {
   const marcus = await new Office(port, 'marcus.lind').signIn();
   return {

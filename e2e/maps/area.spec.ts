@@ -6,12 +6,12 @@ import { click, coloursOn, fingerOn, type Offset } from './map-page.ts';
 // The processor draws the map here, so fewer pixels save much time.
 test.use({ deviceScaleFactor: 1.5 });
 
-/** The side of a pixel at zoom 17 and the site's latitude, in feet. */
+/** Feet on the ground for each pixel, at zoom 17 and the site's latitude. */
 const FEET = ((40_030_229 / 256 / 2 ** 17) * Math.cos((44.3489 * Math.PI) / 180)) / 0.3048;
 
 const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072';
 
-/** An estimate with a service that is paid by its area. */
+/** Opens an estimate, and adds a service that is paid by its area. */
 async function addArea(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto(EDITOR);

@@ -1,13 +1,13 @@
-/** What the browser tests and the benchmarks of maps share. */
+/** Helpers that the browser tests and the benchmarks of maps share. */
 import type { Locator, Page } from '@playwright/test';
 import { house } from '../../server/maps/town.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect } from '../fixtures.ts';
 
-/** Pixels east and south of a map's middle. */
+/** A point on a map, in pixels east and south of its middle. */
 export type Offset = [x: number, y: number];
 
-/** The map that is open on the page, below any dialog. */
+/** The map on the page, below any dialog. */
 export const mapOn = (page: Page): Locator => page.locator('main wmap canvas');
 
 async function openMap(page: Page, address: string): Promise<Locator> {
@@ -16,21 +16,21 @@ async function openMap(page: Page, address: string): Promise<Locator> {
   return mapOn(page);
 }
 
-/** Where the lead stands that `openLeadMap` shows. */
+/** Position of the lead that `openLeadMap` shows. */
 export const SITE = house(61, 'Larkspur Crescent');
 
-/** The lead map, at zoom 20 over an emergency. */
+/** Opens the lead map at zoom 20 over an emergency. */
 export const openLeadMap = (page: Page): Promise<Locator> =>
   openMap(page, '/estimator/lead/map?lead_id=20072');
 
-/** Where the lead map will open the next time. */
+/** Reads the camera with which the lead map will open the next time. */
 export async function keptCamera(page: Page): Promise<{ zoom: number } | undefined> {
   const kept = Object.entries(await keptOnDevice(page));
   const camera = kept.find(([key]) => key.endsWith('LeadMapCameraConfig'));
   return camera && JSON.parse(camera[1] as string);
 }
 
-/** A project of six trees with a survey on the ground, at zoom 19 on a phone. */
+/** Opens a project of six trees with a survey on the ground, at zoom 19 on a phone. */
 export const openTrees = (page: Page): Promise<Locator> =>
   openMap(page, '/estimator/tree_inventory_scheme/90001?clientId=10026');
 
@@ -44,7 +44,7 @@ export async function click(map: Locator, offset: Offset): Promise<void> {
   await map.page().mouse.click(x, y);
 }
 
-/** A finger on the map, which goes down at its first point. */
+/** Puts a finger on the map, and gives what it can do. */
 export async function fingerOn(map: Locator, start: Offset) {
   const device = await map.page().context().newCDPSession(map.page());
   const send = async (
@@ -56,7 +56,7 @@ export async function fingerOn(map: Locator, start: Offset) {
   };
   await send('touchStart', start);
   return {
-    /** Until it has picked up what lies under it, by the page's own timers: those of a busy page are late. */
+    /** Waits until the finger has picked up what lies under it, by the page's timers: those of a busy page are late. */
     rest: () => map.evaluate(() => new Promise((resolve) => setTimeout(resolve, 700))),
     moveTo: (to: Offset) => send('touchMove', to),
     lift: () => send('touchEnd'),
@@ -64,7 +64,7 @@ export async function fingerOn(map: Locator, start: Offset) {
   };
 }
 
-/** The colours of a picture at points that are counted from its middle, as if it were `width` pixels wide. */
+/** Reads a picture's colours at points counted from its middle, as if it were `width` pixels wide. */
 export function coloursIn(page: Page, url: string, width: number, offsets: Offset[]) {
   return page.evaluate(
     async ({ url, width, offsets }) => {
@@ -82,7 +82,7 @@ export function coloursIn(page: Page, url: string, width: number, offsets: Offse
   );
 }
 
-/** The colours that the screen shows at points of the map. */
+/** Reads the colours that the screen shows at points of the map. */
 export async function coloursOn(map: Locator, ...offsets: Offset[]): Promise<string[]> {
   const clip = (await map.boundingBox())!;
   const picture = await map.page().screenshot({ clip });

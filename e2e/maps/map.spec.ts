@@ -22,7 +22,7 @@ const USER: Offset = [20, -22];
 const ROAD: Offset = [-128, 62];
 const LAND: Offset = [5, -218];
 const [GREEN, ORANGE, WHITE, DAY_LAND] = ['#2e7d4f', '#c7672c', '#ffffff', '#eef1e8'];
-/** Under the lead's pin. */
+/** Colour of the house under the lead's pin. */
 const HOUSE = '#dde2d7';
 const [NIGHT_ROAD, NIGHT_LAND] = ['#38414e', '#242f3e'];
 
@@ -37,7 +37,7 @@ const [OLIVE, TREE_GREEN, LAWN, SATELLITE_LAND] = ['#5d7f2e', '#008000', '#9cbe7
 
 const switchDarkMode = (page: Page) => page.locator('#usDark').dispatchEvent('click');
 
-/** The place that the next save of a tree sends, in pixels of zoom 19 east and south of 0, 0. */
+/** Waits for the next save of a tree, and gives its place in pixels of zoom 19 east and south of 0, 0. */
 async function savedPlace(page: Page): Promise<Offset> {
   const sent = (await page.waitForRequest('**/treeinventory/save')).postData()!;
   const degrees = (name: string) => Number(new RegExp(`name="${name}"\\s+(\\S+)`).exec(sent)![1]);
@@ -135,7 +135,7 @@ test('a user’s name is shown as it is written, until their pin goes', async ({
   await expect.poll(() => coloursOn(map, USER)).not.toEqual([ORANGE]);
 });
 
-/** Takes the graphics context away as a phone may do, and gives what brings it back. */
+/** Takes the graphics context away as a phone may do, and returns a function that brings it back. */
 async function loseContext(map: Locator): Promise<() => Promise<void>> {
   const context = await map.evaluateHandle(async (canvas: HTMLCanvasElement) => {
     const context = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!;

@@ -6,12 +6,12 @@ import { coloursOn, mapOn, type Offset, openTrees } from './map-page.ts';
 // The processor draws the map here, so fewer pixels save much time.
 test.use({ deviceScaleFactor: 1.5 });
 
-/** On the page's map, at the edge of the project's survey. */
+/** A point on the page's map, at the edge of the project's survey. */
 const SURVEY: Offset = [-78, -20];
 const LAWN = '#9cbe7c';
 const GEOCODING = '**/geocode/json*';
 
-/** The form of a tree project stands over a map, and asks for an address. */
+/** Opens the map picker from the form of a tree project, which itself stands over a map. */
 async function openPicker(page: Page) {
   await page.locator('#treeProjectEdit').click();
   await page.locator('#addressBoxMap').click();
@@ -32,7 +32,7 @@ async function openPicker(page: Page) {
 const projectForm = (page: Page) => page.getByRole('dialog', { name: 'Edit tree inventory' });
 const addressBox = (page: Page) => projectForm(page).getByRole('combobox');
 
-/** What the form saves under that name. */
+/** Saves the tree project's form, and gives the field that it sends under this name. */
 async function savedField(page: Page, name: string): Promise<string> {
   const saving = page.waitForRequest('**/treeinventory/save_project');
   await page.locator('#treeProjectSave').click();

@@ -10,13 +10,13 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const camera = (page: Page) => page.getByRole('dialog', { name: 'Camera' });
 const photo = (page: Page) => page.locator('note-composer photo-tile');
 
-/** The notes of a client, which take a photo. */
+/** Opens the notes of a client, which take a photo. */
 async function openNotes(page: Page): Promise<void> {
   await stepTo(page, '/estimator/client/profile/10017?tab=4');
   await expect(button(page, 'Camera')).toBeEnabled();
 }
 
-/** From now on the user says no to every question. */
+/** Refuses the camera and the microphone from now on, as a user may do. */
 const refuseAll = (page: Page) =>
   page.evaluate(() => {
     navigator.mediaDevices.getUserMedia = () =>

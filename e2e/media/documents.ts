@@ -21,7 +21,7 @@ export const stepTo = (page: Page, path: string) =>
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
 
-/** Over when the app has fetched the last of the renderer's files in idle time. */
+/** Waits until the app has fetched the last of the PDF renderer's files in idle time. */
 export const rendererFetched = (page: Page) =>
   page.waitForFunction(() =>
     performance.getEntriesByType('resource').some(({ name }) => name.includes('openjpeg.wasm')),

@@ -17,7 +17,7 @@ const COLOURS = {
 };
 const CORNERS: At[] = [0.05, 0.95].flatMap((y) => [0.05, 0.95].map((x): At => [x, y]));
 
-/** 1600 by 1200 pixels: blue and green above, black and white below. */
+/** Makes a picture of 1600 by 1200 pixels: blue and green above, black and white below. */
 async function quarters(page: Page, name: string) {
   const dataUrl = await page.evaluate((colours) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1600, height: 1200 });
@@ -31,7 +31,7 @@ async function quarters(page: Page, name: string) {
   return file(name, 'image/jpeg', Buffer.from(dataUrl.split(',')[1], 'base64'));
 }
 
-/** The size of the picture that the server has for a tile, and its colours at some fractions of its sides. */
+/** Reads the size of a tile's picture on the server, and its colours at some fractions of its sides. */
 async function onServer(tile: Locator, points: At[]) {
   await expect(tile.locator('img')).toHaveAttribute('src', /\/uploads\//);
   const { size, pixels } = await tile.locator('img').evaluate(async (img, points) => {
@@ -48,7 +48,7 @@ async function onServer(tile: Locator, points: At[]) {
   return [size, ...pixels.map((pixel) => nameOf(pixel)?.[0] ?? `${pixel}`)];
 }
 
-/** Turns fractions of the picture in the editor into points of the screen. */
+/** Converts fractions of the picture in the editor to points on the screen. */
 async function onScreen(page: Page, ...points: At[]): Promise<At[]> {
   const picture = page.locator('.editor-picture');
   await picture.hover({ trial: true }); // waits until it stands still
@@ -61,7 +61,7 @@ async function addSticker(page: Page, name: string): Promise<void> {
   await pickSticker(page.getByRole('button', { name, exact: true }));
 }
 
-/** Once it has been fetched: what is done next needs it on the picture. */
+/** Picks a sticker once it has been fetched, as the next steps need it on the picture. */
 async function pickSticker(sticker: Locator): Promise<void> {
   await expect(sticker.locator('img')).toHaveAttribute('src', /^data:/);
   await sticker.click();
@@ -87,7 +87,7 @@ async function saveEdit(page: Page, { port }: Company) {
   return JSON.parse(paint.paint_source_data);
 }
 
-/** As the user does it with the phone's back button, which a test can't press. */
+/** Goes back as by the phone's back button, which a test can't press. */
 const stepBack = (page: Page) =>
   page.evaluate(() => {
     const event = new Event('navigate', { cancelable: true });

@@ -2,14 +2,14 @@ import type { Locator, Page } from '@playwright/test';
 
 export type At = [x: number, y: number];
 
-/** Where to press it, as soon as it takes that: a dialog that has just opened doesn't yet. */
+/** The middle of an element, once it can be pressed: a dialog that has just opened doesn't take that yet. */
 export async function middleOf(target: Locator): Promise<At> {
   await target.hover({ trial: true });
   const { x, y, width, height } = (await target.boundingBox())!;
   return [x + width / 2, y + height / 2];
 }
 
-/** Real touch input. Each path is one finger's, from where it comes down to where it lifts. */
+/** Real touch input for a page. Each path is one finger's, from where it comes down to where it lifts. */
 export async function fingersOn(page: Page) {
   const device = await page.context().newCDPSession(page);
   const send = (
@@ -27,7 +27,7 @@ export async function fingersOn(page: Page) {
     ay + (by - ay) * share,
   ];
 
-  /** Leaves the fingers down. */
+  /** Puts fingers down and moves them along their paths, without lifting them. */
   async function press(...paths: At[][]): Promise<void> {
     await send(
       'touchStart',
@@ -55,10 +55,10 @@ export async function fingersOn(page: Page) {
     follow,
     cancel: () => send('touchCancel', []),
     drag,
-    /** Two fingers side by side around a point, from one distance to another. */
+    /** Moves two fingers side by side around a point, from one distance to another. */
     pinch: ([x, y]: At, from: number, to: number) =>
       drag(...[-0.5, 0.5].map((side) => [from, to].map((gap): At => [x + side * gap, y]))),
-    /** The events carry their own times, so that a busy machine doesn't part the taps. */
+    /** Taps twice. The events carry their own times, so that a busy machine doesn't part the taps. */
     async doubleTap(point: At): Promise<void> {
       const now = Date.now() / 1000;
       for (const time of [now, now + 0.15]) {

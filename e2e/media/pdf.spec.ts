@@ -24,7 +24,7 @@ async function serve(page: Page, address: string, ...bodies: (Buffer | string)[]
   return requests;
 }
 
-/** The seed's documents have a dark band at the top of a white page. */
+/** Expects a page to be drawn: the seed's documents have a dark band at the top of a white page. */
 async function expectDrawn(page: Page, number = 1): Promise<void> {
   const reds = await paper(page, number)
     .locator('canvas')

@@ -18,7 +18,7 @@ import {
 } from './strip.ts';
 
 const create = (page: Page) => page.locator('#formButton_createLeadCreate');
-/** Of the estimate 20017. */
+/** Names of the seed's files of the estimate 20017. */
 const SEEDED = [/Estimate$/, /Estimate, Hidden/, /^signature/];
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));

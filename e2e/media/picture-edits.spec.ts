@@ -18,7 +18,7 @@ import {
   tiles,
 } from './strip.ts';
 
-/** A quarter turn is an edit that shows in a picture's size. The seed's photos are wide, a screenshot is tall. */
+/** Turns a picture by a quarter, an edit that shows in its size. The seed's photos are wide, a screenshot is tall. */
 async function turn(tile: Locator): Promise<void> {
   const page = tile.page();
   await tile.click();
@@ -132,7 +132,7 @@ test('of two who draw on one picture, neither loses their drawing without a word
   const marcus = await new Office(company.port, 'marcus.lind').signIn();
   const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
   const { buffer } = await photo(page, '');
-  /** A tall picture in the place of the stored one. */
+  /** Replaces the stored picture by a tall one, as a colleague. */
   const draw = async (place: number) => {
     const form = new FormData();
     form.append('file', new Blob([buffer], { type: 'image/jpeg' }), 'tall.jpg');

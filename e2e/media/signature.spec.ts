@@ -3,7 +3,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 
 test.use({ viewport: { width: 390, height: 500 }, hasTouch: true });
 
-/** Draws with a finger through points that are shares of the sheet's width and height. */
+/** Draws with a finger through points, which are fractions of the sheet's width and height. */
 async function draw(page: Page, ...points: [number, number][]): Promise<void> {
   const box = (await page.locator('canvas').boundingBox())!;
   const device = await page.context().newCDPSession(page);
@@ -16,7 +16,7 @@ async function draw(page: Page, ...points: [number, number][]): Promise<void> {
   await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
-/** The shares of a picture's width and height that its ink reaches from and to. Its paper must be white. */
+/** Measures where a picture's ink begins and ends, as fractions of its width and height. Its paper must be white. */
 function inkOf(page: Page, picture?: string): Promise<number[]> {
   return page.evaluate(async (picture) => {
     const shown = picture

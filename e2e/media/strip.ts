@@ -1,4 +1,4 @@
-/** What the tests of a record's files share. */
+/** Helpers that the tests of a record's files share. */
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { answer, expect } from '../fixtures.ts';
 
@@ -34,7 +34,7 @@ export async function openNewLead(page: Page): Promise<Locator> {
   return page.locator('photos');
 }
 
-/** Pictures are saved in the editor as they are. */
+/** Adds files to a strip. Pictures are saved in the editor as they are. */
 export async function add(strip: Locator, ...files: ReturnType<typeof file>[]): Promise<void> {
   const chooser = strip.page().waitForEvent('filechooser');
   const button = strip.getByRole('button', { name: 'Add file' });
@@ -55,7 +55,7 @@ export async function expectNames(strip: Locator, names: (string | RegExp)[]): P
 export const expectDrawn = (picture: Locator) =>
   expect.poll(() => picture.evaluate((it: HTMLImageElement) => it.naturalWidth)).toBeGreaterThan(0);
 
-/** As on a phone, which has the app itself without network too. */
+/** Cuts the network, but still serves the app's own files, which a phone has without network too. */
 export async function goOffline(context: BrowserContext, appUrl: string): Promise<void> {
   await context.route(`${appUrl}/**`, async (route) =>
     route.fulfill({ response: await route.fetch() }),

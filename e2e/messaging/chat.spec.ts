@@ -21,7 +21,7 @@ async function write(page: Page, words: string): Promise<void> {
   await page.keyboard.insertText(words);
 }
 
-/** The server takes the next message, and its answer is lost. */
+/** Lets the server take the next message, but loses its answer. */
 async function loseAnswer(page: Page, company: Company): Promise<void> {
   const answer = async (route: Route) => {
     const { pathname } = new URL(route.request().url());

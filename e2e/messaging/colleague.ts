@@ -22,7 +22,7 @@ export class Colleague extends Office {
     return totalCount;
   }
 
-  /** What their phones were sent, the newest first. */
+  /** Reads the pushes that the user's phones were sent, the newest first. */
   async pushes(): Promise<string[]> {
     const { data } = await this.get<{ data: { body: string }[] }>('/notifications');
     return data.map(({ body }) => body);
@@ -32,7 +32,7 @@ export class Colleague extends Office {
 export const colleague = (company: Company, username: string): Promise<Colleague> =>
   new Colleague(company.port, username).signIn();
 
-/** Ends when the live connection stands: nothing else brings the question about a new message. */
+/** Signs in, and waits for the live connection, which alone tells the app to ask for a new message. */
 export async function signInConnected(page: Page, username: string): Promise<void> {
   const connected = new Promise<void>((resolve) =>
     page.on('websocket', (socket) =>
@@ -45,7 +45,7 @@ export async function signInConnected(page: Page, username: string): Promise<voi
   await connected;
 }
 
-/** The app goes to the background, or comes back. */
+/** Sends the app to the background, or brings it back. */
 export const show = (page: Page, state: 'visible' | 'hidden'): Promise<void> =>
   page.evaluate((state) => {
     Object.defineProperty(document, 'visibilityState', { configurable: true, value: state });

@@ -10,7 +10,7 @@ const text = (page: Page) => page.frameLocator('#emailText').locator('body');
 const button = (page: Page, name: string) =>
   dialog(page).getByRole('button', { name, exact: true });
 
-/** Where the dialog opens from: the screen, its menu and the entry there. */
+/** The places from which the dialog opens: the screen, its menu and the entry there. */
 const openers = {
   client: ['client/profile/10001', '#clientMenu', 'Send email/SMS'],
   estimate: ['client/project/estimate/20047', '#estimateMenu', 'Send email/SMS'],
@@ -26,7 +26,7 @@ async function open(page: Page, opener: keyof typeof openers): Promise<void> {
   await expect(dialog(page).getByLabel('Email subject')).toBeVisible();
 }
 
-/** A dialog that has just opened may still take the focus to itself. */
+/** Replaces the e-mail's text, with retries: a dialog that has just opened may still take the focus. */
 async function write(page: Page, letter: string): Promise<void> {
   await expect(async () => {
     await text(page).click();
@@ -36,7 +36,7 @@ async function write(page: Page, letter: string): Promise<void> {
   }).toPass();
 }
 
-/** Lets the server answer, whom only the browser finds by its name. */
+/** Gets the server's answer to a held request, by its port: only the browser finds the server by its name. */
 function answerOf(route: Route, port: number): Promise<APIResponse> {
   const url = new URL(route.request().url());
   return route.fetch({ url: `http://127.0.0.1:${port}${url.pathname}` });

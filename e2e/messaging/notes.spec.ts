@@ -4,7 +4,7 @@ import { stepTo } from '../media/documents.ts';
 import { colleague } from './colleague.ts';
 import { expectDrawn, goOffline, goOnline, photo, saveInEditor } from '../media/strip.ts';
 
-/** Colin MacRae has notes of every kind, and this project with an invoice. */
+/** Notes of Colin MacRae, who has some of every kind, and a project with an invoice. */
 const colin = '/estimator/client/profile/10017?tab=4';
 const project = '/estimator/client/project';
 

@@ -5,7 +5,7 @@ import { pdf, photo, saveInEditor } from '../media/strip.ts';
 
 const [olivia, diego] = [1, 4];
 
-/** The page of somebody else, on a device of their own. */
+/** Signs in another user, on a device of their own. */
 async function signInElsewhere(browser: Browser, username: string): Promise<Page> {
   const page = await (await browser.newContext()).newPage();
   await signIn(page, username);
@@ -30,7 +30,7 @@ async function send(page: Page, words = ''): Promise<void> {
   await expect(box(page)).toBeEmpty();
 }
 
-/** All messages on the screen, without their times. */
+/** Reads all messages on the screen, without their times. */
 const talk = (page: Page): Promise<string[]> =>
   page
     .locator('.msg')

@@ -28,9 +28,9 @@ const isLong = process.env.npm_lifecycle_event === 'chaos';
 const ROUNDS = isLong ? 40 : 4;
 const EDITS_A_ROUND = 10;
 const ONLINE_EDITS_A_ROUND = 6;
-/** Each comes once in five rounds, while the user edits and the device says that it is online. */
+/** States of the connection while the user edits and the device says that it is online, one for each of five rounds. */
 const LINES = ['swallows', 'alive', 'resets', 'alive', 'alive'] as const;
-/** Each comes once in four rounds, at some point of the replay. */
+/** What interrupts the replay at some point, one for each of four rounds. */
 const BLOWS = ['kill', 'other user', 'flight mode', 'kill, with a second tab'] as const;
 
 const test = base.extend<object, { road: Road }>({
@@ -82,19 +82,19 @@ async function signInAgain(page: Page, story: Story): Promise<void> {
   await look(page, story);
 }
 
-/** A sign-out has removed the copies. */
+/** Has the user look at their records, as a sign-out has removed the copies. */
 async function look(page: Page, { seen }: Story): Promise<void> {
   await page.evaluate((seen) => chaos.look(seen), seen);
 }
 
-/** The uploads that the server has taken, by the file that each has brought. */
+/** Finds the uploads that the server has taken, with the id of the file that each has brought. */
 function uploadsIn(passages: Passage[]) {
   return passages
     .filter(({ path, reply }) => path.endsWith('upload') && reply.includes('"filepath"'))
     .map((passage) => ({ ...passage, uuid: /file\((.*?)\)/.exec(passage.body)![1] }));
 }
 
-/** The order among records, unlike that of the changes to one, gives way to refusals. */
+/** Sorts the records, whose order may change by refusals, unlike that of one record's changes. */
 const sorted = (clients: ClientState[]): unknown =>
   JSON.parse(JSON.stringify(clients), (_, value) =>
     Array.isArray(value) ? value.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : value,
@@ -145,7 +145,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   await look(page, story);
   road.passages.length = 0;
 
-  /** `after`: how many requests had reached the server by then. */
+  /** All edits so far. `after`: how many requests had reached the server by then. */
   const edits: { after: number; edit: Edit; shown?: Shown }[] = [];
   // for whoever has to find out why it failed
   const keepRecord = async () => {
@@ -170,7 +170,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     story.take(edit, shown);
   };
 
-  /** The user goes on while a small change hangs. */
+  /** Makes an edit with network. While a small change hangs, the user goes on. */
   const playOnline = async (edit: Edit) => {
     if (edit.do !== 'renameClient' && edit.do !== 'assignLead') return play(edit);
     edits.push({ after: road.passages.length, edit });

@@ -16,7 +16,7 @@ test.beforeEach(async ({ page, context }) => {
 
 const complete = (page: Page) => page.locator('#taskComplete').click();
 
-/** Lets time pass in steps, so that what a timer sends can leave in between. */
+/** Lets the page's time pass in steps, so that what a timer sends can leave in between. */
 async function pass(page: Page, seconds: number): Promise<void> {
   for (let second = 0; second < seconds; second++) await page.clock.runFor(1000);
 }

@@ -8,7 +8,7 @@ test.use({ actionTimeout: 20_000 });
 
 const dialogs = (page: Page) => page.locator('lib-modal');
 
-/** Opens one dialog after the other, and expects each to be whole. */
+/** Opens one dialog after the other, and expects each to be without faults. */
 async function visit(page: Page, ways: Ways, errors: () => string[]): Promise<void> {
   const found: Record<string, string[]> = {};
   const names: Record<string, string> = {};

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { removeCopy } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 
-/** The picture of a phone held upright: stored on its side, red then blue, with a note that turns red to the top. */
+/** Makes a photo as an upright phone does: stored on its side, red then blue, with a note that turns red to the top. */
 async function photo(page: Page) {
   const dataUrl = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 });
@@ -30,10 +30,10 @@ async function choose(page: Page, file: Awaited<ReturnType<typeof photo>>): Prom
   await (await chooser).setFiles(file);
 }
 
-/** By key: a mouse that rests there would keep the next alert open. */
+/** Saves the picture by key, as a mouse that rests there would keep the next alert open. */
 const save = (page: Page) => page.locator('#ieCloseBtn').press('Enter');
 
-/** Its width, and the colours at the end of its first row and the beginning of its last. */
+/** Reads a picture's width, and the colours at the end of its first row and the beginning of its last. */
 const look = (image: Locator) =>
   image.evaluate(async (picture: HTMLImageElement) => {
     await picture.decode();

@@ -7,15 +7,15 @@ import { barriers, errorsIn, go, open, read, settled, test } from './whole.ts';
 const EDITOR = '/estimator/estimate/create?type=estimate&';
 const NEW = `${EDITOR}client_id=10036&lead_id=20068`;
 const SAVED = `${EDITOR}client_id=10045&lead_id=20045&estimate_id=30044`;
-/** The address of each area, by its route file. */
+/** Start of the addresses of each area, by its route file. */
 const ROOTS = { estimator: '/estimator/', fieldworker: '/fieldworker/', form: '/form/', app: '/' };
 const GUESTS = ['', 'request-id', 'complete'];
 const guestWays = GUESTS.map((path) => `/${path}`);
 
-/** An address, or what else leads to a screen. */
+/** The way to a screen: its address, or what a user does to get there. */
 type Way = string | ((page: Page) => Promise<unknown>);
 
-/** The paths that a route file gives to its screens. */
+/** Reads the paths that a route file gives to its screens. */
 const pathsIn = (area: keyof typeof ROOTS): string[] =>
   Array.from(
     read(`src/app/shell/routes/${area}.routes.ts`).matchAll(
@@ -26,7 +26,7 @@ const pathsIn = (area: keyof typeof ROOTS): string[] =>
 
 type Ways = Record<string, Way[]>;
 
-/** All ways into an area. A path with parameters needs one to a record that fills the screen. */
+/** Lists all ways into an area. A path with parameters needs one to a record that fills the screen. */
 function waysInto(area: keyof typeof ROOTS, ways: Ways): Way[] {
   const paths = pathsIn(area).filter((path) => area !== 'app' || !GUESTS.includes(path));
   const forgotten = paths.filter((path) => path.includes(':') && !(path in ways));
@@ -36,7 +36,7 @@ function waysInto(area: keyof typeof ROOTS, ways: Ways): Way[] {
 
 test.use({ actionTimeout: 20_000 });
 
-/** Opens one screen after the other, and expects each to be whole. */
+/** Opens one screen after the other, and expects each to be without faults. */
 async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
   const found: Record<string, string[]> = {};
   for (const way of ways) {
@@ -52,11 +52,11 @@ async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<v
   expect(found).toEqual({});
 }
 
-/** What the app and the browser write into the console when the company's server can't be reached. */
+/** Matches what the app and the browser write into the console when the company's server can't be reached. */
 const UNREACHED =
   /^(Failed to load resource|Backend returned code 0|WebSocket|Error while loading a PDF)/;
 
-/** Opens the screens once more, in flight mode: each has a copy, or says that it can't load. */
+/** Opens the screens once more in flight mode, and expects each to have a copy, or to say that it can't load. */
 async function visitOffline(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
   await page.context().setOffline(true);
   const found: Record<string, string[]> = {};
@@ -114,7 +114,7 @@ const estimator: Record<string, Way[]> = {
   invoice: ['/estimator/invoice/profile/50024'],
 };
 
-/** For a crew leader with a job that needs both forms. */
+/** The ways to a field worker's screens, for a crew leader with a job that needs both forms. */
 function fieldworker(jobs: AgendaEntry[]): Record<string, Way[]> {
   const job = jobs.find(({ require_start_form }) => require_start_form)!;
   const place = addressOf(job).replace('/fieldworker/job/', '');

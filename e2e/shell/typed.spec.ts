@@ -7,7 +7,7 @@ import { estimator, LEFT_OUT, registered, type Tap, tapAll } from './ways.ts';
 
 // Whoever adds a form or a dialog says here where the user types in it, or what they choose.
 
-/** By the addresses of forms: their ids, and a field of each. */
+/** The id of each screen's form and one of its fields, by the form's address. */
 const PAGES: Record<string, [form: string, field: string]> = {
   '/estimator/lead/create': ['formLead', '#formTextarea_description'],
   '/estimator/client/create': ['formClient', '#formTextInput_name'],
@@ -17,13 +17,13 @@ const PAGES: Record<string, [form: string, field: string]> = {
   '/incedent': ['incident', '#formTextarea_injury'],
   '/repair': ['repair', '#formTextarea_repair_description'],
 };
-/** Those of dialogs stand below by their dialogs; the others belong to guests, or to a job, which has tests of its own. */
+/** Ids of forms that aren't tested by address: dialogs' forms are tested below, others belong to guests or jobs. */
 const OTHER_FORMS = [
   ...['ti_', 'ti_filter', 'ti_marker', 'payment', 'invoicePayment'],
   ...['formCompany', 'requestId', 'jobCrew', 'summary_'],
 ];
 
-/** By the keys of dialogs: where the user types. */
+/** The field in which the user types in each dialog, by the dialog's key. */
 const TYPED: Record<string, string> = {
   clientContact: 'input[name=name]',
   communicationNotes: 'textarea',
@@ -35,7 +35,7 @@ const TYPED: Record<string, string> = {
   treeMarker: '#formTextarea_ti_remark',
   treeProject: '#formTextInput_title',
 };
-/** What they choose, which a restart need not bring back. */
+/** What the user chooses in dialogs without text, by the dialogs' keys. A restart needn't bring it back. */
 const CHOSEN: Record<string, Tap[]> = {
   changeServiceStatus: ['#statusItem1'],
   changeStatus: ['#statusItem1'],
@@ -58,7 +58,7 @@ const CHOSEN: Record<string, Tap[]> = {
   treeFilter: ['role=combobox', 'role=option >> nth=1'],
   workorderSelectFilters: [(page) => page.getByRole('textbox', { name: 'Price from' }).fill('5')],
 };
-/** There is nothing to lose, or another test sees to it: drawings, letters, cards, corners on a map. */
+/** Keys of dialogs with nothing to lose, or whose drawings, letters, cards and corners other tests check. */
 const OTHERS = [
   ...['addCreditCard', 'areaMap', 'calendar', 'changeEstimator', 'changeJobStatus', 'copy'],
   ...['email', 'gallery', 'imageEditor', 'lastEmail', 'routes', 'searchHistory', 'selectClass'],
@@ -71,7 +71,7 @@ const question = (page: Page) => page.getByText('Leave without saving your chang
 const dialog = (page: Page) => page.locator('lib-modal').last();
 const tapBeside = (page: Page) => dialog(page).click({ position: { x: 190, y: 5 } });
 
-/** Opens each of these dialogs. */
+/** Opens each of the wanted dialogs. */
 async function visitAll(
   page: Page,
   wanted: object,

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import { read } from './whole.ts';
 
-/** What to tap, or what else has to be done. */
+/** A step on the way to a dialog: what to tap, or what else to do. */
 export type Tap = string | ((page: Page) => Promise<unknown>);
 
-/** By the addresses of screens: the dialogs that each opens, by their keys, and what a user taps for them. */
+/** By the addresses of screens: the dialogs that each opens, by their keys, with the steps that open them. */
 export type Ways = Record<string, Record<string, Tap[]>>;
 
-/** The first is a screen too, the second needs a colleague, and no screen opens the others. */
+/** Keys of dialogs without a way: the first is a screen too, the second needs a colleague, nothing opens the others. */
 export const LEFT_OUT = ['pdf', 'clashes', 'changeProjectContact', 'coreClientCreate', 'wform'];
 
 const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
@@ -102,7 +102,7 @@ export async function tapAll(page: Page, taps: Tap[]): Promise<void> {
     await (typeof tap === 'string' ? page.locator(tap).first().click() : tap(page));
 }
 
-/** The keys of all dialogs. */
+/** Reads the keys of all dialogs from their registry. */
 export const registered = () =>
   Array.from(
     read('src/app/shell/dialog-registry.ts').matchAll(/^ {2}(\w+): async/gm),

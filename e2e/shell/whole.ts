@@ -9,11 +9,11 @@ export const read = (path: string) =>
 
 const AXE = read('node_modules/axe-core/axe.min.js');
 const groups = Object.keys(JSON.parse(read('src/app/shell/i18n/languages/en.json')) as object);
-/** The key of a text, shown in the place of the text. */
+/** Matches a translation key that is shown in place of its text. */
 const KEY = new RegExp(`(?<![\\w.@/])(${groups.join('|')})\\.[a-z]\\w+(?![\\w./])`, 'g');
 
 interface Fixtures {
-  /** Ends when the app has fetched ahead what it may need. From then on it gets no more of its own files. */
+  /** Waits until the app has prefetched what it may need, and then serves it no more of its own files. */
   leaveWithFiles(page: Page): Promise<void>;
 }
 
@@ -39,13 +39,13 @@ export const go = (page: Page, address: string) =>
     dispatchEvent(new PopStateEvent('popstate', { state: {} }));
   }, address);
 
-/** Ends when the screen has all it asks for. */
+/** Opens an address of the running app, and waits until the screen has all it asks for. */
 export async function open(page: Page, address: string): Promise<void> {
   await go(page, address);
   await settled(page);
 }
 
-/** Ends when the page has stopped asking for things. */
+/** Waits until the page has stopped requesting things. */
 export async function settled(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const count = () => performance.getEntriesByType('resource').length;
@@ -56,7 +56,7 @@ export async function settled(page: Page): Promise<void> {
   });
 }
 
-/** What a user would stumble over in what is on the screen. */
+/** Finds faults on the screen that a user would stumble over. */
 export async function barriers(page: Page): Promise<string[]> {
   const text = await page.locator('body').innerText();
   const wide = await page.evaluate(() => {
@@ -88,7 +88,7 @@ export async function barriers(page: Page): Promise<string[]> {
   ];
 }
 
-/** Collects what goes wrong in the page. The returned function gives what has come since its last call. */
+/** Collects the page's errors. The returned function gives those that have come since its last call. */
 export function errorsIn(page: Page): () => string[] {
   const errors: string[] = [];
   page.on('pageerror', ({ message }) => errors.push(message));

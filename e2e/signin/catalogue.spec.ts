@@ -4,7 +4,7 @@ import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
 
-/** What the device keeps of the catalogue. */
+/** Reads what the device keeps of the catalogue. */
 async function kept(page: Page) {
   const all = await keptOnDevice(page);
   const found = parts.flatMap((part) => {

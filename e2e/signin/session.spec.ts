@@ -63,7 +63,7 @@ test('all tabs belong to who has signed in or out last', async ({ page, context 
   await expect(other.getByRole('main').getByText('Diego Ramos')).toBeVisible();
 });
 
-/** A second company that answers everything; returns the addresses to which a token was sent there. */
+/** Serves a second company that answers everything, and gives the addresses to which a token was sent there. */
 async function otherCompany(context: BrowserContext): Promise<string[]> {
   const withToken: string[] = [];
   await context.route('http://elm.localhost:3000/**', (route) => {

@@ -1,6 +1,6 @@
 import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 
-/** What their first screen shows. */
+/** Users of each role, with a text that their first screen shows. */
 const people = [
   { username: 'olivia.hart', text: 'This week' },
   { username: 'diego.ramos', text: 'Diego Ramos' },

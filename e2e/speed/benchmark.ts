@@ -1,4 +1,4 @@
-/** What benchmarks share. A benchmark is a browser test that calls `record` and never asserts a time. */
+/** Helpers that benchmarks share. A benchmark is a browser test that calls `record` and never asserts a time. */
 import { type Page, test } from '@playwright/test';
 import { type Figure, FIGURE } from './figures.ts';
 
@@ -9,7 +9,7 @@ export function record(name: string, value: number, goal: Figure['goal']): void 
   test.info().annotations.push({ type: FIGURE, description: JSON.stringify(figure) });
 }
 
-/** How much slower a phone's processor is. */
+/** How many times slower a phone's processor is than this machine's. */
 const PHONE = 4;
 
 /** Slows the page's processor down, to stand in for a phone. */
@@ -19,7 +19,8 @@ export async function slowDown(page: Page, rate = PHONE): Promise<void> {
 }
 
 /**
- * The app loads its other screens in idle time, three seconds after a start, which costs frames. Ends when nothing more comes.
+ * Waits until the app has loaded its other screens, which costs frames. It does so in idle time, from three seconds
+ * after a start.
  */
 export async function otherScreensLoaded(page: Page): Promise<void> {
   await page.evaluate(async () => {
@@ -32,8 +33,8 @@ export async function otherScreensLoaded(page: Page): Promise<void> {
 }
 
 /**
- * Gives the milliseconds for which a phone's processor would have worked for the page so far. What else runs on the machine
- * doesn't count.
+ * Returns a clock of the milliseconds that a phone's processor would have worked for the page so far. What else runs on
+ * the machine doesn't count.
  */
 export async function phoneClock(page: Page): Promise<() => Promise<number>> {
   const session = await page.context().newCDPSession(page);
@@ -45,11 +46,11 @@ export async function phoneClock(page: Page): Promise<() => Promise<number>> {
 }
 
 interface Frame {
-  /** Milliseconds on a phone. */
+  /** Milliseconds that the frame would take on a phone. */
   length: number;
-  /** A part of the list had no row. */
+  /** Whether a part of the list had no row. */
   hasGap: boolean;
-  /** How many rows were drawn, and how many the list had. */
+  /** Number of rows that were drawn. The list has `rows`. */
   drawn: number;
   rows: number;
 }

@@ -5,7 +5,7 @@ import { otherScreensLoaded, record } from './benchmark.ts';
 const [olivia, diego] = [1, 4];
 const LENGTH = 2000;
 
-/** Scrolls to the start of what is loaded until the talk has that many messages. Gives the longest frame. */
+/** Scrolls up until the chat has loaded `count` messages, and gives the longest frame. */
 const loadMessages = (page: Page, count: number) =>
   page.locator('.chat').evaluate(async (box, count) => {
     const nextFrame = () => new Promise<number>(requestAnimationFrame);

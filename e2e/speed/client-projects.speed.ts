@@ -9,7 +9,7 @@ const OTHER = 10002;
 const PROJECTS = 40;
 const CONFIRMED = 6;
 
-/** Half of the projects are sold, and half of those are invoiced. */
+/** Sells half of the client's projects, and invoices half of those. */
 async function makeProjects(port: number): Promise<void> {
   const office = await new Office(port, 'marcus.lind').signIn();
   const { leads } = await office.ask<Required<Client>>(`/clients/details/${CLIENT}`);

@@ -7,7 +7,7 @@ const LEAD = { client_id: 10036, lead_id: 20068 };
 const LINES = 40;
 const DRAFTS = 50;
 
-/** The lead's draft on the server: lines of all kinds of costs, some of them with a paragraph of text. */
+/** Makes the lead's draft on the server, with lines of all kinds of costs, some of them with a paragraph of text. */
 async function makeDraft(port: number): Promise<void> {
   const office = await new Office(port, 'olivia.hart').signIn();
   for (let place = 0; place < LINES; place++) {
@@ -30,7 +30,7 @@ async function makeDraft(port: number): Promise<void> {
   }
 }
 
-/** Copies the draft that the device has to other leads. */
+/** Copies the device's draft to other leads. */
 const copyDraft = (page: Page) =>
   page.evaluate(async (count) => {
     const done = <T>(request: IDBRequest<T>) =>
@@ -46,7 +46,7 @@ const copyDraft = (page: Page) =>
     database.close();
   }, DRAFTS);
 
-/** Gives the time from a key to the end of the frame that shows its effect, which only one key in ten exceeds. */
+/** Types, and gives the time from a key to the end of the frame that shows it, which one key in ten exceeds. */
 async function type(field: Locator, text: string): Promise<number> {
   await field.click();
   await field.pressSequentially('1.25', { delay: 150 }); // the first figures compile the code

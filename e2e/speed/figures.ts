@@ -5,7 +5,7 @@ export const FIGURE = 'figure';
 export interface Figure {
   name: string;
   value: number;
-  /** The goal is an upper limit: measure the slow frames, not the quick ones. */
+  /** The goal, as an upper limit: measure the slow frames, not the quick ones. */
   goal: { atMost: number; unit: string };
 }
 
@@ -16,7 +16,7 @@ function median(sorted: number[]): number {
 
 const rounded = (value: number) => Number(value.toFixed(value < 100 ? 1 : 0));
 
-/** A line for each name: the median of its runs, their range, and whether the median meets the goal. */
+/** Writes a line for each name: the median of its runs, their range, and whether the median meets the goal. */
 export function summarize(figures: Figure[]): string[] {
   return [...Map.groupBy(figures, ({ name }) => name)].map(([name, runs]) => {
     const { atMost, unit } = runs[0].goal;

@@ -2,7 +2,7 @@ import type { FormComponent } from '../../server/fieldwork/records.ts';
 import { signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
 
-/** Of each kind that forms mostly have; every fifth field has a condition, and every fifth a calculated value. */
+/** Fields of the kinds that forms mostly have; every fifth has a condition, and every fifth a calculated value. */
 const fields = Array.from({ length: 50 }, (_, index): FormComponent => {
   const values = [1, 2, 3, 4, 5].map((value) => ({ label: `Choice ${value}`, value: `${value}` }));
   const kinds = [

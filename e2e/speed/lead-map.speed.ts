@@ -4,13 +4,13 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { keptCamera, mapOn, pointOf, SITE } from '../maps/map-page.ts';
 import { record } from './benchmark.ts';
 
-/** How many pins were drawn last, and since when it is this number. */
+/** The number of pins that were drawn last, and the time since when it is this number. */
 interface Drawn {
   pins: number;
   changedAt: number;
 }
 
-/** Watches the pins' layer, the only one that is drawn without an index. */
+/** Counts the pins as they are drawn: their layer is the only one that is drawn without an index. */
 function watchPins(): void {
   const draw = WebGL2RenderingContext.prototype.drawArrays;
   const drawn = Object.assign(globalThis, { pins: 0, changedAt: 0 });
@@ -22,8 +22,8 @@ function watchPins(): void {
 }
 
 /**
- * From the tap on "Apply" until the graphics chip has its orders for the last change. What it takes to carry them out is
- * left out: without a chip the processor does that, many times slower.
+ * Milliseconds from the tap on "Apply" until the graphics chip has its orders for the last change. What it takes to
+ * carry them out is left out: without a chip the processor does that, many times slower.
  */
 function timeToApply(page: Page): Promise<number> {
   return page.getByRole('button', { name: 'Apply' }).evaluate(async (button: HTMLElement) => {
@@ -58,7 +58,7 @@ test('filters over 5,000 leads', async ({ page, company }) => {
   record('Without filters all 5,000 are back', await timeToApply(page), goal);
 });
 
-/** Has the server send 5,000 leads in 500 looks, all around the town. Every tenth has no position, and stands at the office. */
+/** Has the server send 5,000 leads in 500 looks, all around the town. Every tenth stands at the office. */
 async function sendCrowd(page: Page, companyPort: number): Promise<void> {
   await page.route('**/leads/get', async (route) => {
     const url = `http://127.0.0.1:${companyPort}/app/leads/get`;
@@ -91,7 +91,7 @@ interface Run {
   time: number;
 }
 
-/** A pin is drawn when its canvas is read, and a store that gets a marker sets the timer anew after which it is kept. */
+/** Finds the longest runs of drawn pins, as each reads a canvas, and of stored markers, which reset a timer. */
 function watchStore(): void {
   const watch = (owner: object, name: string, isCounted: (...args: unknown[]) => boolean) => {
     const longest: Run = { calls: 0, time: 0 };
@@ -120,7 +120,7 @@ function watchStore(): void {
   Object.assign(globalThis, { looks, markers });
 }
 
-/** Drags the map in circles for ten seconds, a step in each frame. Gives each frame's length and its time in script. */
+/** Drags the map in circles for ten seconds, a step in each frame, and gives each frame's length and time in script. */
 async function panInCircles(map: Locator) {
   return map.evaluate(
     async (canvas, { x, y }) => {

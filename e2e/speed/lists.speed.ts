@@ -28,7 +28,7 @@ const manyLeads = ({ leads }: { leads: Lead[] }) => ({
   })),
 });
 
-/** Playwright can't pass on as many whole invoices, so what the rows don't show is left out. */
+/** Makes many invoices without what the rows don't show, as Playwright can't pass on as many whole ones. */
 const manyInvoices = (invoices: Invoice[]) =>
   ids.map((id, place) => {
     const invoice = invoices[place % invoices.length];

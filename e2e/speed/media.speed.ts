@@ -8,8 +8,8 @@ import { record } from './benchmark.ts';
 const MB = 1024 * 1024;
 
 /**
- * Files of 12 megapixels on the disk, as a phone has them, with about as much detail as a photo of a tree. Each is
- * different, for the browser would keep equal pictures only once.
+ * Makes files of 12 megapixels on the disk, as a phone has them, with about as much detail as a photo of a tree. Each
+ * is different, because the browser would keep equal pictures only once.
  */
 async function takePhotos(browser: Browser, count: number): Promise<string[]> {
   const page = await browser.newPage();
@@ -35,8 +35,8 @@ async function takePhotos(browser: Browser, count: number): Promise<string[]> {
 }
 
 /**
- * Playwright has the browser record all requests and replies with their bodies, which adds over 100 MB here that no
- * user's browser holds. It has no public switch for that.
+ * Stops Playwright from having the browser record all requests and replies with their bodies, which adds over 100 MB
+ * here that no user's browser holds. It has no public switch for that.
  */
 async function stopRecordingNetwork(page: Page): Promise<void> {
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- its internals have no types
@@ -44,7 +44,7 @@ async function stopRecordingNetwork(page: Page): Promise<void> {
   await delegate._mainFrameSession._client.send('Network.disable');
 }
 
-/** A tile loads its picture only when it comes near the view. */
+/** Scrolls to each tile, as a tile loads its picture only when it comes near the view. */
 async function lookThrough(strip: Locator): Promise<void> {
   for (const tile of await tiles(strip).all()) {
     await tile.scrollIntoViewIfNeeded();
@@ -53,7 +53,7 @@ async function lookThrough(strip: Locator): Promise<void> {
   }
 }
 
-/** In MB, after the browser has given up what it can: the scripts' heap, and what its processes keep resident. */
+/** Measures the scripts' heap, and what the browser's processes keep resident, in MB after it has freed what it can. */
 async function memory(browser: Browser, page: Page) {
   const tab = await page.context().newCDPSession(page);
   await tab.send('Memory.simulatePressureNotification', { level: 'critical' });

@@ -3,7 +3,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, record } from './benchmark.ts';
 
 const COUNT = Number(process.env['WAITING'] ?? 1000);
-/** Temporary ids are times. */
+/** The first temporary id. Such ids are times in milliseconds. */
 const FIRST_ID = 1_800_000_000_000;
 
 const client = (place: number) => ({
@@ -67,7 +67,7 @@ const KINDS = [
   },
 ];
 
-/** Milliseconds that the page needs to post the bodies one after another with `fetch`. */
+/** Measures the milliseconds that the page needs to post the bodies one after another with `fetch`. */
 function postBare(page: Page, path: string, bodies: object[]): Promise<number> {
   return page.evaluate(
     async ({ path, bodies }) => {

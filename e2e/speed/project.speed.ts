@@ -35,7 +35,7 @@ test('changing the tab of a large project', async ({ page, server }) => {
   await expect(page.locator('photo-tile')).toHaveCount(PHOTOS);
   await otherScreensLoaded(page);
 
-  /** From the tap to the end of the frame that shows the tab. */
+  /** Measures the milliseconds from the tap on a tab to the end of the frame that shows it. */
   const change = (tab: string, shows: string) =>
     page.evaluate(
       async ([tab, shows]) => {

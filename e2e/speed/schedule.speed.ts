@@ -2,7 +2,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, phoneClock, record, slowDown } from './benchmark.ts';
 
 const [CREWS, EVENTS] = [12, 10];
-/** Next month. */
+/** Two days of next month, the second of which is filled with events. */
 const [EMPTY, FULL] = [10, 11].map((date) => {
   const now = new Date();
   return new Date(Date.UTC(now.getFullYear(), now.getMonth() + 1, date)).toISOString().slice(0, 10);

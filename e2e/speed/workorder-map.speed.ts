@@ -14,7 +14,7 @@ function watchPins(): void {
   };
 }
 
-/** When the request for a page of work orders began. */
+/** Time at which the request for a page of work orders began. */
 function askedAt(page: number): number {
   const isIt = ({ name }: PerformanceEntry) => name.includes(`/workorders/list/${page}/`);
   const entries = performance.getEntriesByType('resource') as PerformanceResourceTiming[];

@@ -6,7 +6,7 @@ import { Office } from '../office.ts';
 // the processor draws the map here, so fewer pixels save much time
 test.use({ deviceScaleFactor: 1.5 });
 
-/** The stem of the fifth tree's pin. */
+/** The stem of the fifth tree's pin, from the middle of the map. */
 const PIN: Offset = [-12, 64];
 
 test('two people who change one tree keep what only one of them has changed', async ({

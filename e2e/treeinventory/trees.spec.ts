@@ -3,7 +3,7 @@ import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 
-/** Taps the map at these parts of its width and height. */
+/** Taps the map at these fractions of its width and height. */
 async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<void> {
   const map = (await page.locator('wmap').boundingBox())!;
   for (const [x, y] of places) {

@@ -16,7 +16,7 @@ async function listen(server: Server): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-/** WebDriver waits for nothing by itself, so each step is repeated until it succeeds. */
+/** Repeats a step until it succeeds, because WebDriver waits for nothing by itself. */
 export async function until<T>(attempt: () => Promise<T>): Promise<T> {
   for (const end = Date.now() + 60_000; ; await wait(100)) {
     try {
@@ -27,7 +27,7 @@ export async function until<T>(attempt: () => Promise<T>): Promise<T> {
   }
 }
 
-/** The build looks for *.localhost:3000 and WebKit has no resolver rules, so a proxy leads it to the test's servers. */
+/** Starts a proxy that leads WebKit, which has no resolver rules, from *.localhost:3000 to the test's servers. */
 async function startProxy(companyPort: number, appPort: string) {
   const state = { isCut: false, reached: [] as string[] };
   const server = createServer((asked, answer) => {
@@ -94,12 +94,12 @@ export async function startWebKit() {
   const browser = {
     run,
     company,
-    /** What has reached the servers, as "POST /app/auth 200". */
+    /** The requests that have reached the servers, such as "POST /app/auth 200". */
     reached: proxy.state.reached,
     open: (path: string) => send('/url', { url: app.url + path }),
     /**
-     * A click goes to where its target was, so it waits until sheets have stopped moving. What moves for longer is a
-     * spinner, or the bar of an alert that counts its time.
+     * Clicks an element once sheets have stopped moving, because a click goes to where its target was. What moves for
+     * longer is a spinner, or the bar of an alert that counts its time.
      */
     click: (selector: string) =>
       until(async () => {
@@ -110,7 +110,7 @@ export async function startWebKit() {
         assert.ok(await send(`${element}/enabled`), `${selector} is disabled.`);
         await send(`${element}/click`, {});
       }),
-    /** For what `press` types: a page that is still busy may move the focus away once more. */
+    /** Focuses an element for `press`, with retries: a page that is still busy may move the focus away once more. */
     focus: (css: string) =>
       until(async () => {
         await browser.click(css);
@@ -119,7 +119,7 @@ export async function startWebKit() {
       }),
     type: (selector: string, text: string) =>
       until(async () => send(`${await find(selector)}/value`, { text })),
-    /** Scrolls it to the middle: a click into something large would else meet what covers its end. */
+    /** Scrolls an element to the middle: a click into something large would else meet what covers its end. */
     reveal: (css: string) =>
       until(() =>
         run(`document.querySelector(arguments[0]).scrollIntoView({ block: 'center' })`, css),
@@ -139,7 +139,7 @@ export async function startWebKit() {
       ];
       await send('/actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] });
     },
-    /** Types into whatever has the focus, while the keys in `held` stay down. */
+    /** Types into the element that has the focus, while the keys in `held` stay down. */
     press(text: string, held = '') {
       const each = (keys: string, ...types: string[]) =>
         [...keys].flatMap((value) => types.map((type) => ({ type, value })));
@@ -159,13 +159,13 @@ export async function startWebKit() {
       until(async () =>
         assert.equal(await run('return document.querySelector(arguments[0]).value', css), value),
       ),
-    /** WebDriver has no flight mode: the proxy cuts the connections, and the page is told so. */
+    /** Switches the network: the proxy cuts the connections, and the page is told, as WebDriver has no flight mode. */
     async setOnline(isOnline: boolean) {
       proxy.state.isCut = !isOnline;
       await run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
         dispatchEvent(new Event('${isOnline ? 'online' : 'offline'}'))`);
     },
-    /** The window as a PNG. */
+    /** Takes a picture of the window, as a PNG. */
     screenshot: async () => Buffer.from(await send<string>('/screenshot'), 'base64'),
     /** Whether all that is painted in an element's box has one colour. */
     async isBlank(css: string) {

@@ -29,7 +29,7 @@ async function takePhoto(t: TestContext): Promise<string> {
   return photo;
 }
 
-/** On a device that has been used before, the form holds the last user's values. */
+/** Signs in. The old values are replaced, as the form of a used device holds the last user's. */
 async function signIn(username: string): Promise<void> {
   for (const [field, text] of [
     ['#formTextInput_company', 'fernhollow'],

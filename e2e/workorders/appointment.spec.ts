@@ -7,7 +7,7 @@ import { openSchedule } from './schedule-page.ts';
 
 const APPOINTMENT = '/estimator/workorder/appointment';
 
-/** Of today's first crew. */
+/** Opens an appointment of today's first crew. */
 async function openAppointment(page: Page, more: (team: Team) => string) {
   const { day, teams } = await openSchedule(page);
   const [team] = teams;

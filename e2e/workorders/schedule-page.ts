@@ -8,7 +8,7 @@ export interface ShownDay {
   teams: Team[];
 }
 
-/** The day that the schedule loads when the user does this. */
+/** Gives the day that the schedule loads when the user does something. */
 export async function dayAfter(page: Page, act: () => Promise<unknown>): Promise<ShownDay> {
   const answer = page.waitForResponse('**/schedule/teams/get/*');
   await act();
@@ -17,14 +17,14 @@ export async function dayAfter(page: Page, act: () => Promise<unknown>): Promise
   return { day: reply.url().split('/').pop()!, teams };
 }
 
-/** Today has three crews. The first works 07:30-09:15, 09:45-12:00, 13:00-14:15 and 14:45-16:30. */
+/** Opens today's schedule with three crews. The first works 07:30-09:15, 09:45-12:00, 13:00-14:15 and 14:45-16:30. */
 export async function openSchedule(page: Page): Promise<ShownDay> {
   const shown = await dayAfter(page, () => page.goto('/estimator/schedule'));
   await expect(page.locator('crew-column')).toHaveCount(3);
   return shown;
 }
 
-/** The height of a quarter of an hour, in pixels. */
+/** Pixels for a quarter of an hour in the schedule. */
 const STEP = 17;
 const HOLD = 400;
 

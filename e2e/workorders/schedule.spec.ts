@@ -14,7 +14,7 @@ import {
   openSchedule,
 } from './schedule-page.ts';
 
-/** The answer to a change; `what` is a part of it. */
+/** Waits for the answer to a change of events; `what` is a part of the request. */
 const saved = (page: Page, what = '') =>
   page.waitForResponse(
     (response) =>

@@ -8,7 +8,7 @@ import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedu
 
 const AMIR = 8;
 
-/** Olivia has today's schedule open, and Marcus changes its first crew. */
+/** Opens today's schedule as Olivia, and gives what Marcus needs to change its first crew. */
 async function openTogether(page: Page, port: number) {
   const marcus = await new Office(port, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');
@@ -25,7 +25,7 @@ async function openTogether(page: Page, port: number) {
       marcus.ask('/schedule/event/update', [
         { id, start_date: at(from), end_date: at(to), ...more },
       ]),
-    /** Each event as "HH:mm" and its lines. */
+    /** Reads the crew's events, each as its start ("HH:mm") and its lines. */
     plan: async () =>
       (await now()).events.map(
         ({ event_date_time, event_services }) =>

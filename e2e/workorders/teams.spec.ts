@@ -5,10 +5,10 @@ import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { dayAfter, openSchedule, type ShownDay } from './schedule-page.ts';
 
-/** Users of the seed company. */
+/** Ids of two users of the seed company. */
 const [NIA, AMIR] = [5, 8];
 
-/** Two weeks from today, when nobody is in a crew yet. */
+/** Opens the day two weeks from today, when nobody is in a crew yet. */
 async function openFreeDay(page: Page): Promise<ShownDay> {
   await page.locator('date-picker button').first().click();
   const chosen = page.locator('.day:focus');

@@ -2,19 +2,19 @@ import type { Passage } from './road.ts';
 
 type Body = Record<string, unknown>;
 
-/** What tells the changes of a record apart: whose record it is, and the number of the change. */
+/** Matches the stamp of a change, which names the user, the record and the number of the change. */
 const STAMP = /^by\w+ (client|lead|estimate|crew|task|job) \d+ #\d+$/;
-/** The members of a call that may hold one. */
+/** The members of a request that may hold a stamp. */
 const STAMPED = [
   ...['client_name', 'lead_body', 'estimate_office_notes', 'team_note', 'description', 'task_desc'],
   'ev_description',
 ];
 
-/** The stamps of the changes that the server has carried out, in its order. `tags`: of the users, by their ids. */
+/** The stamps of the changes that the server has carried out, in its order. `tags`: the users' tags, by their ids. */
 export function acceptedChanges(passages: Passage[], tags: Map<number, string>): string[] {
   const stamps: string[] = [];
   const marks = new Set<unknown>();
-  /** The last texts that the form service has got, by submission. */
+  /** The last text that the form service has got for each submission, by the submission's id. */
   const forms = new Map<unknown, string>();
   const lines = new Map<unknown, number>();
 

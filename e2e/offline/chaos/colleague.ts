@@ -8,33 +8,33 @@ import type { Dice } from './dice.ts';
 import { CREW_DAY, type Grounds } from './edits.ts';
 import type { StoryOffice } from './office.ts';
 
-/** Records that the server has, by its ids. */
+/** Records that the server has, by its ids, and that a colleague changes too. */
 export interface Shared {
   clients: number[];
   leads: number[];
   tasks: number[];
   crews: number[];
-  /** By their numbers. */
+  /** Numbers of the trees. */
   trees: string[];
   grounds: Grounds;
 }
 
-/** One value of a record. */
+/** One value of a record, which the colleague can read and write. */
 interface Value {
   name: string;
-  /** Nothing once the record is gone. */
+  /** Reads the value; undefined once the record is gone. */
   read: () => Promise<unknown>;
   write: (value: string) => Promise<unknown>;
-  /** What is written, from the number of the change. */
+  /** Makes the value to write from the number of the change. */
   make: (count: number) => string;
 }
 
-/** What the lines are called that the colleague adds to an estimate, as a crew adds extra work. */
+/** Start of the names of the lines that the colleague adds to an estimate, as a crew adds extra work. */
 export const EXTRA = 'Extra limb';
 
 /**
- * Works at the server on the records that the users change on their device. What the colleague writes is never what the
- * users write, so all of it must be there in the end.
+ * A colleague who changes, on the server, the records that the users change on their device. The colleague never writes
+ * the same values as they do, so all of it must be there in the end.
  */
 export class Colleague {
   readonly #office: StoryOffice;
@@ -52,7 +52,7 @@ export class Colleague {
     return this.#count;
   }
 
-  /** Changes something on one of the records. */
+  /** Changes something in one of the records. */
   async work({ clients, leads, tasks, crews, trees, grounds }: Shared): Promise<void> {
     const dice = this.#dice;
     const lead = dice.of(leads);
@@ -75,7 +75,7 @@ export class Colleague {
     if (value) await this.#write(value);
   }
 
-  /** What the colleague has written last, and what the server has of it; without what the users have deleted since. */
+  /** What the colleague has written last, and what the server has of it, without what the users have deleted. */
   async results(): Promise<{ written: Record<string, unknown>; found: Record<string, unknown> }> {
     const [written, found] = [{}, {}] as Record<string, unknown>[];
     for (const [name, { value, last }] of this.#written) {

@@ -1,4 +1,4 @@
-/** Chance that can be repeated: the same seed gives the same throws. */
+/** A random number generator that can be repeated: the same seed gives the same numbers. */
 export class Dice {
   #state: number;
 
@@ -6,7 +6,7 @@ export class Dice {
     this.#state = seed;
   }
 
-  /** From 0 to `count` - 1. */
+  /** A random whole number from 0 to `count` - 1. */
   below(count: number): number {
     let mixed = (this.#state = (this.#state + 0x6d2b79f5) | 0);
     mixed = Math.imul(mixed ^ (mixed >>> 15), mixed | 1);
@@ -22,7 +22,7 @@ export class Dice {
     return choices[this.below(choices.length)]!;
   }
 
-  /** One of the names, each as often as its number says. */
+  /** One of the names, each with the probability that its weight gives it. */
   weighed<Name extends string>(weights: Record<Name, number>): Name {
     const names = Object.keys(weights) as Name[];
     return this.of(names.flatMap((name) => Array<Name>(weights[name]).fill(name)));

@@ -1,9 +1,9 @@
-/** What the users of the chaos test do in the app, as plain data. */
+/** The edits that the users of the chaos test make in the app, as plain data. */
 
 export interface Attachment {
   uuid: string;
   name: string;
-  /** Its bytes, a character each. */
+  /** The file's bytes, a character for each. */
   content: string;
   isShown: boolean;
 }
@@ -13,13 +13,13 @@ export interface Project {
   lead: number;
 }
 
-/** A client's tree project. */
+/** A client's tree project, by the ids of both. */
 export interface Grounds {
   client: number;
   grounds: number;
 }
 
-/** Of a job. */
+/** The kind of a job's form. */
 export type FormKind = 'safety' | 'finish';
 
 export type Edit =
@@ -50,7 +50,7 @@ export type Edit =
   | { do: 'moveJob'; job: number; crew: number; hour: number; was: { crew: number; hour: number } }
   | { do: 'ride'; job: number }
   | { do: 'beginWork' | 'endWork' | 'summarize'; job: number; text: string }
-  /** A form of the job is opened again. */
+  /** Opens a form of the job again, and changes it. */
   | { do: 'changeForm'; job: number; kind: FormKind; text: string }
   | { do: 'setLine'; job: number; status: number }
   | { do: 'clock' }
@@ -60,37 +60,37 @@ export type Edit =
 /** The day for which the crews are planned. */
 export const CREW_DAY = '2031-05-06';
 
-/** What the user sees afterwards. */
+/** What the user sees after an edit. */
 export interface Shown {
-  /** The device lacks what the edit needs, or offers no such step now: the user could do nothing. */
+  /** Whether the user could do nothing, as the device lacks what the edit needs, or offers no such step now. */
   isMissing?: boolean;
-  /** The files of an estimate couldn't be picked. */
+  /** Whether the files of an estimate couldn't be picked. */
   hasNoFiles?: boolean;
-  /** The job asks for no form here. */
+  /** Whether the job asks for no form at this step. */
   hasNoForm?: boolean;
-  /** Of the client's contacts. */
+  /** Name of the client's primary contact. */
   primary?: string | null;
-  /** Whom the user has chosen for the new lead. */
+  /** Name of the contact that the user has chosen for a new lead. */
   contact?: string | null;
-  /** How many lines of the job a summary has completed. */
+  /** Number of the job's lines that a summary has completed. */
   completed?: number;
   isClockedIn?: boolean;
 }
 
-/** What the device should know, as if the user had looked at it. */
+/** Ids of the records that the device should know, as if the user had looked at them. */
 export interface Seen {
   clients: number[];
   leads: number[];
   tasks: number[];
-  /** The clients whose trees the user looks at. */
+  /** Ids of the clients whose trees the user looks at. */
   trees: number[];
 }
 
-/** `window.chaos` in the build for this test. */
+/** The interface of `window.chaos` in the build for this test. */
 export interface Chaos {
   play(edit: Edit): Promise<Shown>;
   look(seen: Seen): Promise<void>;
-  /** Of a small change of a client or a lead. Over when it is on the device, whether or not it has ended. */
+  /** Begins a small change of a client or a lead, and ends when that is on the device, even if it isn't finished. */
   begin(edit: Edit): Promise<void>;
   isOnline(): boolean;
   tryAgain(): Promise<void>;

@@ -23,15 +23,15 @@ import type {
   TreeState,
 } from './story.ts';
 
-/** Two work orders, each with a line that is open. */
+/** Two work orders, each with an open line. The second one asks for forms. */
 const [PLAIN, WITH_FORMS] = [
   { workorder_id: 60018, estimate_service_id: 40064 },
   { workorder_id: 60017, estimate_service_id: 40062 },
 ];
 
-/** Knows what has come of a story, and books what stories need. */
+/** Reads from the server what has come of a story, and makes the records that stories need. */
 export class StoryOffice extends Office {
-  /** Of one user, in the order of their making. */
+  /** Reads the crews of one user, in the order of their making. */
   async crews(tag: string): Promise<(CrewState & { id: number })[]> {
     const { teams } = await this.reply<{ teams: Team[] }>(`/schedule/teams/get/${CREW_DAY}`, {});
     return teams
@@ -44,7 +44,7 @@ export class StoryOffice extends Office {
       }));
   }
 
-  /** Gives the ids of the client, the lead and the task. */
+  /** Makes a client with a lead and a task, and gives the ids of all three. */
   async addClient(name: string, lead: string, description: string) {
     const made = await this.ask<{ client_id: number; lead_id: number }>('/clients/create', {
       ...{ new_client_name: name, new_client_lead: lead, new_client_address: '4 Mill Race Lane' },
@@ -57,7 +57,7 @@ export class StoryOffice extends Office {
     return [made.client_id, made.lead_id, task_id] as [number, number, number];
   }
 
-  /** A tree project with these trees; gives its id. */
+  /** Makes a tree project with these trees, and gives its id. */
   async addTrees(tis_client_id: number, trees: TreeState[]): Promise<number> {
     const project = { tis_client_id, tis_name: 'Grounds', tis_address: '4 Mill Race Lane' };
     const request = { method: 'POST', body: JSON.stringify(project) };
@@ -69,7 +69,7 @@ export class StoryOffice extends Office {
     return tis_id;
   }
 
-  /** Of a client, in the order of their making. */
+  /** Reads the trees of a client, in the order of their making. */
   async trees(client: number): Promise<TreeState[]> {
     const path = `/Treeinventory/fetch/${client}`;
     const { data } = await this.get<{ data: TreeInventoryData }>(path);
@@ -89,7 +89,7 @@ export class StoryOffice extends Office {
     return (await this.crews(team_note))[0]!.id;
   }
 
-  /** Gives its id. */
+  /** Books a job for a crew, and gives its id. */
   async addJob(team_id: number, hour = 8, line = PLAIN): Promise<number> {
     const [start_date, end_date] = [hour, hour + 1].map(
       (time) => `${CREW_DAY} ${String(time).padStart(2, '0')}:00`,
@@ -98,7 +98,7 @@ export class StoryOffice extends Office {
     return (await this.ask<{ id: number }>('/schedule/event/create', event)).id;
   }
 
-  /** A crew that the asking user leads, with jobs that nobody moves. Every third one asks for no forms. */
+  /** Makes a crew that the signed-in user leads, with jobs that nobody moves. Every third one asks for no forms. */
   async addSites(count: number): Promise<number[]> {
     for (const form_type of ['start', 'finish']) {
       const change = { workorder_id: WITH_FORMS!.workorder_id, form_type, require_form: 1 };
@@ -115,7 +115,7 @@ export class StoryOffice extends Office {
     return jobs;
   }
 
-  /** What was filled in for these jobs, and their summaries. */
+  /** Reads what was filled in for these jobs, and their summaries. */
   async sites(jobs: number[]): Promise<SiteState[]> {
     const states = jobs.map(async (id) => {
       const path = `/jobs/fetch/${id}/${CREW_DAY}`;
@@ -136,7 +136,7 @@ export class StoryOffice extends Office {
     return !!data.login_rec_id;
   }
 
-  /** The text in a filled form. */
+  /** Reads the text in a filled form. */
   async submission({ form_id, submission_id }: FormRef): Promise<string> {
     const { projectUrl, token } = await this.#config();
     const address = `${projectUrl}/form/${form_id}/submission/${submission_id}`;
@@ -149,13 +149,13 @@ export class StoryOffice extends Office {
     return (await (await fetch(`${this.web}app/formio_config`, { headers })).json()) as never;
   }
 
-  /** The bytes of a file, a character each. */
+  /** Reads the bytes of a file, a character for each. */
   async content(path: string): Promise<string> {
     const bytes = await (await fetch(this.web + path)).arrayBuffer();
     return Buffer.from(bytes).toString('latin1');
   }
 
-  /** Those whose names hold this word, oldest first. */
+  /** Reads the clients whose names contain this word, oldest first. */
   async clients(search: string): Promise<ClientState[]> {
     const states: ClientState[] = [];
     for (const { client_id } of await this.#found(search))
@@ -163,7 +163,7 @@ export class StoryOffice extends Office {
     return states;
   }
 
-  /** Of the projects of those clients, by the texts of their leads. */
+  /** Reads the contacts of these clients' projects, by the texts of the projects' leads. */
   async projectContacts(search: string): Promise<Record<string, string | undefined>> {
     const contacts: Record<string, string | undefined> = {};
     for (const { client_id } of await this.#found(search)) {

@@ -19,27 +19,27 @@ const MISHAPS = {
   'arrives too late': 2,
 };
 
-/** Milliseconds after which a single request that hangs is broken off, so that a run doesn't wait out the time limits. */
+/** Milliseconds until a single request that hangs is broken off, so that a run doesn't wait out the time limits. */
 const HANG_TIME = 3000;
 
-/** While a user edits with network. Nothing is refused then: the story doesn't know of second thoughts. */
+/** Weights of the mishaps while a user edits with network. Nothing is refused then, as the story doesn't expect it. */
 const WHILE_EDITING = { none: 40, refused: 0, hangs: 4, 'answer hangs': 4, 'arrives too late': 8 };
 const WHILE_SWALLOWING = { hangs: 1, 'answer hangs': 1, 'arrives too late': 1 };
 
-/** Milliseconds. */
+/** Milliseconds without a request after which the connection counts as quiet. */
 const QUIET_TIME = 150;
 
-/** Only a mark makes that harmless. A queued request is left out, for a newer version with another mark may take its place. */
+/** Whether a request may arrive after the app has given it up: only one with a mark that nothing newer replaces. */
 const mayArriveLate = (path: string, body: Buffer) =>
   !/sync|save|create_force|upload|submission\/./.test(path) && body.includes('request_mark');
 
-/** Few requests go to these, and a short run must see what they are weakest against. */
+/** Weights for paths that get few requests, so that a short run sees the mishaps that they are weakest against. */
 const SOONER: Record<string, Partial<typeof MISHAPS>> = {
   '/app/sync': { none: 30, refused: 40 },
   '/app/tasks/create_task': { none: 20, 'answer lost': 40 },
 };
 
-/** What a replay asks for, and nothing of what else the app does. */
+/** Matches the requests of a replay, and none of the others that the app makes. */
 const REPLAYED =
   /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|tracker|formio|safety|equipment\/repairs|treeinventory)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
 
@@ -47,27 +47,27 @@ const REPLAYED =
 export interface Passage {
   user: number;
   path: string;
-  /** A character a byte. */
+  /** The body's bytes, a character for each. */
   body: string;
   reply: string;
   mishap: keyof typeof MISHAPS;
 }
 
-/** Lies between the browser and the company server, and lets things go wrong. */
+/** A proxy between the browser and the company's server that lets things go wrong. */
 export class Road {
-  /** Without dice nothing goes wrong. */
+  /** Chooses the mishaps; without it nothing goes wrong. */
   dice?: Dice;
-  /** Awaited for each request of a replay, before the server gets it and before the browser gets the answer. */
+  /** Awaited for each request of a replay: before the server gets it, and before the browser gets the answer. */
   onTheWay?: () => Promise<void>;
   isEditing = false;
   readonly passages: Passage[] = [];
   readonly mishaps: Record<string, number> = {};
-  /** Requests that have brought the company's token to the form service. */
+  /** Paths of requests that have brought the company's token to the form service, which mustn't get it. */
   readonly leaks: string[] = [];
 
   #line: 'alive' | 'swallows' | 'resets' = 'alive';
   #revived = Promise.withResolvers<void>();
-  /** The form service's tokens, each with its user. */
+  /** Ids of the users, by their tokens for the form service. */
   readonly #formTokens = new Map<unknown, number>();
   readonly #underWay = new Set<Promise<unknown>>();
   #lastPassage = 0;
@@ -87,7 +87,7 @@ export class Road {
     this.#serverPort = serverPort;
   }
 
-  /** Gives its port. */
+  /** Opens the proxy, and gives its port. */
   async open(): Promise<number> {
     await new Promise<void>((resolve) => this.#http.listen(0, '127.0.0.1', resolve));
     return (this.#http.address() as AddressInfo).port;
@@ -98,19 +98,19 @@ export class Road {
     this.#http.closeAllConnections();
   }
 
-  /** A dead line takes every request, while the device says that it is online. */
+  /** Sets the state of the connection. A dead one takes every request, while the device says that it is online. */
   set line(line: 'alive' | 'swallows' | 'resets') {
     this.#line = line;
     this.#revived.resolve();
     this.#revived = Promise.withResolvers();
   }
 
-  /** Nothing has been on the road for a moment: the app isn't between reading a record and saving it. */
+  /** Whether there was no request for a moment, so that the app isn't between reading a record and saving it. */
   get isQuiet(): boolean {
     return !this.#underWay.size && performance.now() - this.#lastPassage > QUIET_TIME;
   }
 
-  /** Over when what is on the road now has arrived or is lost. */
+  /** Waits until all requests that are under way have arrived or are lost. */
   async emptied(): Promise<void> {
     await Promise.all(this.#underWay);
   }

@@ -4,7 +4,7 @@ import type { Attachment, Edit, FormKind, Grounds, Seen, Shown } from './edits.t
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
 
-/** A client with all that belongs to him, as the server has him or should. */
+/** A client with all that belongs to them, as the server has it or should have it. */
 export interface ClientState<File = StoredFile> {
   name: string;
   contacts: string[];
@@ -34,7 +34,7 @@ export interface CrewState {
   jobs: number[];
 }
 
-/** Its number, its note and the contents of its photos. */
+/** A tree's number, its note and the contents of its photos. */
 export interface TreeState {
   tree: string;
   text: string;
@@ -51,9 +51,9 @@ export interface SiteState {
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
-  /** Nobody has chosen one for a new client's first lead. */
+  /** Name of the lead's contact; undefined for a new client's first lead, for which nobody has chosen one. */
   contact?: string | null;
-  /** A colleague prices its estimate too, so that nobody signs it. */
+  /** Whether a colleague prices the lead's estimate too, so that nobody signs it. */
   isShared?: boolean;
 }
 
@@ -64,47 +64,48 @@ interface Client extends ClientState<Attachment> {
 
 const ESTIMATORS = [1, 2, 3];
 
-/** The tasks that a colleague works on too, and the trees. */
+/** Number of tasks that a colleague works on too, so that the user never deletes them. */
 const KEPT_TASKS = 2;
+/** Number of trees that a colleague works on too, so that the user never removes them. */
 const KEPT_TREES = 2;
 
-/** What a user's work must have come to. */
+/** The result that a user's work must have. */
 interface State {
   clients: Client[];
-  /** The tasks that he knows by their ids, with their projects. */
+  /** The tasks that the user knows by their ids, with their projects. */
   tasks: { id: number; client: number; lead: number; text: string }[];
   trees: TreeState[];
-  /** The jobs that he has begun. */
+  /** The jobs that the user has begun. */
   sites: SiteState[];
-  /** How far the last of them is: the next step of `STEPS`. */
+  /** Index in `STEPS` of the next step of the last job that was begun. */
   step: number;
-  /** How many of his edits no server will ever take. */
+  /** Number of the user's edits that no server will ever take. */
   hopeless: number;
 }
 
-/** Of a job's day. */
+/** The steps of a job, from its first form to its summary. */
 const STEPS = ['beginWork', 'endWork', 'summarize'] as const;
 
-/** What one user does, and what must have become of it in the end. All his texts bear his `tag`. */
+/** The edits that one user makes, and the result that they must have. All the user's texts bear the `tag`. */
 export class Story {
   readonly username: string;
   readonly tag: string;
 
   /** The changes of each record, in their order. One that is `replaceable` may give way to a later one while it waits. */
   readonly changes: Record<string, { stamp: string; replaceable: boolean }[]> = {};
-  /** The forms that belong to no job. */
+  /** Texts of the forms that belong to no job. */
   readonly forms: string[] = [];
   readonly reports: { text: string; photos: string[] }[] = [];
   isClockedIn = false;
-  /** By kind: how often it was tried, and how often that wasn't possible. */
+  /** How often each kind of edit was tried, and how often it wasn't possible. */
   readonly tries: Record<string, [tried: number, missed: number]> = {};
 
   readonly #dice: Dice;
   #state: State = { clients: [], tasks: [], trees: [], sites: [], step: 0, hopeless: 0 };
-  /** All his trees stand there. */
+  /** The tree project that has all trees of this story. */
   #grounds: Grounds = { client: 0, grounds: 0 };
   readonly #crews: { id: number; note: string }[] = [];
-  /** It goes from one of the crews to the other. */
+  /** The job that the user moves from one crew to the other. */
   #job = { id: 0, crew: 0, hour: 0 };
   #jobs: number[] = [];
   #count = 0;
@@ -118,7 +119,7 @@ export class Story {
     this.#dice = dice;
   }
 
-  /** A client with a task, whom the server has from the start; `create` makes both there. */
+  /** Adds a client with a task, whom the server has from the start; `create` makes both there. */
   async addKnownClient(
     create: (name: string, text: string, task: string) => Promise<[number, number, number]>,
   ) {
@@ -131,7 +132,7 @@ export class Story {
     this.#state.tasks.push({ id, client, lead, text: task });
   }
 
-  /** Two trees that the server has from the start, on the grounds of a known client. */
+  /** Adds two trees that the server has from the start, in the project of a known client. */
   async addTrees(create: (client: number, trees: TreeState[]) => Promise<number>): Promise<void> {
     const make = () => ({ tree: this.#text(), text: this.#text(), photos: [] });
     this.#state.trees = Array.from({ length: KEPT_TREES }, make);
@@ -139,7 +140,7 @@ export class Story {
     this.#grounds = { client, grounds: await create(client, this.#state.trees) };
   }
 
-  /** Two crews that the server has from the start; the first has a job. */
+  /** Adds two crews that the server has from the start; the first has a job. */
   async addCrews(
     create: (note: string) => Promise<number>,
     book: (crew: number) => Promise<number>,
@@ -152,7 +153,7 @@ export class Story {
     this.#job = { id: await book(crew), crew, hour: 8 };
   }
 
-  /** The jobs that he leads. */
+  /** Adds the jobs that the user leads. */
   async addSites(create: () => Promise<number[]>): Promise<void> {
     this.#jobs = await create();
   }
@@ -161,7 +162,7 @@ export class Story {
     return this.#state.hopeless;
   }
 
-  /** The jobs that he has begun, with what must have become of them. */
+  /** The jobs that the user has begun, with the result that they must have. */
   get sites(): { jobs: number[]; states: SiteState[] } {
     const states = this.#state.sites;
     return { jobs: this.#jobs.slice(0, states.length), states };
@@ -198,7 +199,7 @@ export class Story {
     }));
   }
 
-  /** Of the projects for which the user has chosen one, by the texts of their leads. */
+  /** Contacts of the projects for which the user has chosen one, by the texts of their leads. */
   get projectContacts(): Record<string, string | null> {
     const leads = this.#state.clients.flatMap((client) => client.leads);
     return Object.fromEntries(
@@ -206,7 +207,7 @@ export class Story {
     );
   }
 
-  /** What a colleague works on too. */
+  /** The records that a colleague works on too. */
   get shared(): Shared {
     const clients = this.#state.clients.filter(({ leads }) => leads.some((it) => it.isShared));
     return {
@@ -219,7 +220,7 @@ export class Story {
     };
   }
 
-  /** What he looks at after a sign-in, which has found the device without copies. */
+  /** The records that the user looks at after a sign-in, which has found the device without copies. */
   get seen(): Seen {
     const clients = this.#state.clients.slice(-8);
     return {
@@ -230,7 +231,7 @@ export class Story {
     };
   }
 
-  /** With network it leaves out what the screens do in another way then: the files of forms, hiding, drawing, refusals. */
+  /** Makes the next edit. With network, it is none that the screens then make differently, such as a refused one. */
   next(isOnline = false): Edit {
     this.#isOnline = isOnline;
     const before = structuredClone(this.#state);
@@ -247,7 +248,7 @@ export class Story {
     }
   }
 
-  /** What the user has seen after the last edit. */
+  /** Notes what the user has seen after the last edit. */
   take(edit: Edit, shown: Shown): void {
     const { isMissing, hasNoFiles, hasNoForm, primary, completed = 0, isClockedIn } = shown;
     if (isMissing) this.tries[edit.do]![1]++;
@@ -275,13 +276,13 @@ export class Story {
   #lead = (edit: Edit) =>
     this.#client(edit).leads.find(({ lead }) => 'lead' in edit && lead === edit.lead)!;
 
-  /** In the projects. */
+  /** Replaces a contact in the client's projects. */
   #replaceContact(edit: Edit & { contact: string }, by?: string | null): void {
     for (const lead of this.#client(edit).leads)
       if (lead.contact === edit.contact) lead.contact = by;
   }
 
-  /** Gives the list that has got a new entry. */
+  /** Notes the change that an edit makes, and gives the list with the new entry. */
   #noteEdit(edit: Edit) {
     if (edit.do === 'setLine') return this.#noteLine(edit.job);
     const stamp = edit.do === 'renameClient' ? edit.name : 'text' in edit ? edit.text : '';
@@ -291,7 +292,7 @@ export class Story {
     return count ? this.#note(record!, stamp, !stays) : undefined;
   }
 
-  /** The status of a job's line has no text, so it is counted. */
+  /** Notes a new status of a job's line. It has no text, so it is counted. */
   #noteLine(job: number) {
     const record = `${this.tag} job ${job}`;
     const lines = this.changes[record]?.filter(({ stamp }) => stamp.includes('#line')) ?? [];
@@ -315,7 +316,7 @@ export class Story {
     const project = { client: client.client, lead: lead.lead };
     const { estimate } = lead;
     const text = this.#text();
-    // the same for both users, and for a client and his first lead
+    // the ids are the same for both users, and for a client and their first lead
     const temporaryId = 1_800_000_000_000 + this.#count;
     const newLead = (client: number) => {
       const files = this.#files();
@@ -437,7 +438,7 @@ export class Story {
     }
   }
 
-  /** Through the steps of a job's day and on to the next job; now and then the last step once more. */
+  /** Takes the next step of a job's day, or begins the next job; now and then repeats the last step. */
   #goOnAtSite(): Edit | undefined {
     const state = this.#state;
     const isAgain = this.#dice.percent(25);
@@ -534,7 +535,7 @@ export class Story {
     return Array.from({ length: this.#dice.of([0, 0, 1, 2]) }, () => this.#file());
   }
 
-  /** A phone calls all its pictures alike. */
+  /** Makes a file. Pictures all have the same name, as on a phone. */
   #file(isPicture = this.#dice.percent(60)): Attachment {
     const uuid = `${this.tag}-${++this.#count}`;
     const [name, start] = isPicture

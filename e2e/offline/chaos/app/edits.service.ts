@@ -64,7 +64,7 @@ const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => (
   parseFilesSeparately: true,
 });
 
-/** To each of the forms that are filled here. */
+/** The answers for each form that is filled in here. */
 const answers = (text: string) => ({
   ...{ likelihood: 1, severity: 1, risk: 1, tools: true, damage: 'no' },
   ...{ equipment: 'Saw', to: 'Lea', condition: 'used', signature: SIGNATURE, text },
@@ -72,7 +72,7 @@ const answers = (text: string) => ({
 
 const MISSING: Shown = { isMissing: true };
 
-/** What happens while the user has a record open: a colleague may change it. */
+/** Runs what happens while the user has a record open: a colleague may change it. */
 const meanwhile = () => (globalThis as { meanwhile?: () => Promise<void> }).meanwhile?.();
 
 function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
@@ -105,12 +105,12 @@ export class EditsService {
   private readonly submits = inject(FormSubmitService);
   private readonly reports = inject(ReportsService);
   private readonly tracker = inject(TrackerService);
-  /** The screen of a job has one of its own. */
+  /** The service of an open job, which each job's screen has for itself. */
   private readonly open = createEnvironmentInjector([OpenJobService], this.injector).get(
     OpenJobService,
   );
 
-  /** The user has opened a client or a lead, changed it, and saves it now. */
+  /** Emits when the user saves a client or a lead that they have opened and changed. */
   readonly saves$ = new Subject<void>();
 
   async play(edit: Edit): Promise<Shown> {
@@ -221,7 +221,7 @@ export class EditsService {
     return kept(made);
   }
 
-  /** As in the client's profile. */
+  /** Changes a client's contacts, as the client's profile does. */
   private async changeContact(
     edit: Of<'addContact' | 'renameContact' | 'removeContact' | 'makePrimary'>,
   ): Promise<Shown> {
@@ -369,7 +369,7 @@ export class EditsService {
     return {};
   }
 
-  /** The screen has the server's address of a picture from the moment that it no longer waits. */
+  /** Draws on a picture. Once this isn't held any more, the screen has its address on the server. */
   private async drawOn({ file, path, client, lead }: Of<'drawOn'>): Promise<Shown> {
     while (this.sync.syncInProgress()) await new Promise((done) => setTimeout(done, 20));
     const isHeld = (await this.files.uploadRequests()).some(
@@ -391,7 +391,7 @@ export class EditsService {
     return {};
   }
 
-  /** As a strip of photos, which a picture joins through the editor. `close` when the screen is left. */
+  /** Adds files as a strip of photos does, which pictures join through the editor. Call `close` to leave the screen. */
   private async pick(uploadRequest: UploadRequest, directory: string, files: Attachment[]) {
     const strip = createEnvironmentInjector([HeldPhotosService], this.injector);
     const held = strip.get(HeldPhotosService);
@@ -506,7 +506,7 @@ export class EditsService {
     return { isClockedIn };
   }
 
-  /** Without network the picker holds its photos before the report is sent. */
+  /** Sends a report. Without network the picker holds its photos before. */
   private async report({ text, files, isRepair }: Of<'report'>): Promise<Shown> {
     const photos = files.map(mediaFile);
     const path = isRepair ? REPAIR : INCIDENT;
