@@ -4,7 +4,7 @@ import { read } from './whole.ts';
 /** A step on the way to a dialog: what to tap, or what else to do. */
 export type Tap = string | ((page: Page) => Promise<unknown>);
 
-/** By the addresses of screens: the dialogs that each opens, by their keys, with the steps that open them. */
+/** The dialogs that each screen opens, by the screen's address and the dialogs' keys, with the steps to them. */
 export type Ways = Record<string, Record<string, Tap[]>>;
 
 /** Keys of dialogs without a way: the first is a screen too, the second needs a colleague, nothing opens the others. */
