@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { IconComponent } from '../core/ui/icon.component';
 
-/** The sentence under a wrong field that says what to do; nothing without a text. */
+/** The sentence below an invalid field that says what to do; hidden without a text. */
 @Component({
   selector: 'app-fault',
   imports: [IconComponent],

@@ -1,7 +1,7 @@
 import { afterNextRender, Directive, ElementRef, inject, input, OnInit } from '@angular/core';
 import type { FieldContext } from './form.model';
 
-/** Lets a form put the focus on this element, or on the box inside a control, and gives the field its first value. */
+/** Lets a form focus this element, or the input inside it, and writes the field's initial value. */
 @Directive({ selector: '[focus]' })
 export class FocusDirective implements OnInit {
   readonly focus = input.required<FieldContext>();

@@ -4,7 +4,7 @@ import { readFlag, settingsOf } from './form-rules';
 import type { FieldContext, FormComponentSpec, FormConfig, Submission } from './form.model';
 import { WFormService } from './wform.service';
 
-/** One component of a form: first what it holds, then its own field. */
+/** Renders one component of a form: its nested components first, then its own field. */
 @Component({
   selector: 'form-component',
   imports: [NgComponentOutlet],
@@ -63,7 +63,7 @@ export class FormFieldComponent {
     },
   }));
 
-  /** The field that had the focus last gets it back when the form is drawn again. */
+  /** Remembers which field has the focus, so that it gets the focus back when the form is rendered again. */
   private markFocused(focused: boolean): void {
     for (const component of this.config().components) {
       if (typeof component.focused === 'boolean') component.focused = false;

@@ -2,7 +2,7 @@ import type { Flag, FormComponentSpec, FormConfig, Submission } from './form.mod
 
 export const readFlag = (flag?: Flag): boolean => (typeof flag === 'function' ? flag() : !!flag);
 
-/** The first component with that key: those of a list before those inside them. */
+/** Finds the first component with this key. Components of a list are searched before those nested in them. */
 export function findComponent(
   components: FormComponentSpec[],
   key: string,
@@ -16,7 +16,7 @@ export function findComponent(
   return null;
 }
 
-/** All components, groups before what they hold. */
+/** All components of a form, each group before its content. */
 export function allComponents(components: FormComponentSpec[]): FormComponentSpec[] {
   return components.flatMap((component) => [
     component,
@@ -24,7 +24,7 @@ export function allComponents(components: FormComponentSpec[]): FormComponentSpe
   ]);
 }
 
-/** What is shown is checked; what is hidden, or stands in something hidden, isn't. */
+/** Whether a component or its content is invalid. Hidden components are never checked. */
 export function isInvalid(component: FormComponentSpec, submition: Submission): boolean {
   const { components, hidden, key, required, isFilled, valid = isFilled } = component;
   if (readFlag(hidden)) return false;
@@ -32,7 +32,7 @@ export function isInvalid(component: FormComponentSpec, submition: Submission): 
   return !!required && !!key && !(valid ? valid() : submition[key]);
 }
 
-/** Gives the focus to the first invalid field that can take it. */
+/** Focuses the first invalid field that can take the focus. Returns false if there is none. */
 export function focusInvalid(components: FormComponentSpec[], submition: Submission): boolean {
   return components.some((component) => {
     if (readFlag(component.hidden)) return false;
@@ -44,12 +44,12 @@ export function focusInvalid(components: FormComponentSpec[], submition: Submiss
   });
 }
 
-/** Whether a Button waits for the form to be complete. A default button works also while the others wait. */
+/** Whether a button is disabled until the form is complete. With the setting `defaultButton`, it never is. */
 export function isButtonWaiting(button: FormComponentSpec, { submitDisabled }: FormConfig) {
   return settingsOf(button)['defaultButton'] !== true && readFlag(submitDisabled);
 }
 
-/** Enter submits only what a button of the form would submit. */
+/** Whether Enter may submit the form: only if one of its buttons could. */
 export function canSubmit(config: FormConfig): boolean {
   const buttons = shown(config.components).filter(
     (component) => component.name === 'Button' && !settingsOf(component)['onClick'],
@@ -58,7 +58,7 @@ export function canSubmit(config: FormConfig): boolean {
   return buttons.some((button) => !readFlag(button.disabled) && !isButtonWaiting(button, config));
 }
 
-/** What is kept of the values on the device. */
+/** The form's values as JSON to be stored on the device, without those of components with `store: false`. */
 export function storedRecord(components: FormComponentSpec[], submition: Submission): string {
   const left = allComponents(components).filter(({ store }) => store === false);
   const keys = new Set(left.map(({ key }) => key));
@@ -67,7 +67,7 @@ export function storedRecord(components: FormComponentSpec[], submition: Submiss
   );
 }
 
-/** The settings by their names; of two with one name the later counts. */
+/** The settings of a component by name. If a name occurs twice, the later one counts. */
 export function settingsOf({ fields = [] }: FormComponentSpec): Record<string, unknown> {
   return Object.fromEntries(fields.map(({ name, value }) => [name, value]));
 }

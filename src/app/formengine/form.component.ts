@@ -34,14 +34,14 @@ import { WFormService } from './wform.service';
 import type { InputToKeep, KeptInput } from './kept-input.effect';
 import { makeReactive } from './reactive';
 
-/** How long a submit waits; a change meanwhile cancels it. */
+/** Milliseconds before a submit takes effect; a change meanwhile cancels it. */
 const SUBMIT_DELAY = 100;
 const RESTORE_DELAY = 200;
 
-/** Among what is kept: no field has such a key. */
+/** Key of the unfinished uploads among the stored values, which no field can have. */
 const UPLOADS = '#uploads';
 
-/** Draws a form. The fields write what is typed straight into the submission, which is the screen's own record. */
+/** Renders a form. Its fields write the user's input directly into `submition`, which is the screen's own record. */
 @Component({
   selector: 'wnform',
   imports: [FormFieldComponent, TranslatePipe],
@@ -101,11 +101,11 @@ export class FormComponent {
 
   readonly wChange = output<Submission>();
   readonly wSubmit = output<Submission>();
-  /** The stored copy is back, or there is none. */
+  /** Emits when the stored values were restored, or there were none. */
   readonly wLoaded = output<void>();
   /**
-   * The submission has what the device kept of it, if it did; the fields come next. Again when the user starts over. Not in a
-   * form with `store`.
+   * Emits when `submition` contains the stored input, if there is any, before the fields are rendered; also when the
+   * user starts over. A form with `store` never emits it.
    */
   readonly ready = output<void>();
 
@@ -114,11 +114,11 @@ export class FormComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   private readonly tasks = inject(PendingTasks);
-  /** What a signed-in user has typed is his alone. */
+  /** The signed-in user, to whom the stored values belong. */
   private readonly owner = currentOwner(inject(HttpService));
 
   protected readonly readFlag = readFlag;
-  /** All kinds of field are there, so that the form comes as a whole. */
+  /** Whether all kinds of fields in the form are loaded, so that it is rendered at once. */
   protected readonly isReady = signal(false);
   protected readonly hasFailed = signal(false);
 
@@ -151,14 +151,14 @@ export class FormComponent {
       ),
   };
 
-  /** What the user enters, in a form without `store`. */
+  /** Stores the user's input, in a form without `store`. */
   protected readonly kept = signal<KeptInput | undefined>(undefined);
 
-  /** One timer for changes and submits: the later cancels the earlier. */
+  /** The timer for both changes and submits, so that the later cancels the earlier. */
   private pending?: ReturnType<typeof setTimeout>;
   private opened?: string;
   private isRestoring = false;
-  /** The user has submitted, and nothing is sent yet: whoever leaves now would lose it. */
+  /** Whether typed addresses are being located after a submit. Nothing is sent yet, so the input is still stored. */
   private isLocating = false;
   private readonly addresses = inject(TypedAddresses);
   private hasInput = false;
@@ -198,7 +198,7 @@ export class FormComponent {
     if (this.isRestoring) afterNextRender(() => void this.restore(), { injector: this.injector });
   }
 
-  /** Sign-in, which comes with the start, has no need of its code. */
+  /** Starts storing the user's input. Its code is loaded on demand, as the sign-in form doesn't need it. */
   private async keepInput(): Promise<void> {
     const { KeptInput } = await import('./kept-input.effect');
     if (this.destroyRef.destroyed) return;
@@ -231,7 +231,7 @@ export class FormComponent {
     if (!isGone) this.wLoaded.emit();
   }
 
-  /** At once, for the screen may be left; also for the kinds that report no change. */
+  /** Stores the values at once, as the user may leave the screen, and for kinds of fields that don't report changes. */
   protected keep(values = this.form().submition): void {
     const { config, storeKey } = this.form();
     this.hasInput = true;
@@ -264,7 +264,10 @@ export class FormComponent {
     });
   }
 
-  /** The browser would submit from any input, also from a half-typed address. A kind that submits on Enter says so. */
+  /**
+   * Prevents the browser from submitting the form on Enter, such as in a half-typed address. Kinds of fields that
+   * submit on Enter do so themselves.
+   */
   protected holdEnter(event: Event): void {
     if (event.target instanceof HTMLInputElement) event.preventDefault();
   }

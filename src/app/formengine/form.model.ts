@@ -2,22 +2,25 @@ import type { WritableSignal } from '@angular/core';
 import type { MediaFile } from '../core/media-file';
 import type { KeptInput } from './kept-input.effect';
 
-/** One setting of a component, looked up by its name. */
+/** A setting of a form component. */
 export interface FormFieldSetting {
   name: string;
   value: unknown;
 }
 
-/** The values of a form, by the keys of its components. To empty one, set it: a member that is deleted can't be drawn. */
+/**
+ * The values of a form, by the keys of its components. Clear a value by assigning, as deleting the member doesn't
+ * update the form.
+ */
 export type Submission = Record<string, unknown>;
 
 export type Flag = boolean | (() => boolean);
 
-/** One component of a form: a field (it has a `name`), a group (it has `components`), or both. */
+/** A component of a form: a field (with `name`), a group (with `components`), or both. */
 export interface FormComponentSpec {
-  /** Field kind. */
+  /** Kind of the field, such as "Text". */
   name?: string;
-  /** Where the field keeps its value. */
+  /** Key of the field's value in the submission. */
   key?: string;
   class?: string;
   components?: FormComponentSpec[];
@@ -26,64 +29,67 @@ export interface FormComponentSpec {
   valid?: () => boolean;
   hidden?: Flag;
   disabled?: Flag;
-  /** Written into the submission when the field is drawn. */
+  /** Initial value, which is written into the submission when the field is rendered. */
   set?: unknown;
-  /** Takes the keyboard focus when it is drawn. */
+  /** Whether the field takes the focus when it is rendered. */
   focused?: boolean;
-  /** `false` keeps the value out of the stored copy. */
+  /** With `false`, the value isn't stored on the device. */
   store?: boolean;
   onFocus?: () => void;
   onBlur?: () => void;
 
   // added by the engine
   focus?: () => void;
-  /** In place of "any value", from a kind for which an emptied list or record is none. */
+  /** Whether the field has a value. Added by kinds for which an empty list or record doesn't count as one. */
   isFilled?: () => boolean;
   getField?: (name: string) => FormFieldSetting | undefined;
   setField?: (name: string, setting: Partial<FormFieldSetting>) => void;
 }
 
-/** What a screen wants to ask. */
+/** The configuration of a form. */
 export interface FormConfig {
   formId?: string;
   title?: string;
   class?: string;
-  /** Keep the values on the device for good, and bring them back. */
+  /** Whether the values are stored on the device permanently, and restored when the form opens. */
   store?: boolean;
   skipStoreLoad?: boolean;
   components: FormComponentSpec[];
   submitDisabled?: Flag;
   /**
-   * Id of the record that the form is about. The device keeps what the user enters until it is sent or given up (`kept`),
-   * for each record by itself. Null, as for filters: it keeps nothing.
+   * Id of the record that the form edits. For each record, the device stores the user's input until it is sent or
+   * discarded (see `kept`). With null, as for filters, nothing is stored.
    */
   record?: string | number | null;
-  /** Of a form that changes a record: the record as the user sees it. */
+  /** The record as the user sees it, in a form that changes one. */
   seen?: unknown;
 
   // added by the engine
-  /** From an accepted submit until `clearSubmition`: further submits are ignored. */
+  /** Whether a submit was accepted. Further ones are ignored until `clearSubmition` is called. */
   isSubmitted?: boolean;
-  /** The last submit wasn't accepted: the fields say what is wrong with them. */
+  /** Whether the last submit was refused, so that invalid fields show what is wrong. */
   isRefused?: boolean;
   isValid?: boolean;
   clearSubmition?: () => void;
-  /** What the user has entered: a screen ends it when that is sent. Missing in a form with `store`. */
+  /**
+   * The stored input of the user. The screen calls its `end` once the form is sent. It is missing in a form with
+   * `store`.
+   */
   kept?: KeptInput;
-  /** By the keys of its fields, the picked files that are still to be uploaded. The device keeps them too. */
+  /** Files that are still to be uploaded, by the keys of their fields. They are stored on the device, too. */
   uploads?: WritableSignal<Record<string, MediaFile[]>>;
   get?: (key: string) => FormComponentSpec | null;
-  /** Once the form is shown. */
+  /** Whether all values are valid. Added when the form is shown. */
   valid?: () => boolean;
 }
 
-/** A configuration that is ready to be shown. */
+/** A configuration that `getForm` has prepared for rendering. */
 export type PreparedForm = FormConfig &
   Required<Pick<FormConfig, 'formId' | 'clearSubmition' | 'get'>>;
 
-/** What a field kind gets to draw its field and to report back. */
+/** What a form passes to a field, to render itself and to report changes. */
 export interface FieldContext {
-  /** The component's settings by their names. */
+  /** The component's settings by name. */
   readonly field: Readonly<Record<string, unknown>>;
   readonly config: FormConfig;
   readonly component: FormComponentSpec;

@@ -11,16 +11,16 @@ import {
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 
-/** In a field's control: it must be filled in, or says itself that it is wrong. */
+/** Selector for controls that are required, or marked as invalid. */
 const ASKING = '[aria-required="true"], [aria-invalid="true"], [data-missing]';
 const CAN_FOCUS = ':is(input, textarea, button, [contenteditable]):not([inert] *, :disabled)';
-/** What gets the mark. */
+/** Selector for the elements that can be marked as missing. */
 const BOX = '.input, .signature';
 
 /**
- * On the button that sends a form: true while the form can't be sent. The button then looks disabled and is read out so,
- * and a press sends nothing: it marks what is missing, goes there and says so. The browser's own `disabled` would
- * swallow the press.
+ * Makes a form's submit button look disabled while the form is incomplete, also for screen readers. Pressing it then
+ * marks the missing fields, focuses the first one and shows a message. The browser's own `disabled` would ignore the
+ * press.
  */
 @Directive({
   selector: 'button[appIncomplete]',
@@ -32,7 +32,7 @@ const BOX = '.input, .signature';
 })
 export class IncompleteDirective {
   readonly appIncomplete = input.required<boolean>();
-  /** The form is being sent: a press does nothing. */
+  /** Whether the form is being sent. Presses are ignored meanwhile. */
   readonly isBusy = input(false);
 
   private readonly alert = inject(AlertService);

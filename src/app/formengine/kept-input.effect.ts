@@ -19,25 +19,28 @@ import { WaitingWorkService } from '../offline/waiting-work.service';
 type Values = Record<string, unknown>;
 
 export interface InputToKeep {
-  /** Of the form, with the id of the record that it changes. Without it the device keeps nothing. */
+  /**
+   * Key under which the input is stored: the form's name, with the id of the record that it changes. Without it,
+   * nothing is stored.
+   */
   name?(): string | undefined;
-  /** What the user may change; signals in it are followed. */
+  /** The values that the user may change. It is called again when a signal in it changes. */
   values(): Values;
-  /** Gets what was kept of the values, or those from before. */
+  /** Writes values back into the form: the stored ones, or those from before the user's changes. */
   restore?(values: Values): void;
-  /** In a form that changes a record: the record as the user sees it. */
+  /** The record as the user sees it, in a form that changes one. */
   seen?(): unknown;
-  /** The form is on its way to the server. */
+  /** Whether the form is being sent to the server. */
   isSending?(): boolean;
-  /** The names of values that the device must not keep, such as the number of a bank account. */
+  /** Names of values that must not be stored on the device, such as a bank account number. */
   secrets?(): string[];
 }
 
 interface Kept {
   values: Values;
-  /** The names of those that the user has changed. */
+  /** Names of the values that the user has changed. */
   changed: string[];
-  /** The record as it was when they began. */
+  /** The record as it was when the user began. */
   seen?: unknown;
 }
 
@@ -46,29 +49,31 @@ interface Snapshot {
   text: string;
 }
 
-/** What comes before any change of the user's. */
+/** DOM events that precede any change by the user. */
 const TOUCHES = ['pointerdown', 'keydown', 'beforeinput', 'input', 'change', 'drop'];
 
 /**
- * What the user enters into a form. The device keeps it until it is sent or thrown away, and the same form shows it when it
- * opens again. A dialog asks before it closes over changes. Make one where `inject` works, in the form's own component.
+ * Stores what the user enters into a form until it is sent or discarded, and restores it when the form opens again. A
+ * dialog asks before it closes with changes. Create it in the injection context of the form's own component.
  */
 export class KeptInput {
   private readonly store = inject(KeptInputService);
   private readonly destroyRef = inject(DestroyRef);
 
-  /** The form shows what was kept before it opened. */
+  /** Whether the form shows input that was stored before it opened. */
   readonly isRestored = signal(false);
   private readonly dialog = inject(OPEN_DIALOG);
   readonly isInDialog = !!this.dialog;
 
-  /** The values as they were before the first touch; those of a record that is opened again are the ones of now. */
+  /**
+   * The values before the user's first change. For an existing record that was restored, they are its current values.
+   */
   private before?: Map<string, Snapshot>;
-  /** The name to which they belong: the same component may go on to another record. */
+  /** Key under which the current input is stored. It may change, as a component can go on to another record. */
   private name?: string;
   private seenBefore: unknown;
   private hasKept = false;
-  /** The last change isn't on the device yet, or found no room there. */
+  /** Whether the last change isn't stored yet, or couldn't be. */
   private isUnkept = false;
   private lastChange = {};
   private following?: EffectRef;
@@ -98,7 +103,7 @@ export class KeptInput {
     this.destroyRef.onDestroy(() => this.isSending() || endWatch?.());
   }
 
-  /** Shows what was kept. */
+  /** Restores the stored input. */
   async open(): Promise<void> {
     const name = this.input.name?.();
     const kept = name ? await this.store.read<Kept>(name) : undefined;
@@ -123,13 +128,13 @@ export class KeptInput {
     this.input.restore?.(Object.fromEntries(values));
   }
 
-  /** The form was sent, or the user throws away what they have entered. */
+  /** Deletes the stored input, after the form was sent or the user has discarded it. */
   end(): void {
     this.forget();
     this.leave();
   }
 
-  /** The user wants the form as it would be without what was kept. */
+  /** Discards the stored input, and shows the form as it would be without it. */
   startOver(): void {
     const { before } = this;
     const changed = this.changed();
@@ -141,12 +146,12 @@ export class KeptInput {
     return untracked(() => !this.isSending() && this.changed().length > 0);
   }
 
-  /** The record as the user saw it when they began, maybe before the app was started anew. */
+  /** The record as the user saw it when they began, which may have been before a restart. */
   seen<T>(): T {
     return (this.seenBefore ?? this.input.seen?.()) as T;
   }
 
-  /** What is kept stays. */
+  /** Ends the current input without deleting what is stored. */
   private leave(): void {
     this.following?.destroy();
     this.before = this.seenBefore = undefined;
@@ -209,8 +214,8 @@ export class KeptInput {
 }
 
 /**
- * The same for what isn't a `wnform`, such as a dialog with a few fields of its own. Without a name it only asks before the
- * dialog closes over changes.
+ * Like `new KeptInput`, for what isn't a `wnform`, such as a dialog with a few fields of its own. Without a name, it
+ * only asks before the dialog closes with changes.
  */
 export function keepInput(input: InputToKeep): KeptInput {
   const kept = new KeptInput(input);
@@ -218,7 +223,7 @@ export function keepInput(input: InputToKeep): KeptInput {
   return kept;
 }
 
-/** For input that lies in signals, by the names under which it is kept. */
+/** The `values` and `restore` of input that is held in signals, by the names under which it is stored. */
 export function inSignals(
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- each holds another kind of value
   signals: Record<string, WritableSignal<any>>,
@@ -234,14 +239,14 @@ export function inSignals(
 
 const snapshotOf = (value: unknown): Snapshot => ({ value: copyOf(value), text: textOf(value) });
 
-/** Lists and records change in place; a picked file stays the one that it is. */
+/** Copies lists and records, which are changed in place. Picked files aren't copied. */
 function copyOf(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(copyOf);
   if (!isRecord(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, copyOf(member)]));
 }
 
-/** Of a photo the end will do: this runs with every letter that is typed. */
+/** Converts a value to text, to compare it. Photos are shortened to their end, as this runs at every typed letter. */
 const textOf = (value: unknown): string =>
   JSON.stringify(value, (_, it: unknown) =>
     typeof it === 'string' && /^(data|blob):/.test(it) ? it.slice(-100) + it.length : it,

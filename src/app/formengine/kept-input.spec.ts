@@ -14,7 +14,7 @@ function type(text: string): void {
   box()!.dispatchEvent(new InputEvent('input', { bubbles: true }));
 }
 
-/** Opens a form, and leaves it after `use`. Gives what it showed at first. */
+/** Opens a form, leaves it after `use`, and returns what it showed at first. */
 async function open(
   submition: Submission,
   use: (form: FormConfig) => unknown = () => undefined,

@@ -1,7 +1,7 @@
 import { computed, effect, Signal, signal, untracked } from '@angular/core';
 import { from, isObservable, Observable } from 'rxjs';
 
-/** A value, or an observable or promise of one. */
+/** A value, or an observable or a promise of it. */
 export type MaybeAsync<T> = T | Observable<T> | Promise<T>;
 
 const isComing = <T>(source: MaybeAsync<T>): source is Observable<T> | Promise<T> =>

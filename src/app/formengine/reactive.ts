@@ -2,8 +2,8 @@ import { signal } from '@angular/core';
 import type { FormFieldSetting } from './form.model';
 
 /**
- * Backs the members of a record with signals, so that a template that reads one is rendered again on every assignment,
- * even of the same object. A member that already has a getter keeps it.
+ * Backs the members of a record with signals, so that a template that reads one is rendered again after every
+ * assignment, even of the same object. Members that already have a getter aren't changed.
  */
 export function makeReactive<T extends object>(record: T, members: readonly (keyof T)[]): T {
   for (const name of members) {
@@ -27,7 +27,7 @@ export const reactiveSetting = (name: string, read: () => unknown): FormFieldSet
   },
 });
 
-/** A field's settings: those that stay, and those that are read again whenever a signal in them changes. */
+/** A field's settings: fixed values, and functions that are called again whenever a signal in them changes. */
 export const settings = (
   fixed: Record<string, unknown>,
   live: Record<string, () => unknown> = {},

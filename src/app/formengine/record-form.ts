@@ -1,9 +1,11 @@
 import type { FormComponentSpec, FormConfig } from './form.model';
 
-/** Where a record's form stands: it fills a page, is a part of one, or fills a dialog. */
+/** Whether a record's form fills a page, is a part of one, or fills a dialog. */
 export type RecordFormView = 'page' | 'form' | 'modal';
 
-/** A record's form, of the columns with its fields and the buttons below them. Its look is `record-form.css`. */
+/**
+ * The layout of a record's form: columns of fields, and the buttons below them. Its styles are in `record-form.css`.
+ */
 export function recordForm(
   view: RecordFormView,
   fields: FormComponentSpec[][],

@@ -5,12 +5,12 @@ import type { FieldKind } from './kinds/field-kind';
 import { startKinds } from './kinds/start-kinds.config';
 import { makeReactive } from './reactive';
 
-/** Prepares forms, and knows what draws their fields. */
+/** Prepares forms, and loads the components that render their fields. */
 @Service()
 export class WFormService {
-  /** What draws a field, by its kind. */
+  /** The Angular components that render fields, by kind. */
   readonly formComponents: Record<string, Type<FieldKind> | undefined> = { ...startKinds };
-  /** Counts up when kinds have come. */
+  /** Increases whenever kinds of fields were loaded. */
   readonly fetches = signal(0);
 
   private readonly translator = injectAsync(
@@ -18,8 +18,8 @@ export class WFormService {
   );
 
   /**
-   * The same record, ready for `wnform`. What a screen assigns to its members from now on is drawn: `class`, `hidden`,
-   * `disabled`, a setting. Components that are added later need another call.
+   * Prepares a configuration for `wnform`, and returns the same object. Later assignments to its members, such as
+   * `class`, `hidden`, `disabled` or a setting, update the form. After adding components, call it again.
    */
   getForm(formId: string, config: FormConfig): PreparedForm {
     makeReactive(config, [
@@ -41,14 +41,14 @@ export class WFormService {
     });
   }
 
-  /** Fetches the kinds of these components that aren't there yet; nothing to wait for when all are. */
+  /** Loads the missing kinds of fields for these components; returns undefined if none is missing. */
   loadKinds(components: FormComponentSpec[]): Promise<unknown> | undefined {
     const names = allComponents(components).flatMap(({ name }) => name ?? []);
     const missing = names.filter((name) => !this.formComponents[name]);
     return missing.length ? this.fetchKinds(missing) : undefined;
   }
 
-  /** Without names all there are, so that any form can be drawn without network. */
+  /** Loads these kinds of fields; without `names` all of them, so that every form works offline. */
   async fetchKinds(names?: string[]): Promise<void> {
     const { lazyKinds } = await import('./kinds/lazy-kinds.config');
     if (!names) await import('./kept-input.effect');

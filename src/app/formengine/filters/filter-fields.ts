@@ -1,6 +1,6 @@
 import type { ListFilters, ListType } from '../../signin/filters/filters.model';
 
-/** The fields that the form has a control for, as they are when they let everything through. */
+/** The filter fields that have a control in the form, with the values that filter nothing. */
 export const unsetFields = () => ({
   clientsTaxes: [] as string[],
   leadsTaxes: [] as string[],
@@ -16,7 +16,7 @@ export const unsetFields = () => ({
 
 export type FilterFields = ReturnType<typeof unsetFields>;
 
-/** Those fields of a record, or of what the form reports, in which an emptied select has null. */
+/** Reads the filter fields from a record or from the form's values, in which a cleared select is null. */
 export function fieldsOf(values: Partial<Record<keyof FilterFields, unknown>>): FilterFields {
   const fields = Object.entries(unsetFields()).map(([name, unset]) => [
     name,
@@ -25,13 +25,13 @@ export function fieldsOf(values: Partial<Record<keyof FilterFields, unknown>>): 
   return Object.fromEntries(fields);
 }
 
-/** Only work orders have a suggested date. */
+/** Removes the suggested dates except for work orders, and defaults `servicesId` to an empty list. */
 export function forPage(filters: ListFilters, page: ListType): ListFilters {
   const { suggestDateFrom, suggestDateTo, ...others } = filters;
   return { servicesId: [], ...(page === 'workorder' ? filters : others) };
 }
 
-/** The search text is the list's own. */
+/** Clears all filters, except the search text, which belongs to the list. */
 export function cleared(filters: ListFilters): ListFilters {
   const kept = Object.entries(filters).flatMap(([name, value]): [string, unknown][] => {
     if (Array.isArray(value)) return [[name, []]];

@@ -3,7 +3,7 @@ import type { ListType } from '../../signin/filters/filters.model';
 import type { WFormConfig, WFormElementSpec } from '../wform/wform.model';
 import type { FilterFields } from './filter-fields';
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** Data and callbacks for the filters' form. The functions are called again when a signal in them changes. */
 export interface FiltersFormParts {
   page: ListType;
   values: FilterFields;
@@ -19,7 +19,7 @@ export interface FiltersFormParts {
   clear(): void;
 }
 
-/** The server's words, by the keys of their texts. */
+/** Translation keys of the words that the server uses. */
 const WORDS: Record<string, string> = {
   Any: 'c.any',
   Residential: 'x.residential',
@@ -30,10 +30,13 @@ const WORDS: Record<string, string> = {
   Emergency: 'x.emergency',
 };
 
-/** The members of an entry that follow signals. */
+/** Functions for the members of an entry that change with signals. */
 type Live = { [Member in keyof WFormElementSpec]?: () => WFormElementSpec[Member] };
 
-/** The entry stays the same when texts or the configuration come: what the user has open or is typing into stays too. */
+/**
+ * Creates an entry whose members follow signals. The entry object stays the same, so that open menus and typed text
+ * survive when translations or the configuration arrive.
+ */
 function entry(fixed: WFormElementSpec, live: Live, isShown = () => true): WFormElementSpec {
   for (const [member, read] of Object.entries({ ...live, hidden: () => !isShown() })) {
     Object.defineProperty(fixed, member, { get: computed<unknown>(read) });
@@ -41,7 +44,7 @@ function entry(fixed: WFormElementSpec, live: Live, isShown = () => true): WForm
   return fixed;
 }
 
-/** Every list has all controls, and shows those that suit it. */
+/** The form with the filters of a list. It always contains all controls, and shows those that suit the list. */
 export function filtersForm(parts: FiltersFormParts): WFormConfig {
   const { page, values, text, online, taxes, brands } = parts;
   const on =

@@ -39,7 +39,7 @@ import { TaxTitleService } from './tax-title.service';
 import { getTaxesTitles } from './tax-titles';
 import { keepInput } from '../kept-input.effect';
 
-/** The filters of a list. Nothing but its own copy changes until they are applied. */
+/** Edits the filters of a list, on a copy until the user applies them. */
 @Component({
   selector: 'list-filters-modal',
   imports: [
@@ -68,12 +68,15 @@ export class ListFiltersModalComponent {
 
   readonly page = input.required<ListType>();
   readonly filters = input.required<ListFilters>();
-  /** The opener searches itself. The list of leads is loaded again all the same. */
+  /**
+   * Whether the opener searches by itself, so that the dialog doesn't reload the list; the list of leads is always
+   * reloaded.
+   */
   readonly skipSearch = input(false);
-  /** It is opened from the map of work orders, which keeps filters of its own. */
+  /** Whether the dialog was opened on the map of work orders, which has its own filters. */
   readonly map = input(false);
   readonly onChange = input<() => void>();
-  /** After an apply it is called once more, with true. */
+  /** Called when the dialog closes, and once more with `true` after the filters were applied. */
   readonly onClose = input<(isApplied?: boolean) => void>();
   readonly apply = input<(filters: ListFilters) => void>();
   readonly close = input.required<() => void>();

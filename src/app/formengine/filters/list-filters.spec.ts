@@ -46,7 +46,7 @@ async function show(page: ListType, filters: ListFilters, options = {}, access =
   return { ...app, config, calls, apply, saved: TestBed.inject(FiltersService) };
 }
 
-/** The keys of the fields' labels, without their groups. */
+/** Translation keys of the shown fields' labels, without their groups. */
 const labels = () =>
   [...document.querySelectorAll('.form-label > span:first-child, label.check')]
     .map(({ textContent }) => textContent.trim().replace(/^\w+\./, ''))

@@ -4,12 +4,12 @@ import type { TaxModel } from '../../signin/configuration.model';
 import type { ListFilters } from '../../signin/filters/filters.model';
 import { createTaxTitle, getTaxesTitles, getTaxNameValueFromTitle } from './tax-titles';
 
-/** A filter names its taxes by their titles; the server wants their records. */
+/** Converts taxes between their titles, which filters store, and their records, which the server expects. */
 @Service()
 export class TaxTitleService {
   private readonly company = inject(ConfigService).taxes;
 
-  /** The company's tax of each title, else a record of its own: the company's list stays as it is. */
+  /** The company's taxes with these titles; for an unknown title, a record made from it. All records are copies. */
   taxesOf(titles: readonly string[] | null | undefined): TaxModel[] {
     return (titles ?? []).flatMap((title) => {
       const read = getTaxNameValueFromTitle(title);
@@ -19,7 +19,7 @@ export class TaxTitleService {
     });
   }
 
-  /** The company's titles, and after them those that only this filter remembers. */
+  /** Titles of the company's taxes, followed by those that only the filter contains. */
   titlesWith(remembered: readonly string[] | undefined): string[] {
     return [...new Set(getTaxesTitles([...this.company(), ...this.taxesOf(remembered)]))];
   }

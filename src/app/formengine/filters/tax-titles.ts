@@ -2,12 +2,12 @@ import type { TaxModel } from '../../signin/configuration.model';
 
 type Tax = Pick<TaxModel, 'name' | 'value'> & { title?: string };
 
-/** "GST (5%)". */
+/** Title of a tax, such as "GST (5%)". */
 export const createTaxTitle = ({ name, value, title }: Tax) => title || `${name} (${+value}%)`;
 
 export const getTaxesTitles = (taxes: readonly Tax[]) => taxes.map(createTaxTitle);
 
-/** Null for a text that is no title. */
+/** Reads a tax from its title; null if the text isn't a title. */
 export function getTaxNameValueFromTitle(title: string): TaxModel | null {
   const [, name, value] = /^(.*?)\s*\((\d+(?:\.\d+)?)%\)$/.exec(title) ?? [];
   return value ? { name, value: Number(value), title } : null;

@@ -31,7 +31,7 @@ import { ControlKind } from './control-kind';
   `,
 })
 export class AddressField extends ControlKind implements OnInit {
-  /** A record of its own each time, so that one changed in place is drawn too. */
+  /** The address, always as a new record, so that one that was changed in place is redrawn. */
   protected readonly address = computed(() =>
     readAddress(this.stored<GivenAddress | string>() || this.setting<GivenAddress>('addressInfo')),
   );
@@ -54,7 +54,7 @@ export class AddressField extends ControlKind implements OnInit {
     if (set !== undefined) this.write(set);
   }
 
-  /** A cleared address is still a record. */
+  /** Whether the address has a street, as a cleared address is still a record. */
   protected override isFilled(): boolean {
     return !!readAddress(this.stored<GivenAddress | string>()).address.trim();
   }

@@ -8,7 +8,7 @@ import { WFormService } from '../wform.service';
 import { lazyKinds } from './lazy-kinds.config';
 import { startKinds } from './start-kinds.config';
 
-/** They keep no value in the submission. */
+/** Matches the kinds that have no value in the submission. */
 const WITHOUT_VALUE =
   /^(BusyTimes|Button|ClientLink|CreateLead|EstimateItems|Fee|TextBlock|Users)$/;
 const kinds = Object.keys({ ...startKinds, ...lazyKinds }).filter(

@@ -5,7 +5,10 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ControlKind } from './control-kind';
 
-/** When the assignee has other tasks on that day; `innerClass` says that the chosen time falls into one. */
+/**
+ * Shows when the assignee has other tasks on the chosen day. The setting `innerClass` marks a conflict with the chosen
+ * time.
+ */
 @Component({
   selector: 'form-busy-times',
   imports: [DateFormatPipe, IconComponent, TranslatePipe],

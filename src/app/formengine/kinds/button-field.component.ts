@@ -3,7 +3,7 @@ import { isButtonWaiting } from '../form-rules';
 import { IncompleteDirective } from '../incomplete.directive';
 import { FieldKind } from './field-kind';
 
-/** Submits the form, unless it has something of its own to do. */
+/** A button that submits the form, unless it has the setting `onClick`. */
 @Component({
   selector: 'form-button',
   imports: [IncompleteDirective],
@@ -29,7 +29,7 @@ export class ButtonField extends FieldKind {
   protected readonly isWaiting = computed(() =>
     isButtonWaiting(this.component(), this.context().config),
   );
-  /** What was submitted is under way. */
+  /** Whether the form that the button has submitted is being sent. */
   protected readonly isBusy = computed(
     () => !this.onClick() && !!this.context().config.isSubmitted,
   );

@@ -2,7 +2,7 @@ import { afterRenderEffect, Component, ElementRef, viewChild } from '@angular/co
 import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
-/** Shows `set` while the submission has no value, and doesn't write it. */
+/** A check box. While the submission has no value, it shows the component's `set`, but doesn't write it. */
 @Component({
   selector: 'form-checkbox',
   imports: [FaultComponent],

@@ -6,7 +6,7 @@ import {
 import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
-/** The contacts of a new client, who is the setting `client`. */
+/** Edits the contacts of a new client, who is given by the setting `client`. */
 @Component({
   selector: 'form-client-contacts',
   imports: [ClientContactPickerComponent, FaultComponent],

@@ -3,8 +3,8 @@ import { isInvalid } from '../form-rules';
 import { FieldKind } from './field-kind';
 
 /**
- * Base of the kinds that put a control into a form: they hand it their settings, and write what it reports.
- * What their template calls `#control` takes the focus.
+ * Base of the kinds of fields that wrap a control: they pass it their settings, and write what it reports into the
+ * submission. The control is marked `#control` in the template, and takes the focus.
  */
 @Directive()
 export abstract class ControlKind extends FieldKind {
@@ -14,12 +14,12 @@ export abstract class ControlKind extends FieldKind {
   protected readonly isRequired = computed(
     () => !!this.component().required || this.setting('required') === true,
   );
-  /** A submit was refused, and this field is a reason. */
+  /** Whether the field is a reason why the last submit was refused. */
   protected readonly isAtFault = computed(() => {
     const { component, config, submition } = this.context();
     return !!config.isRefused && isInvalid(component, submition);
   });
-  /** The setting `Fault` then says what to do. */
+  /** The text of the setting `Fault`, while the field is a reason why the last submit was refused. */
   protected readonly faultText = computed(() => (this.isAtFault() ? this.text('Fault') : ''));
 
   constructor() {
@@ -37,13 +37,13 @@ export abstract class ControlKind extends FieldKind {
     (control instanceof ElementRef ? control.nativeElement : control)?.focus();
   }
 
-  /** What `required` asks for. */
+  /** Whether the field has a value that satisfies `required`. */
   protected isFilled(): boolean {
     const value = this.stored();
     return Array.isArray(value) ? value.length > 0 : !!value;
   }
 
-  /** What the submission holds for this field. */
+  /** The field's value in the submission. */
   protected stored<T>(): T | undefined {
     return this.context().submition[this.key()] as T | undefined;
   }
@@ -52,12 +52,12 @@ export abstract class ControlKind extends FieldKind {
     return this.context().field[name] as T | undefined;
   }
 
-  /** Calls a setting that is a function, if the screen has given it. */
+  /** Calls a setting that is a function, if the screen has provided it. */
   protected call(name: string, ...values: unknown[]): unknown {
     return this.setting<(...values: unknown[]) => unknown>(name)?.(...values);
   }
 
-  /** Into the submission; the form hears of it only by `wChange`. */
+  /** Writes a value into the submission. The form is notified only by `wChange`. */
   protected write(value: unknown): void {
     if (this.key()) this.context().submition[this.key()] = value;
   }

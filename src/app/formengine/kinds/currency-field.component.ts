@@ -4,7 +4,7 @@ import { MoneyMaskDirective } from '../controls/money/money-mask.directive';
 import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
-/** An amount of money, or null. Without the setting `InputMask` it is written in the company's way. */
+/** A field for an amount of money, or null. Without the setting `InputMask`, it uses the company's format. */
 @Component({
   selector: 'form-currency',
   imports: [FaultComponent, MoneyMaskDirective, TranslatePipe],

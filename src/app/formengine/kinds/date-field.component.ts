@@ -8,7 +8,10 @@ import { ControlKind } from './control-kind';
 
 const listed = (days?: Day[] | Day | null) => [days ?? []].flat().filter(Boolean);
 
-/** A day, as a list of one: the setting `selectedDates` whenever it changes. A form that has none takes today. */
+/**
+ * Picks a day, stored as a list with one element. The setting `selectedDates` replaces it whenever it changes; without
+ * a value, it is today.
+ */
 @Component({
   selector: 'form-date',
   imports: [DatePickerComponent, FaultComponent],

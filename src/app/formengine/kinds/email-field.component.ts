@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { FieldKind } from './field-kind';
 import { TextBox } from './text-box.component';
 
-/** Checks nothing: a form that needs a real address says so with `valid`. */
+/** A field for an e-mail address. It doesn't validate the address; a form that needs this sets `valid`. */
 @Component({
   selector: 'form-email',
   imports: [TextBox],

@@ -7,7 +7,7 @@ import { readFlag } from '../form-rules';
 import type { Flag } from '../form.model';
 import { ControlKind } from './control-kind';
 
-/** The lines of a job. What is entered there goes into the lines, not into the submission. */
+/** Shows the lines of a job. The user's input is written into these lines, not into the submission. */
 @Component({
   selector: 'form-estimate-items',
   imports: [EstimateItemsComponent],

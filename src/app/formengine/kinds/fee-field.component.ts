@@ -6,7 +6,7 @@ import { ConfigService } from '../../signin/config.service';
 import { makeReactive } from '../reactive';
 import { FieldKind } from './field-kind';
 
-/** The company's fee for paying by card, and what the submission's `amount` comes to with it. */
+/** Shows the company's fee for card payments, and the submission's `amount` including it. */
 @Component({
   selector: 'form-fee',
   imports: [MoneyPipe, TranslatePipe],

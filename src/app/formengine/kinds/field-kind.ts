@@ -2,7 +2,7 @@ import { computed, Directive, input } from '@angular/core';
 import { readFlag } from '../form-rules';
 import type { FieldContext, Flag } from '../form.model';
 
-/** Base of the field kinds. Each writes its value into the submission itself and then reports the change. */
+/** Base of all kinds of fields. Each writes its value into the submission, and then reports the change. */
 @Directive()
 export abstract class FieldKind {
   readonly context = input.required<FieldContext>();

@@ -2,8 +2,8 @@ import type { Type } from '@angular/core';
 import type { FieldKind } from './field-kind';
 
 /**
- * The kinds that sign-in doesn't need, in the order of the alphabet. Each is fetched with the first form that has one.
- * Any other name, such as `CreateClient` or `LeadContact`, draws nothing and is validated all the same.
+ * The kinds of fields that are loaded with the first form that needs them, in alphabetical order. Unknown names, such
+ * as `CreateClient` or `LeadContact`, render nothing, but are validated.
  */
 export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   Address: async () => (await import('./address-field.component')).AddressField,

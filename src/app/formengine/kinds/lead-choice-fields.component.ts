@@ -7,7 +7,9 @@ import { SelectServiceComponent } from '../controls/catalogue/select-service.com
 import { SelectorTagComponent } from '../controls/tags/selector-tag.component';
 import { PickerKind } from './picker-kind';
 
-/** Base of the kinds whose value is a list. The setting `selected` goes into the submission, and again when it changes. */
+/**
+ * Base of the kinds whose value is a list. The setting `selected` is written into the submission whenever it changes.
+ */
 @Directive()
 abstract class ListKind extends PickerKind {
   constructor() {
@@ -51,7 +53,7 @@ const CATALOGUE_KINDS = {
   LeadBundles: 'bundles',
 } as const;
 
-/** Ids of the part of the catalogue that the kind's name says. */
+/** Picks services, products or bundles, depending on the name of the kind. The value is a list of ids. */
 @Component({
   selector: 'form-lead-items',
   imports: [SelectServiceComponent, TranslatePipe],

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ControlKind } from './control-kind';
 
-/** For a client who isn't in the picker yet. */
+/** A link to create a client who isn't in the picker yet. */
 @Component({
   selector: 'form-client-link',
   imports: [RouterLink, TranslatePipe],
@@ -16,7 +16,7 @@ import { ControlKind } from './control-kind';
 })
 export class ClientLinkField extends ControlKind {}
 
-/** For a lead that isn't in the picker yet: calls the setting `click`. */
+/** A link to create a lead that isn't in the picker yet; it calls the setting `click`. */
 @Component({
   selector: 'form-create-lead',
   imports: [IconComponent, TranslatePipe],

@@ -7,7 +7,7 @@ import { SelectEmployeeComponent } from '../controls/people/select-employee.comp
 import { SelectEstimatorComponent } from '../controls/people/select-estimator.component';
 import { PickerKind } from './picker-kind';
 
-/** The screen writes the contact itself, in `onChange`. */
+/** Picks a contact. The screen stores the choice itself, in the setting `onChange`. */
 @Component({
   selector: 'form-select-contact',
   imports: [SelectContactComponent],

@@ -8,7 +8,10 @@ import { makeReactive } from '../reactive';
 import { readPhone } from './phone-input';
 import { TypedKind } from './typed-kind';
 
-/** A number and its country, which goes into the submission under "country_" and the key. */
+/**
+ * A field for a phone number and its country. The country is stored in the submission under "country_" and the field's
+ * key.
+ */
 @Component({
   selector: 'form-phone',
   imports: [FaultComponent, FocusDirective, SelectCountryComponent, TranslatePipe],
@@ -18,9 +21,9 @@ export class PhoneField extends TypedKind {
   private readonly picker = viewChild.required(SelectCountryComponent);
 
   private readonly countryKey = computed(() => 'country_' + this.component().key);
-  /** What the picker showed unasked, as it stands in the submission. */
+  /** The country that the picker has guessed, as stored in the submission. */
   private guessed?: Partial<Country>;
-  /** None until there is a choice or a typed number: so long the picker may guess. */
+  /** Code of the chosen country; undefined while it is only guessed by the picker. */
   protected readonly code = computed(() => {
     const key = this.countryKey();
     const country = makeReactive(this.context().submition, [key])[key] as Country | undefined;

@@ -3,8 +3,8 @@ import { countryDialCodeTable, countryOfDialCode } from '../controls/country/cou
 import { markExtension } from '../controls/phone/phone-entry';
 
 /**
- * What is kept of a text typed for a phone number: up to 15 digits, then "#" and an extension of up to 9. A calling
- * code in front chooses the country and leaves the text; until it is whole, it stays there with its "+".
+ * Reads a typed phone number: up to 15 digits, then "#" and an extension of up to 9 digits. A dial code at the start
+ * chooses the country and is removed; while it is incomplete, it stays with its "+".
  */
 export function readPhone(text: string, country: string): { number: string; country: string } {
   const latin = markExtension(latinDigits(text));

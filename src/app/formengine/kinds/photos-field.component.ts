@@ -17,7 +17,7 @@ import { FaultComponent } from '../fault.component';
 import type { Flag, FormConfig } from '../form.model';
 import { ControlKind } from './control-kind';
 
-/** Of each form that waits for uploads: its fields that have some, and what its screen had put into `submitDisabled`. */
+/** The forms with unfinished uploads, with the fields concerned and the screen's own value of `submitDisabled`. */
 const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
 
 @Component({
@@ -58,13 +58,16 @@ export class PhotosField extends ControlKind implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
 
   protected readonly multiple = computed(() => this.setting('multiple') !== false);
-  /** What isn't uploaded here may be of any kind, unless the screen says which. */
+  /**
+   * File types that can be picked. Files that this field doesn't upload may have any type, unless the screen restricts
+   * them.
+   */
   protected readonly allowedFileTypes = computed(
     () =>
       this.setting<AllowedFileTypes>('allowedFileTypes') ??
       (this.setting('upload') === false ? undefined : { pdf: true }),
   );
-  /** It is changed in place, as `selected` is often the same list. So another one is always the screen's. */
+  /** The photos in the submission. The field changes this list in place, so a new list always comes from the screen. */
   private readonly list = computed(() => this.stored<MediaFile[]>());
   private readonly selected = computed(() => this.setting<GivenPhoto[]>('selected'));
   protected readonly photos = linkedSignal<(GivenPhoto[] | undefined)[], GivenPhoto[]>({
@@ -86,7 +89,7 @@ export class PhotosField extends ControlKind implements OnInit {
     this.write(this.component().set ?? this.stored() ?? []);
   }
 
-  /** Until a file is uploaded or held, only the page has it: the form keeps it for the case that the app ends. */
+  /** Remembers files while they are uploading, so that the form can store them in case the app ends. */
   protected follow(files: MediaFile[], isUploading: boolean): void {
     const gone = new Set(files.map(({ uuid }) => uuid));
     this.context().config.uploads?.update(({ [this.key()]: before = [], ...others }) => {
@@ -116,7 +119,10 @@ export class PhotosField extends ControlKind implements OnInit {
     this.report(list.sort((a, b) => shown.indexOf(a) - shown.indexOf(b)));
   }
 
-  /** Without network the picker gives a name, which several files may have. */
+  /**
+   * Removes a photo by its id or file name. Without network, the picker only provides the name, which several files may
+   * share.
+   */
   protected remove(key: string): void {
     const unsent = this.context().config.uploads?.()[this.key()] ?? [];
     this.follow(
@@ -133,7 +139,7 @@ export class PhotosField extends ControlKind implements OnInit {
     this.report(list);
   }
 
-  /** The form's buttons wait until the last of its fields is done. */
+  /** Disables the form's submit buttons until none of its fields is uploading. */
   protected wait(isUploading: boolean): void {
     const { config } = this.context();
     const form = waiting.get(config) ?? { fields: new Set(), own: config.submitDisabled };

@@ -1,20 +1,20 @@
 import { computed, Directive, effect, untracked, viewChild } from '@angular/core';
 import { ControlKind } from './control-kind';
 
-/** Base of the kinds that host a select. */
+/** Base of the kinds of fields that contain a select. */
 @Directive()
 export abstract class PickerKind extends ControlKind {
   protected readonly fault = computed(() => this.faultText() || this.isAtFault());
   private readonly select = viewChild<{ canShow?(value: unknown): boolean }>('control');
 
-  /** A value that isn't in the list reads "Not selected", so it doesn't satisfy `required`. */
+  /** Whether a value is chosen that the select can show. Others read "Not selected", and don't satisfy `required`. */
   protected override isFilled(): boolean {
     return super.isFilled() && (this.select()?.canShow?.(this.stored()) ?? true);
   }
 
   /**
-   * What the field shows unasked goes into the submission as soon as it is known, and follows the screen's setting. It
-   * never replaces another value, and no change is reported.
+   * Writes the initial choice into the submission once it is known, and follows the screen's setting. It never replaces
+   * a different value, and isn't reported as a change.
    */
   protected startWith(read: () => unknown): void {
     const value = computed(read);

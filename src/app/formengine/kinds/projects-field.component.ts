@@ -7,17 +7,20 @@ import { MaybeAsync, latestValueSignal } from '../latest-value-signal';
 import { makeReactive } from '../reactive';
 import { ControlKind } from './control-kind';
 
-/** An estimate or an invoice on which something is due, and its share of a payment. */
+/** An estimate or an invoice with an amount due, and its share of a payment. */
 export interface PayableProject {
   no: string;
   calculation: { total: number; totalDue: number };
-  /** Its status, and the class that colours it. */
+  /** Name of the project's status, and the CSS class for its colour. */
   state?: { name: string; tone: string };
   selected?: boolean;
   amount?: number | string | null;
 }
 
-/** What a payment is for. It changes the projects of its setting in place, and leaves the sums to the screen. */
+/**
+ * Chooses what a payment is for. The projects in the field's setting are changed in place, and the screen computes the
+ * totals.
+ */
 @Component({
   selector: 'form-projects',
   imports: [FaultComponent, MoneyMaskDirective, MoneyPipe, TranslatePipe],
@@ -27,7 +30,7 @@ export class ProjectsField extends ControlKind {
   private readonly given = latestValueSignal(() =>
     this.setting<MaybeAsync<PayableProject[]>>('projects'),
   );
-  /** The screen, too, ticks them and spreads amounts over them in place. */
+  /** The projects, which redraw when the screen selects them or changes their amounts in place. */
   protected readonly projects = computed(() =>
     (this.given() ?? []).map((project) => makeReactive(project, ['selected', 'amount'])),
   );

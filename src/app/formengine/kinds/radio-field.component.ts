@@ -3,7 +3,7 @@ import { RadioInputComponent } from '../controls/radio/radio-input.component';
 import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
-/** One of a few `items`, of which only `onChange` hears. */
+/** Radio buttons for the setting `items`. A change is only reported to the setting `onChange`. */
 @Component({
   selector: 'form-radio',
   imports: [FaultComponent, RadioInputComponent],

@@ -41,7 +41,7 @@ import { PickerKind } from './picker-kind';
   />`,
 })
 export class ClientField extends PickerKind {
-  /** The setting doesn't bring back a client whom the user has cleared. */
+  /** Whether the user has changed the choice. The setting `selected` then no longer restores a cleared client. */
   private readonly isChanged = signal(false);
   protected readonly selected = computed(
     () =>
@@ -75,7 +75,7 @@ export class ClientField extends PickerKind {
     });
   }
 
-  /** The picker shows any client, at least by their number. */
+  /** Whether a client is chosen, even one whose record isn't available, as the picker shows at least the id. */
   protected override isFilled(): boolean {
     return !!this.stored();
   }
@@ -147,7 +147,7 @@ export class SelectLeadField extends PickerKind {
 export class WorkorderField extends PickerKind {
   protected readonly number = computed(() => this.stored<string>());
 
-  /** The picker shows any number, on whichever page its work order is. */
+  /** Whether a work order is chosen, even one that isn't loaded, as the picker shows any number. */
   protected override isFilled(): boolean {
     return !!this.number();
   }

@@ -3,7 +3,7 @@ import { ConfigService } from '../../signin/config.service';
 import { SelectBrandComponent } from '../controls/brand/select-brand.component';
 import { PickerKind } from './picker-kind';
 
-/** Starts with the setting `selected`, else with the company's first brand. */
+/** Picks a brand. It starts with the setting `selected`, or else with the company's first brand. */
 @Component({
   selector: 'form-select-brand',
   imports: [SelectBrandComponent],

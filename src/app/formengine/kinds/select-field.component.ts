@@ -4,7 +4,7 @@ import { WSelectComponent } from '../controls/select/wselect.component';
 import { latestValueSignal } from '../latest-value-signal';
 import { PickerKind } from './picker-kind';
 
-/** A choice among the setting `items`, which may come later. */
+/** Picks one of the setting `items`, which may be loaded later. */
 @Component({
   selector: 'form-select',
   imports: [WSelectComponent],
@@ -54,7 +54,10 @@ export class SelectField extends PickerKind implements OnInit {
     if (this.key() && this.stored() !== value) control.restore();
   }
 
-  /** Enter submits once something is chosen; until then, and with `keepOnEnter` always, it opens the list. */
+  /**
+   * Submits the form on Enter once something is chosen. Otherwise, and always with the setting `keepOnEnter`, Enter
+   * opens the list.
+   */
   protected enter(event: Event): void {
     if (this.setting('keepOnEnter')) return;
     if ((event.target as Element).getAttribute('role') !== 'combobox') return;

@@ -4,7 +4,7 @@ import type { FieldKind } from './field-kind';
 import { PasswordField } from './password-field.component';
 import { TextField } from './text-field.component';
 
-/** The kinds that sign-in needs; they come with the app. */
+/** The kinds of fields that the sign-in form needs, which are part of the main bundle. */
 export const startKinds: Record<string, Type<FieldKind>> = {
   Button: ButtonField,
   Password: PasswordField,

@@ -5,7 +5,7 @@ import type { TaxModel } from '../../signin/configuration.model';
 import { WSelectComponent } from '../controls/select/wselect.component';
 import { PickerKind } from './picker-kind';
 
-/** One of the company's taxes, or the one that the record has had. */
+/** Picks one of the company's taxes, or the one that the record already has. */
 @Component({
   selector: 'form-tax',
   imports: [WSelectComponent],
@@ -27,7 +27,7 @@ import { PickerKind } from './picker-kind';
 export class TaxField extends PickerKind {
   private readonly company = inject(ConfigService).taxes;
 
-  /** The submission's tax with a title; "13.000" is the company's tax of 13. */
+  /** The chosen tax as it is in the company's list, in which "13.000" equals 13, or else with a title added. */
   protected readonly current = computed(() => {
     const tax = this.stored<TaxModel>();
     if (!tax?.name && !tax?.title) return undefined;
@@ -52,7 +52,7 @@ export class TaxField extends PickerKind {
     return !!this.current();
   }
 
-  /** A copy: what a screen does to it doesn't reach the company's list. */
+  /** Writes a copy of the chosen tax, so that a screen can't change the company's list. */
   protected choose(tax: TaxModel): void {
     this.write({ ...tax });
   }

@@ -7,7 +7,7 @@ import { ControlKind } from './control-kind';
 import { fitEdit, serverLength } from './text-limit';
 import { TypedKind } from './typed-kind';
 
-/** Lines to type into, up to `MaxLength`. */
+/** A text area, limited by the setting `MaxLength`. */
 @Component({
   selector: 'form-text-area',
   imports: [FaultComponent, FocusDirective, TranslatePipe, WTextareaComponent],
@@ -55,7 +55,7 @@ export class TextAreaField extends TypedKind {
   }
 }
 
-/** Lines to type into, of which only `onChange` hears. */
+/** A text area whose changes are only reported to the setting `onChange`. */
 @Component({
   selector: 'form-wtext',
   imports: [FaultComponent, WTextareaComponent],

@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FieldKind } from './field-kind';
 
-/** The text whose key is `innerText`. */
+/** Shows a text, whose translation key is the setting `innerText`. */
 @Component({
   selector: 'form-text-block',
   imports: [TranslatePipe],

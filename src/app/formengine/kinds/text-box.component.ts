@@ -5,7 +5,7 @@ import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
 import { TypedKind } from './typed-kind';
 
-/** One line to type into, with its label: what the kinds for texts share. What stands inside it follows the text. */
+/** A labelled one-line text field, shared by the kinds for texts. Projected content stands after the text. */
 @Component({
   selector: 'form-text-box',
   imports: [AutoCapitalizeDirective, FaultComponent, FocusDirective, IconComponent],
@@ -50,6 +50,6 @@ import { TypedKind } from './typed-kind';
 })
 export class TextBox extends TypedKind {
   readonly type = input('text');
-  /** Of the input's id; the component's key follows. */
+  /** Prefix of the input's id, which ends with the component's key. */
   readonly prefix = input.required<string>();
 }

@@ -1,7 +1,7 @@
-/** The length of a text as the server counts it: a line break is two. */
+/** Length of a text as the server counts it, with two characters for a line break. */
 export const serverLength = (text: string): number => text.replace(/\r\n?|\n/g, '\r\n').length;
 
-/** The longest beginning, of whole characters, that isn't too long for the server. */
+/** Cuts a text to the server's limit, but never inside a character. */
 function cutToLimit(text: string, limit: number): string {
   let kept = '';
   let length = 0;
@@ -13,13 +13,13 @@ function cutToLimit(text: string, limit: number): string {
   return kept;
 }
 
-/** A text after an edit. The caret stands behind what was inserted. */
+/** A text after an edit, with the caret after the inserted part. */
 interface Edited {
   text: string;
   caret: number;
 }
 
-/** Keeps as much of an insertion as fits. What stood before and behind it is never cut. */
+/** Shortens an insertion so that the whole text fits the limit. The existing text is never cut. */
 export function fitEdit(before: string, edited: Edited, limit: number): Edited {
   const { text, caret } = edited;
   if (serverLength(text) <= Math.max(limit, serverLength(before))) return edited;

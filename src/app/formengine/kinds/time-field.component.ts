@@ -4,7 +4,7 @@ import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
 import { TypedKind } from './typed-kind';
 
-/** A time of day as "HH:MM". Enter doesn't submit. */
+/** A field for a time of day, "HH:mm". Enter doesn't submit the form. */
 @Component({
   selector: 'form-time',
   imports: [FaultComponent, FocusDirective, WInputComponent],

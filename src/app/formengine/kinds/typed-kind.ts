@@ -2,24 +2,24 @@ import { computed, Directive, signal } from '@angular/core';
 import { isInvalid } from '../form-rules';
 import { FieldKind } from './field-kind';
 
-/** Base of the kinds that are typed into. */
+/** Base of the kinds of fields with a text that the user types. */
 @Directive()
 export abstract class TypedKind extends FieldKind {
-  /** The user has left the field, or pressed Enter in it. */
+  /** Whether the user has left the field, or pressed Enter in it. */
   private readonly isTried = signal(false);
 
   protected readonly value = computed(() => {
     const { component, submition } = this.context();
     return String(submition[component.key ?? ''] ?? '');
   });
-  /** The setting `Fault` says what to do about a wrong value. */
+  /** The text of the setting `Fault`, while the value is invalid and the user has finished typing it. */
   protected readonly fault = computed(() => {
     const { component, config, submition } = this.context();
     const isTried = this.isTried() || config.isRefused;
     return isTried && isInvalid(component, submition) ? this.text('Fault') : '';
   });
 
-  /** A refused submit marks the field, also when there is no advice to show. */
+  /** Whether the field is marked as invalid. After a refused submit, this doesn't need a `Fault` text. */
   protected readonly isAtFault = computed(() => {
     const { component, config, submition } = this.context();
     return !!this.fault() || (!!config.isRefused && isInvalid(component, submition));

@@ -10,8 +10,8 @@ import { ControlKind } from './control-kind';
 type ByUser = Record<number, number | undefined>;
 
 /**
- * The work classification of each member of a job's crew. A change goes to the server at once, or to the setting `Save`,
- * which gives false when it doesn't count.
+ * Chooses the work classification of each member of a job's crew. A change is sent to the server at once, or passed to
+ * the setting `Save`, which returns false if it was refused.
  */
 @Component({
   selector: 'form-users',
@@ -43,12 +43,12 @@ export class UsersField extends ControlKind {
     const ids = this.setting<unknown[]>('UsersIds') ?? [];
     return this.users().filter((user) => ids.some((id) => areIdsEqual(id, user.id)));
   });
-  /** The screen's own record, which it reads again. */
+  /** The chosen classifications by user. The record belongs to the screen, and is changed in place. */
   protected readonly recorded = computed(
     () => this.setting<ByUser>('PwWorkClassificationsByUserId') ?? {},
   );
 
-  /** By user: the change that is under way. It gives what the server holds after it. */
+  /** Changes that are being sent, by user. Each resolves with the classification that the server then has. */
   private readonly sending = new Map<number, Promise<number | undefined>>();
 
   protected override focus(): void {
@@ -72,7 +72,7 @@ export class UsersField extends ControlKind {
     this.view.markForCheck();
   }
 
-  /** After the change before it, so that the last choice is the one that stays. */
+  /** Sends a change after the previous one for the same user, so that the last choice wins. */
   private async send(
     user_id: number,
     chosen: number,

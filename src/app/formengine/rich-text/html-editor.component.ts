@@ -24,10 +24,15 @@ import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { FaultComponent } from '../fault.component';
 import { HTML_TOOLS, HtmlParts, HtmlTool, linkAddress, splitHtml, TOGGLES } from './html-tools';
 
-/** The browser's own command knows only seven sizes, so the largest marks the text that gets a size in points. */
+/**
+ * Font size that marks the text for which a size in pixels was chosen, as the browser's command knows only seven sizes.
+ */
 const SIZE_MARK = '7';
 
-/** A mail may load pictures, styles and fonts, but no frames or plug-ins. It also holds where the page is printed. */
+/**
+ * Content security policy of an edited mail. It may load pictures, styles and fonts, but no frames or plug-ins, and
+ * this also applies where the page is printed.
+ */
 const PAGE_POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none';
   img-src * data: blob:; media-src * data: blob:; font-src * data:; style-src * 'unsafe-inline'">`;
 
@@ -38,9 +43,8 @@ const PAGE_STYLE = `
   img { max-width: 100%; }`;
 
 /**
- * Edits a mail's HTML in a frame that runs no script, and changes only what the user changes in it.
- *
- * WebKit calls no listener in such a frame, so the editor observes its elements instead.
+ * Edits a mail's HTML in a frame without scripts, and changes only what the user edits. WebKit calls no event listeners
+ * in such a frame, so the editor uses a `MutationObserver` instead.
  */
 @Component({
   selector: 'app-html-editor',
@@ -64,15 +68,15 @@ export class HtmlEditorComponent {
   readonly label = input('');
   readonly disabled = input(false);
   readonly value = model('');
-  /** The user has put the caret into the text. */
+  /** Emits when the user has placed the caret in the text. */
   readonly entered = output<void>();
 
   private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
   private readonly observer = new MutationObserver(() => this.report());
-  /** The value that the frame shows now. */
+  /** The value that the frame shows. */
   private shown?: string;
   private parts: HtmlParts = splitHtml('');
-  /** The size that was chosen last. */
+  /** The font size that was chosen last. */
   private size = '48px';
 
   protected readonly rows = HTML_TOOLS;
@@ -80,7 +84,7 @@ export class HtmlEditorComponent {
   protected readonly isFull = signal(false);
   protected readonly isLarge = computed(() => this.isFull() || this.view() === 'preview');
   protected readonly active = signal<Record<string, boolean>>({});
-  /** Its choices, or the address that it needs, are asked for. */
+  /** The tool whose menu or address field is open. */
   protected readonly asking = signal<HtmlTool | null>(null);
   protected readonly isWrongAddress = signal(false);
 
@@ -130,7 +134,7 @@ export class HtmlEditorComponent {
     });
   }
 
-  /** An open menu keeps the focus from the text, so its choice waits until it has gone. */
+  /** Closes the tool's menu, and runs `then` after it has disappeared, as an open menu keeps the focus. */
   protected leaveMenu(then = () => this.focus()): void {
     this.asking.set(null);
     afterNextRender(then, { injector: this.injector });
@@ -152,7 +156,7 @@ export class HtmlEditorComponent {
     });
   }
 
-  /** The dialog around it stays open. */
+  /** Leaves the full screen or the preview on Escape, without closing the surrounding dialog. */
   protected escape(event: Event): void {
     if (!this.isLarge()) return;
     event.preventDefault();
@@ -174,7 +178,7 @@ export class HtmlEditorComponent {
     if (this.view() === 'preview') this.view.set('edit');
   }
 
-  /** What works without the frame, on the source too. */
+  /** Whether a tool works without the frame, so that it can be used in the source view, too. */
   protected isLocal({ command }: HtmlTool): boolean {
     return command === 'source' || command === 'fullScreen';
   }

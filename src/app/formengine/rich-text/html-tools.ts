@@ -1,17 +1,17 @@
-/** A tool of the HTML editor. Its command is one of `document.execCommand`, unless the editor carries it out itself. */
+/** A tool of the HTML editor. Its `command` is one of `document.execCommand`, or handled by the editor itself. */
 export interface HtmlTool {
   command: string;
   icon: string;
-  /** The key of its name. */
+  /** Translation key of the tool's name. */
   name: string;
   choices?: HtmlChoice[];
 }
 
 export interface HtmlChoice {
   value: string;
-  /** The key of its name, or the name itself. */
+  /** Translation key of the choice's name, or the name itself. */
   name: string;
-  /** Follows the name. */
+  /** Text after the choice's name. */
   suffix?: string;
   color?: string;
 }
@@ -65,7 +65,7 @@ const EMOJI = [
   '🪵',
 ].map((value) => ({ value, name: value }));
 
-/** Two rows on a wide screen. */
+/** The tools of the HTML editor, in two rows on a wide screen. */
 export const HTML_TOOLS: HtmlTool[][] = [
   [
     tool('undo', 'undo', 'x.undo'),
@@ -98,12 +98,12 @@ export const HTML_TOOLS: HtmlTool[][] = [
   ],
 ];
 
-/** Tools that stay pressed while the text under the caret has their form. */
+/** Commands whose buttons stay pressed while they apply to the text at the caret. */
 export const TOGGLES = HTML_TOOLS.flat()
   .map(({ command }) => command)
   .filter((command) => /^(bold|italic|justify|insert.*List)/.test(command));
 
-/** What of a mail is edited: the content of its body. What stands around that is kept as it is. */
+/** A mail's HTML, split around the content of its body. Only that is edited; the rest is kept as it is. */
 export interface HtmlParts {
   before: string;
   body: string;
@@ -116,7 +116,7 @@ export function splitHtml(html: string): HtmlParts {
   return { before, body: html.slice(before.length, html.length - after.length), after };
 }
 
-/** A typed address as one that may stand in a mail; an empty text when it is of another kind. */
+/** Converts a typed address to a URL that a mail may contain; an empty text for other kinds of addresses. */
 export function linkAddress(typed: string): string {
   const address = typed.trim();
   if (/^(https?:\/\/|mailto:|tel:)\S+$/i.test(address)) return address;

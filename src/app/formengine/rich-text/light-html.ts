@@ -3,7 +3,7 @@ import { cleanHtml } from '../../core/clean-html';
 const LIGHT = { elements: ['b', 'strong', 'i', 'em', 'u', 'br'], attributes: [] };
 const EMPTY_PAIR = /<(\w+)><\/\1>/g;
 
-/** HTML with nothing but bold, italic and underlined text and line breaks, whatever the browser's editing has left. */
+/** Reduces HTML from the browser's editor to bold, italic and underlined text with line breaks. */
 export function toLightHtml(html: string): string {
   let light = cleanHtml(html, LIGHT)
     .replace(/<(\/?)b>/g, '<$1strong>')

@@ -15,10 +15,9 @@ import { toLightHtml } from './light-html';
 const TOOLS = ['bold', 'italic', 'underline'] as const;
 
 /**
- * Text with bold, italic and underlined words, as HTML; it grows with its lines. `value` changes only with what the user
- * does. What stands inside the element joins the bar of tools.
- *
- * A "chat" has no frame of its own: its bar and its box lie in the grid of the `composer` around it.
+ * Edits text with bold, italic and underlined words, as HTML; it grows with its lines. `value` changes only with the
+ * user's input. Projected content joins the toolbar. With the kind "chat" it has no frame of its own: toolbar and text
+ * are part of the surrounding `composer` grid.
  */
 @Component({
   selector: 'app-rich-text',
@@ -74,16 +73,16 @@ const TOOLS = ['bold', 'italic', 'underline'] as const;
 })
 export class RichTextComponent {
   readonly kind = input<'chat' | 'note'>('chat');
-  /** Of the box that is typed into. */
+  /** Id of the editable element. */
   readonly id = input('');
-  /** For screen readers, where no label stands above the box. */
+  /** Accessible name, for an editor without a visible label. */
   readonly label = input('');
   readonly placeholder = input('');
   readonly disabled = input(false);
   readonly value = model('');
 
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
-  /** The value that the box shows now. */
+  /** The value that the editor shows. */
   private shown = '';
   private isInserting = false;
 
@@ -102,7 +101,7 @@ export class RichTextComponent {
     });
   }
 
-  /** Puts the caret behind the last character. */
+  /** Places the caret after the last character. */
   focus(): void {
     const box = this.box().nativeElement;
     box.focus();
@@ -125,13 +124,13 @@ export class RichTextComponent {
     );
   }
 
-  /** WebKit's `beforeinput` has the pasted text without its line breaks. */
+  /** Inserts the clipboard's text, as WebKit's `beforeinput` event lacks the line breaks of pasted text. */
   protected paste(event: ClipboardEvent): void {
     event.preventDefault();
     this.insert(event.clipboardData?.getData('text/plain') ?? '');
   }
 
-  /** Lets in only text, line breaks and the three tools, whichever way the browser is asked for more. */
+  /** Prevents all browser edits except text, line breaks, and the three tools. */
   protected guard(event: InputEvent): void {
     if (this.isInserting) return; // WebKit asks about the editor's own commands too
     const { inputType, dataTransfer } = event;
@@ -152,7 +151,7 @@ export class RichTextComponent {
     this.value.set(this.shown);
   }
 
-  /** As HTML: of a text with line breaks, WebKit makes one line or several blocks. */
+  /** Inserts a text as HTML, as WebKit would turn line breaks into one line or several blocks. */
   private insert(text: string): void {
     if (!text) return;
     const lines = document.createElement('div');

@@ -1,14 +1,14 @@
 export interface Language {
   code: string;
-  /** In English. */
+  /** English name of the language. */
   name: string;
-  /** In the language itself. */
+  /** Name of the language in the language itself. */
   origin: string;
 }
 
 // Part of this file's interface, not used by the app's screens.
 
-/** Code, name and, where it differs, origin. */
+/** The languages as code, name, and the language's own name where it differs. */
 const rows = `
 af|Afrikaans; sq|Albanian|shqip; am|Amharic|አማርኛ; ar|Arabic|العربية; hy|Armenian|հայերեն; as|Assamese|অসমীয়া;
 ay|Aymara|Aymar aru; az|Azerbaijani|azərbaycan; bm|Bambara|bamanakan; eu|Basque|euskara;

@@ -6,15 +6,15 @@ import { allLanguages, Language } from './all-languages';
 
 const ENGLISH: Language = { code: 'en', name: 'English', origin: 'English' };
 
-/** Translations of forms that the device keeps. They have nothing to do with the app's own texts and language. */
+/** Translations of forms that are stored on the device. They are independent of the app's own texts and language. */
 @Service()
 export class WTranslateService {
   private readonly store = inject(StoreService);
 
-  /** Those of this build. */
+  /** The languages that this build offers for forms. */
   readonly languages = (environment as { languages?: Language[] }).languages ?? [ENGLISH];
   readonly language = signal(this.languages[0]);
-  /** The texts by their keys, for each language's code. */
+  /** The translated texts by key, for each language code. */
   readonly translates = signal<Record<string, Record<string, string> | undefined>>({});
   readonly words = signal<{ slug: string }[]>([]);
 
@@ -29,7 +29,10 @@ export class WTranslateService {
     });
   }
 
-  /** Its title, and the texts among the settings of its top-level components. Their names stay: kinds go by them. */
+  /**
+   * Translates a form's title, and the texts in the settings of its top-level components. The settings' names aren't
+   * changed, as fields look them up.
+   */
   translateForm(config: FormConfig): void {
     const replace = (record: object, member: string) => {
       const text: unknown = Reflect.get(record, member);
@@ -49,7 +52,7 @@ export class WTranslateService {
 
   readonly allLanguages = allLanguages;
 
-  /** Without a translation, what follows the first "." of the key. */
+  /** Translates a key. Without a translation, it returns the part after the key's first ".". */
   translate(key?: string | null): string {
     if (!key?.includes('.')) return key ?? '';
     return this.find(key) || key.slice(key.indexOf('.') + 1);
@@ -60,7 +63,7 @@ export class WTranslateService {
     this.store.set('language', language.code);
   }
 
-  /** After the last comes the first. */
+  /** Switches to the next language; after the last one, to the first. */
   next_language(): void {
     const at = this.languages.findIndex(({ code }) => code === this.language().code);
     this.set_language(this.languages[(at + 1) % this.languages.length]);

@@ -4,7 +4,7 @@ import { Service } from '@angular/core';
 import { allEntries } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';
 
-/** Finds the entries of a `wform` by the names of their controls, for a screen that wants to change them. */
+/** Finds entries of a `wform` by the names of their controls, for screens that change them. */
 @Service()
 export class FormComponentLookupService {
   getFormComponentByName(
@@ -14,7 +14,7 @@ export class FormComponentLookupService {
     return allEntries(entries.flat()).find(({ input }) => input === name);
   }
 
-  /** A name that isn't found is left out. */
+  /** The entries by the names of their controls. Names that aren't found are left out. */
   getComponentsMap(
     names: readonly string[],
     entries: readonly WFormElementSpec[],
@@ -27,7 +27,7 @@ export class FormComponentLookupService {
     );
   }
 
-  /** The fallback stands for an empty value, also for 0 and false. */
+  /** Sets an entry's value. `fallback` replaces any falsy value, even 0 and false. */
   setComponent(
     entries: ReadonlyMap<string, WFormElementSpec>,
     name: string,

@@ -1,7 +1,9 @@
 import { Directive, inject, input, TemplateRef } from '@angular/core';
 import type { WFormSlotContext } from './wform.model';
 
-/** Draws the entries whose `custom` is this name: `<ng-template formcomponent="price" let-slot>`. */
+/**
+ * Marks the template that renders entries whose `custom` is this name: `<ng-template formcomponent="price" let-slot>`.
+ */
 @Directive({ selector: 'ng-template[formcomponent]' })
 export class FormComponentSlotDirective {
   readonly formcomponent = input.required<string>();

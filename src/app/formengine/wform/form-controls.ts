@@ -5,7 +5,7 @@ import { makeReactive } from '../reactive';
 import { allEntries, shownEntries } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';
 
-/** Followed also where an entry begins without them. */
+/** Members of an entry whose changes are followed, even if the entry didn't have them at first. */
 const LIVE_MEMBERS = [
   'boxclass',
   'canShow',
@@ -30,10 +30,13 @@ const LIVE_MEMBERS = [
   'validators',
 ] as const;
 
-/** What the entries of one name have told their control last; what the screen does to it besides stays. */
+/**
+ * The last values and rules that the entries of a name have given to their control. Other changes by the screen are
+ * kept.
+ */
 interface Link {
   control: AbstractControl;
-  /** It wasn't in the group before. */
+  /** Whether the control was created by the form, and didn't exist in the group before. */
   isOurs: boolean;
   entries: WFormElementSpec[];
   value: unknown;
@@ -44,9 +47,9 @@ interface Link {
 
 const quietly = { emitEvent: false };
 
-/** Keeps a group of controls and the entries of a form the same, whichever of the two is changed. */
+/** Keeps a form group and the entries of a form in sync in both directions. */
 export class FormControls {
-  /** Counts up whenever a value or the validity may have changed: the group itself has no signals. */
+  /** Increases whenever a value or the validity may have changed, as a form group has no signals. */
   readonly revision = signal(0);
 
   private readonly links = new Map<string, Link>();
@@ -56,7 +59,10 @@ export class FormControls {
     this.changes = group.statusChanges.subscribe(() => this.touch());
   }
 
-  /** Brings the controls up to these entries. It reads all that it depends on, so an effect can call it. */
+  /**
+   * Updates the controls to match these entries. It reads all signals that it depends on, so it can be called in an
+   * effect.
+   */
   follow(components: readonly WFormElementSpec[]): void {
     untracked(() => allEntries(components)).forEach((entry) =>
       makeReactive(entry, [...LIVE_MEMBERS, ...(Object.keys(entry) as (keyof WFormElementSpec)[])]),
@@ -80,7 +86,9 @@ export class FormControls {
     this.touch();
   }
 
-  /** The controls keep their values and lose our rules: another form may be drawn over the group. */
+  /**
+   * Disconnects the controls, and removes the form's validators. The values stay, as another form may use the group.
+   */
   end(): void {
     this.changes.unsubscribe();
     for (const link of this.links.values()) {
@@ -144,13 +152,16 @@ export class FormControls {
   }
 }
 
-/** A select whose value isn't in its list reads "Not selected", so that value counts as none. */
+/**
+ * The validator for a required entry. A select's value that isn't in its list reads "Not selected", so it counts as
+ * missing.
+ */
 function requiredValidator({ set, canShow }: WFormElementSpec): ValidatorFn {
   if (!canShow || canShow(set)) return Validators.required;
   return (control) => (canShow(control.value) ? Validators.required(control) : { required: true });
 }
 
-/** A control has null where an entry has nothing. */
+/** Whether two values are the same. Undefined equals null, as controls use null for an empty value. */
 const isSame = (one: unknown, other: unknown) => Object.is(one ?? null, other ?? null);
 
 function spread(link: Link, value: unknown): void {

@@ -21,20 +21,23 @@ import { readFlag } from '../form-rules';
 import { isButtonDisabled } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';
 
-/** What an entry needs of its form. */
+/** The members of a form that its entries use. */
 export interface WFormHost {
-  /** Whoever reads it in a template is drawn again when a value or the validity changes. */
+  /** The form group. A template that reads it is updated when a value or the validity changes. */
   group(): FormGroup;
   slot(entry: WFormElementSpec): { template: TemplateRef<unknown>; context: object } | undefined;
   onChange(): void;
-  /** The user has pressed Enter in a line. */
+  /** Called when the user presses Enter in a text field. */
   enter(): void;
 }
 
-/** An entry is drawn anew each time it is shown, and keeps its `focus`. */
+/**
+ * The current component of each entry, which keeps its `focus` function although it is rendered anew each time it is
+ * shown.
+ */
 const drawn = new WeakMap<WFormElementSpec, WFormElementComponent>();
 
-/** One entry of a `wform`: a slot, a group or an element. */
+/** Renders one entry of a `wform`: a slot, a group or an element. */
 @Component({
   selector: 'form-component',
   imports: [

@@ -1,12 +1,12 @@
 import { readFlag } from '../form-rules';
 import type { WFormElementSpec } from './wform.model';
 
-/** All entries, what a group holds before the group. */
+/** All entries of a form, the content of a group before the group itself. */
 export function allEntries(entries: readonly WFormElementSpec[] = []): WFormElementSpec[] {
   return entries.flatMap((entry) => [...allEntries(entry.components), entry]);
 }
 
-/** Those that neither are hidden nor stand in something hidden. */
+/** The entries that are neither hidden nor inside a hidden group. */
 export function shownEntries(entries: readonly WFormElementSpec[] = []): WFormElementSpec[] {
   return entries.flatMap((entry) =>
     entry.hidden ? [] : [...shownEntries(entry.components), entry],
@@ -17,7 +17,7 @@ export function isButtonDisabled(button: WFormElementSpec, isFormInvalid: boolea
   return readFlag(button.disabled) || (button.buttonType === 'submit' && isFormInvalid);
 }
 
-/** Enter submits only what a button of the form would submit, if it has one for that. */
+/** Whether Enter may submit the form: if it has submit buttons, one of them must be enabled. */
 export function canSubmit(entries: readonly WFormElementSpec[], isFormInvalid: boolean): boolean {
   const submits = (entry: WFormElementSpec) => entry.module === 'wbutton' && !entry.click;
   if (!allEntries(entries).some(submits)) return true;

@@ -61,7 +61,7 @@ async function pressEnter(name: string) {
   await wait(150);
 }
 
-/** The configuration comes late. */
+/** Shows a form whose configuration is set after the first rendering. */
 async function show(components: WFormElementSpec[], controls: Record<string, FormControl> = {}) {
   const fixture = TestBed.createComponent(Screen);
   const screen = fixture.componentInstance;

@@ -15,12 +15,12 @@ import { WFormElementComponent, WFormHost } from './wform-element.component';
 import { canSubmit, shownEntries } from './wform-rules';
 import type { WFormConfig, WFormElementSpec, WFormSlotContext, WFormValues } from './wform.model';
 
-/** So long after a submit, another one is ignored. */
+/** Milliseconds after a submit in which another one is ignored. */
 const SUBMIT_PAUSE = 1000;
 
 /**
- * Draws a form over a group of form controls, and reports all its values when the user changes one and when he submits.
- * It has no box of its own: its entries stand in the `pad` or the dialog around it.
+ * Renders a form over a group of form controls. It reports all values when the user changes one, and when they submit.
+ * It has no padding of its own: its entries are placed in the surrounding `pad` or dialog.
  */
 @Component({
   selector: 'wform',
@@ -42,7 +42,10 @@ const SUBMIT_PAUSE = 1000;
 })
 export class WFormComponent implements WFormHost {
   readonly config = input<WFormConfig | null>();
-  /** Gets a control for each entry with an `input`. Its `value` lacks what is hidden: ask `getRawValue`. */
+  /**
+   * The group that gets a control for each entry with an `input`. Its `value` lacks hidden entries, so use
+   * `getRawValue`.
+   */
   readonly form = input<FormGroup>(new FormGroup({}));
 
   readonly wChange = output<WFormValues>();
@@ -65,7 +68,7 @@ export class WFormComponent implements WFormHost {
     effect(() => this.follow());
   }
 
-  /** The controls named in `values` take them; then the form reports. */
+  /** Writes the given values into their controls, and reports all values of the form. */
   onChange(values: WFormValues = {}): void {
     untracked(() => this.follow());
     for (const [name, control] of Object.entries(this.form().controls)) {
@@ -74,7 +77,7 @@ export class WFormComponent implements WFormHost {
     this.wChange.emit(this.form().getRawValue());
   }
 
-  /** Valid or not: it is the button that waits for a valid form. */
+  /** Submits the form, valid or not; only the button is disabled while the form is invalid. */
   onSubmit(): void {
     if (performance.now() - this.submittedAt < SUBMIT_PAUSE) return;
     this.submittedAt = performance.now();

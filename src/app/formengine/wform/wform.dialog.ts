@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { WFormComponent } from './wform.component';
 import type { WFormConfig, WFormValues } from './wform.model';
 
-/** A form in a dialog, which closes when the form is submitted. */
+/** Shows a form in a dialog, which closes when the form is submitted. */
 @Component({
   selector: 'wform-modal',
   imports: [WFormComponent],

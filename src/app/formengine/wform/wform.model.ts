@@ -15,49 +15,52 @@ export type WFormElementKind = (typeof WFormElementKind)[keyof typeof WFormEleme
 export const WFormOutput = { SUBMIT: 'submit', CHANGE: 'change' } as const;
 export type WFormOutput = (typeof WFormOutput)[keyof typeof WFormOutput];
 
-/** The values of all controls by their names, the hidden ones too. */
+/** The values of all controls by name, including hidden ones. */
 export type WFormValues = Record<string, unknown>;
 
 export interface WFormConfig {
   title?: string;
   components: WFormElementSpec[];
-  /** Which output the screen listens to; the form sends both. */
+  /** The output that the screen uses; the form emits both. */
   output?: WFormOutput;
 }
 
 /**
- * A group (`components`), an element (`module`), a slot (`custom`), or only a value (`input`). What a screen assigns to
- * a member is drawn; to change a list, assign a new one.
+ * An entry of a form: a group (`components`), an element (`module`), a slot (`custom`), or only a value (`input`).
+ * Assigning a member updates the form; to change a list, assign a new one.
  */
 export interface WFormElementSpec {
-  /** The name of its control. */
+  /** Name of the entry's control. */
   input?: string;
-  /** Its value, always the same as its control's. One that the screen assigns isn't reported as a change. */
+  /**
+   * The entry's value, which is always equal to its control's. A value that the screen assigns isn't reported as a
+   * change.
+   */
   set?: unknown;
   required?: boolean;
   validators?: ValidatorFn[];
-  /** It keeps its value, and isn't validated: its control is disabled. */
+  /** Whether the entry is hidden. It keeps its value, but its control is disabled, so it isn't validated. */
   hidden?: boolean;
-  /** Classes of its box, such as `form-row`, `modal-scroll` or `modal-footer` for a group. */
+  /** CSS classes of the entry's box; for a group such as `form-row`, `modal-scroll` or `modal-footer`. */
   boxclass?: string;
   components?: WFormElementSpec[];
   title?: string;
-  /** The name of the screen's template that draws it. */
+  /** Name of the screen's template that renders the entry. */
   custom?: string;
   module?: WFormElementKind;
 
   label?: string;
   placeholder?: string;
-  /** Classes of the control itself. */
+  /** CSS classes of the control itself. */
   class?: string;
-  /** A function is asked again when the form changes, or a signal in it. */
+  /** Whether the entry is disabled. A function is called again when the form or a signal in it changes. */
   disabled?: Flag;
   requiredIcon?: boolean;
   focused?: boolean;
   onChange?(value: unknown): void;
-  /** Added by the engine. */
+  /** Focuses the entry. Added by the form. */
   focus?: () => void;
-  /** Added by the engine to a select: whether it would show that value as a choice. */
+  /** Whether a select can show this value as a choice. Added by the form. */
   canShow?: (value: unknown) => boolean;
   type?: WInputType | WButtonType;
 
@@ -76,7 +79,7 @@ export interface WFormElementSpec {
   onBlur?: () => void;
 
   // wselect
-  /** The fields of an item that give its name and its value. */
+  /** The field of an item that contains its name. */
   name?: string;
   id?: string;
   multiple?: boolean;
@@ -92,9 +95,9 @@ export interface WFormElementSpec {
   onSearchChange?: (text: string) => void;
 
   // wbutton
-  /** Without it the button submits. */
+  /** Called when the button is clicked. Without it, the button submits the form. */
   click?: () => unknown;
-  /** "submit": disabled while the form is invalid. */
+  /** With "submit", the button is disabled while the form is invalid. */
   buttonType?: string;
   onlyicon?: boolean;
   onlyiconText?: string;
@@ -105,12 +108,12 @@ export interface WFormElementSpec {
   showFontBar?: boolean;
 }
 
-/** What the template of a slot gets. */
+/** What the template of a slot gets as its context. */
 export interface WFormSlotContext {
   component: WFormElementSpec;
   form: FormGroup;
   submit(): void;
-  /** Reports a change, after the controls have taken these values. */
+  /** Writes the given values into their controls, and then reports a change. */
   change(values?: WFormValues): void;
   wChange: OutputEmitterRef<WFormValues>;
 }
