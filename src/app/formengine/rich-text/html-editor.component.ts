@@ -25,7 +25,7 @@ import { FaultComponent } from '../fault.component';
 import { HTML_TOOLS, HtmlParts, HtmlTool, linkAddress, splitHtml, TOGGLES } from './html-tools';
 
 /**
- * Font size that marks the text for which a size in pixels was chosen, as the browser's command knows only seven sizes.
+ * Font size that marks the text for which a size in points was chosen, as the browser's command knows only seven sizes.
  */
 const SIZE_MARK = '7';
 
