@@ -48,8 +48,8 @@ export class ClientMenuService {
             entityType: 'client',
             entityId: _id,
             clientId: _id,
-            emails: [email].filter(Boolean),
-            phones: [phone].filter(Boolean),
+            emails: email ? [email] : [],
+            phones: phone ? [phone] : [],
           },
         }),
     };

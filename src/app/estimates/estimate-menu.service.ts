@@ -12,6 +12,7 @@ import { ConfigService } from '../signin/config.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { EstimateModel } from '../signin/models/estimate.model';
 import type { LeadModel } from '../signin/models/lead.model';
+import type { NoteModel } from '../signin/models/note.model';
 import { EstimateService } from './estimate.service';
 
 type Entry =
@@ -33,7 +34,7 @@ type Entry =
 export type EstimateMenuOptions = MenuOptions<Entry> & {
   /** Options of the entry "communicationNotes", which is there only when they have `hidden`. */
   communicationNotes?: EntryOptions & {
-    clickParam_notes?: unknown[];
+    clickParam_notes?: NoteModel[];
     clickParam_onNoteCreated?: () => unknown;
   };
 };

@@ -153,7 +153,6 @@ export class TaskMenuEntries {
         this.modal.open({
           component: 'email',
           class: '_w-a',
-          type: 'client',
           ...taskMail(task, kind, invoice?._id),
         }),
     };

@@ -147,7 +147,7 @@ export class LeadMenuService {
         hideClient: true,
         submitButtonTitle: 'c.apply',
         lead: edited,
-        onSubmit: async (record: LeadFormRecord, seen: LeadFormRecord) => {
+        onSubmit: async (record: LeadFormRecord, seen?: LeadFormRecord) => {
           if ((await this.leads.update(record, seen)) === 'failed') return false;
           changed();
           return true;

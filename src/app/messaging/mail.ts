@@ -13,7 +13,7 @@ export interface MailDetails {
   clientId?: Id;
   leadId?: Id;
   /** Address of the work, for callers that don't know the lead. */
-  leadAddress?: string;
+  leadAddress?: string | null;
   invoiceId?: Id;
   jobId?: Id;
   jobDate?: string;

@@ -1,7 +1,7 @@
 import type { ModalConfig } from '../core/modal/modal-config';
 
 /** Dialogs by the keys that open them; each is loaded on first use. */
-export const dialogRegistry: ModalConfig['modals'] = {
+export const dialogRegistry = {
   addCreditCard: async () =>
     (await import('../clients/cards/add-credit-card.dialog')).AddCreditCardModalComponent,
   areaMap: async () => (await import('../maps/area/area-map.dialog')).AreaMapModalComponent,
@@ -105,4 +105,15 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../workorders/select/workorder-select-filters.dialog'))
       .WorkorderSelectFiltersComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
+} satisfies ModalConfig['modals'];
+
+type Registry = typeof dialogRegistry;
+type RegisteredDialogs = {
+  [Key in keyof Registry]: InstanceType<Awaited<ReturnType<Registry[Key]>>>;
 };
+
+// `ModalService` checks the options of each dialog by this
+declare module '../core/modal/dialog-options' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface Dialogs extends RegisteredDialogs {}
+}

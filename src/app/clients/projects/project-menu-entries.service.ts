@@ -216,8 +216,8 @@ export class ProjectMenuEntries {
             clientId: client?._id,
             leadId: lead?._id,
             invoiceId,
-            emails: [email].filter(Boolean),
-            phones: [phone].filter(Boolean),
+            emails: email ? [email] : [],
+            phones: phone ? [phone] : [],
           },
         }),
     };

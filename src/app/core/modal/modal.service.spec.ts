@@ -17,8 +17,14 @@ class TaxDialog {
   readonly close = input.required<() => void>();
 }
 
+/** The dialogs of these tests aren't those of the app. */
+interface AnyModalService extends Pick<ModalService, 'destroy' | 'opened'> {
+  show(modal: unknown): HTMLElement | undefined;
+  small(modal: unknown): void;
+}
+
 describe('ModalService', () => {
-  let modal: ModalService;
+  let modal: AnyModalService;
   let arrive: (dialog: Type<unknown>) => void;
   let fail: (error: Error) => void;
 

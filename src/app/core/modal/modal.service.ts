@@ -8,33 +8,19 @@ import { takeBackStep } from '../platform/close-on-back';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
 import { reportUnsavedWork } from '../unsaved';
+import type { DialogClassOptions, DialogOptions, Dialogs, DialogSettings } from './dialog-options';
 import { MODAL_CONFIG } from './modal-config';
 import { type DialogInput, OPEN_DIALOG, type OpenDialog } from './open-dialog';
 
-export interface ModalOptions {
-  /** Key in the dialog registry, or the dialog's class. */
+/** What a dialog was opened with. */
+interface ModalOptions extends DialogSettings {
   component?: string | Type<unknown>;
-  class?: string;
-  size?: string;
-  /** Whether the dialog has a close icon; true by default. */
-  closable?: boolean;
-  /** Milliseconds after which the dialog closes itself. */
-  timeout?: number;
-  /** Milliseconds before the dialog shows. */
-  timestart?: number;
-  onOpen?: () => void;
-  onClickOutside?: () => void;
-  onClose?: () => void;
-  /** The dialog's id. `ModalService` sets this and the next three fields. */
-  id?: number;
-  close?: () => void;
-  /** Closes the dialog, but asks first if the user has changed something in it. */
-  leave?: () => void | Promise<void>;
-  /** Closes the dialog without asking: what the user has entered stays on the device. */
-  drop?: () => void;
   /** Any other field is passed to the dialog, if it declares an input of that name. */
   [input: string]: unknown;
 }
+
+/** A dialog's key or its class, alone or with the dialog's options. */
+type Opening<Dialog> = keyof Dialogs | Type<Dialog> | DialogOptions | DialogClassOptions<Dialog>;
 
 /** A dialog that says when closing it would lose what the user has entered; the user is then asked first. */
 export interface DialogWithChanges {
@@ -72,8 +58,8 @@ export class ModalService {
   }
 
   /** Opens a dialog. The backdrop shows at once, the dialog when its code is loaded. An unknown key opens nothing. */
-  show(modal: ModalOptions | string | Type<unknown>): HTMLElement | undefined {
-    const given: ModalOptions = isRecord(modal) ? modal : { component: modal };
+  show<Dialog>(modal: Opening<Dialog>): HTMLElement | undefined {
+    const given = (isRecord(modal) ? modal : { component: modal }) as ModalOptions;
     const load = this.loaderOf(given.component);
     if (!load) return undefined;
 
@@ -150,12 +136,12 @@ export class ModalService {
     return element;
   }
 
-  open(modal: ModalOptions | string | Type<unknown>): void {
+  open<Dialog>(modal: Opening<Dialog>): void {
     this.show(modal);
   }
 
   /** Loads a dialog's code in advance, for a caller that has another way when it can't be loaded. */
-  async prepare(key: string): Promise<void> {
+  async prepare(key: keyof Dialogs): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
   }
 
@@ -218,24 +204,24 @@ export class ModalService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  small(modal: ModalOptions | string | Type<unknown>): void {
+  small<Dialog>(modal: Opening<Dialog>): void {
     this.sized(modal, 'small');
   }
 
-  mid(modal: ModalOptions | string | Type<unknown>): void {
+  mid<Dialog>(modal: Opening<Dialog>): void {
     this.sized(modal, 'mid');
   }
 
-  big(modal: ModalOptions | string | Type<unknown>): void {
+  big<Dialog>(modal: Opening<Dialog>): void {
     this.sized(modal, 'big');
   }
 
-  full(modal: ModalOptions | string | Type<unknown>): void {
+  full<Dialog>(modal: Opening<Dialog>): void {
     this.sized(modal, 'full');
   }
 
-  private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {
-    const options: ModalOptions = isRecord(modal) ? modal : { component: modal };
+  private sized<Dialog>(modal: Opening<Dialog>, size: string): void {
+    const options = (isRecord(modal) ? modal : { component: modal }) as DialogClassOptions<Dialog>;
     options.size = size;
     this.show(options);
   }

@@ -214,8 +214,8 @@ export class EstimateNavigateComponent {
         invoiceId,
         clientId: this.clientId(),
         leadId: this.leadId(),
-        emails: [cc_email].filter(Boolean),
-        phones: [cc_phone].filter(Boolean),
+        emails: cc_email ? [cc_email] : [],
+        phones: cc_phone ? [cc_phone] : [],
       },
     });
   }

@@ -4,6 +4,7 @@ import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.d
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { DiscountModel, EstimateModel } from '../../signin/models/estimate.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { sumEstimate } from '../pricing/totals';
@@ -22,15 +23,14 @@ export class EstimateCreateDiscountComponent {
   private readonly estimates = inject(EstimateService);
   protected readonly currency = inject(ConfigService).currency;
 
-  readonly discount = input.required<EstimateDiscount>();
-  readonly tax = input<Partial<EstimateTax>>();
+  readonly discount = input.required<DiscountModel>();
+  readonly tax = input<Partial<EstimateTax | EstimateModel['tax']>>();
   /** The lines that the discount is for; by default those of the estimate that is being edited. */
   readonly items = input<ServiceModel[]>();
   /** Id of the estimate, or of its lead while the estimate is new. What is typed is kept under it. */
   readonly record = input<number>();
   /** Called with the new discount, and with `seen`: the discount as it was when the user began. */
-  readonly onChange =
-    input.required<(discount: EstimateDiscount, seen: EstimateDiscount) => void>();
+  readonly onChange = input.required<(discount: EstimateDiscount, seen: DiscountModel) => void>();
   readonly close = input.required<() => void>();
 
   protected readonly isPercent = linkedSignal(() => !!this.discount().isPercent);
@@ -43,12 +43,15 @@ export class EstimateCreateDiscountComponent {
     seen: this.discount,
   });
 
-  private readonly changed = computed<EstimateDiscount>(() => ({
-    ...this.discount(),
-    isPercent: this.isPercent(),
-    amount: this.amount() ?? 0,
-    comment: this.comment(),
-  }));
+  private readonly changed = computed(
+    () =>
+      ({
+        ...this.discount(),
+        isPercent: this.isPercent(),
+        amount: this.amount() ?? 0,
+        comment: this.comment(),
+      }) as EstimateDiscount,
+  );
   protected readonly totals = computed(() => {
     const items = this.items() ?? this.estimates.estimate()?.items ?? [];
     const estimate = {

@@ -165,7 +165,6 @@ export class EstimateSignComponent {
     const { _id, client, lead } = estimate;
     this.modal.show({
       component: 'email',
-      type: 'estimate',
       isCustomize: true,
       keptAs: this.signing.letterOf(estimate),
       templates: { email: ['confirmed_estimate'] },

@@ -10,7 +10,7 @@ import { kindOfAddress } from './pdf-address';
 /** The document to show. `directory` and `name` belong to a file that the device has stored. */
 export interface PdfQuery {
   url: string;
-  directory: string;
+  directory?: string;
   name: string;
 }
 

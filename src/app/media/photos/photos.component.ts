@@ -319,7 +319,7 @@ export class PhotosComponent {
         return !!input;
       },
       onViewPdf: () => this.destroyRef.destroyed || this.onViewPdf.emit(),
-      onItemDeleted: (_: number, { uuid }: Tile['item']) => this.removePhoto(uuid),
+      onItemDeleted: (_: number, { uuid }: GalleryItem) => this.removePhoto(uuid!),
       onItemHide: (_: number, state: boolean, item: GalleryItem) => {
         const file = this.find(item.uuid);
         const index = this.setShown(item, state);

@@ -258,9 +258,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   }
 
   private async findAddress(): Promise<void> {
-    const { leadId, leadAddress = '' } = this.record();
+    const { leadId, leadAddress } = this.record();
     const lead = leadId ? await this.leads.fetch(leadId) : undefined;
-    this.address.set(lead?.address || leadAddress);
+    this.address.set(lead?.address || leadAddress || '');
   }
 
   private async findContacts(): Promise<void> {

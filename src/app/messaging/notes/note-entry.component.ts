@@ -106,7 +106,7 @@ export class NoteEntryComponent {
     if (SHOWN_IN_GALLERY.includes(type)) {
       this.modal.open({
         component: 'gallery',
-        files: [{ url, name, ext, type }],
+        files: [{ url: url ?? '', name: name ?? '', ext: ext ?? undefined, type }],
         currentIndex: 0,
         actions: { allowDelete: false, allowDownload: true, allowEditing: false, allowHide: false },
       });

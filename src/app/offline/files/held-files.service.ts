@@ -219,7 +219,7 @@ export class HeldFilesService {
   }
 
   /** An object URL of a held file's content; "" when there is none. */
-  async getFileUrl(name: string, directory: string): Promise<string> {
+  async getFileUrl(name: string, directory?: string): Promise<string> {
     const held = (await this.uploadRequests()).map(({ files }) => files[0]);
     const file = held.find((it) => it.directory === directory && it.fileName === name);
     const bytes = file && (await this.device.read(file.filepath, file.type));

@@ -1,3 +1,5 @@
+import type { Dialogs } from '../../core/modal/dialog-options';
+
 /** Whose entry it is. "office" is an estimator who may also see the company's clients and sales. */
 export type Audience = 'everybody' | 'estimator' | 'office' | 'fieldworker';
 
@@ -9,7 +11,7 @@ export interface MenuEntry {
   icon: string;
   /** Address of its screen, or key of its dialog. */
   url?: string;
-  dialog?: string;
+  dialog?: keyof Dialogs;
   for: Audience;
 }
 

@@ -15,7 +15,7 @@ import { MapComponent } from '../../maps/map/map.component';
 import { FilteredMapPage } from '../../maps/markers/map-page.base';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import type { EntityFilters } from '../../signin/filters/filters.model';
+import type { EntityFilters, ListFilters } from '../../signin/filters/filters.model';
 import { WorkorderService } from '../workorder.service';
 import { WorkorderMapService, type WorkorderPin } from './workorder-map.service';
 
@@ -98,8 +98,8 @@ export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilt
       map: true,
       skipSearch: true,
       filters: deepClone(this.filters()),
-      apply: (filters: EntityFilters) => {
-        this.filters.set(filters);
+      apply: (filters: ListFilters) => {
+        this.filters.set(filters as EntityFilters);
         this.applyFilters();
       },
     });

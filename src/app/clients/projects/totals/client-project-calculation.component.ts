@@ -143,7 +143,7 @@ export class ClientProjectCalculationComponent {
     const seen = { ...this.tax() };
     this.modal.show({
       component: 'tax',
-      tax: { ...seen },
+      tax: { ...seen, name: seen.name ?? undefined },
       address: { address, city, zip, country, state },
       onChange: (tax: EstimateTax, isLocal: boolean) =>
         this.send({ tax }, (id) => this.estimates.updateTax(id, no, tax, seen, isLocal)),

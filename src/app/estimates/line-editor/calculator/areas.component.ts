@@ -4,6 +4,7 @@ import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
+import type { LatLng } from '../../../maps/map-marker';
 import { ConfigService } from '../../../signin/config.service';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { LinePart } from '../line-part.base';
@@ -92,7 +93,7 @@ export class AreasComponent extends LinePart {
     this.modal.show({
       component: 'areaMap',
       class: '_area-modal _with-map',
-      points: this.line().areas[place].points,
+      points: this.line().areas[place].points as LatLng[],
       latitude: Number(latitude) || -1,
       longitude: Number(longitude) || -1,
       setAreaSize: (size: number, points: unknown[]) => {

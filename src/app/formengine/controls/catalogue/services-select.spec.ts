@@ -1,3 +1,4 @@
+import type { DialogOptions } from '../../../core/modal/dialog-options';
 import {
   button,
   endDialogs,
@@ -9,6 +10,7 @@ import {
   ticked,
 } from '../select/dialogs.testing';
 import { lines, open, searchFor, shown, tap } from '../select/select.testing';
+import type { CatalogueType } from './catalogue-choice';
 import { SelectServiceComponent } from './select-service.component';
 
 const item = (service_id: number, service_name: string, more = {}) => ({
@@ -106,13 +108,13 @@ it('shows a chosen item that is disabled or unknown, and keeps it', async () => 
 });
 
 describe('for an estimate', () => {
-  async function showFor(type: string, selected: number[] = []) {
+  async function showFor(type: CatalogueType, selected: number[] = []) {
     const added: unknown[] = [];
     const addService = (service: { name: string }, opensEditor?: boolean) => {
       added.push([service.name, opensEditor]);
       service.name = 'Changed by the editor';
     };
-    const options = {
+    const options: DialogOptions = {
       component: 'servicesSelect',
       estimateSelector: true,
       type,

@@ -15,7 +15,8 @@ import {
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz, formatDate } from '../../../core/dates';
-import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import type { DialogOptions } from '../../../core/modal/dialog-options';
+import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import { Day, StaticRange, staticRangeOf } from './calendar';
@@ -84,7 +85,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
   protected readonly looks = looks;
   protected readonly days = signal<readonly Day[]>([]);
   private readonly staticDateRanges: StaticRange[] = ['today', 'thisWeek', 'thisMonth'];
-  private calendar?: ModalOptions;
+  private calendar?: DialogOptions;
 
   constructor() {
     // an estimator looks back at what is still to do

@@ -44,8 +44,10 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   readonly showAllUsers = input(false);
   /** Whether inactive users can be shown, if one of them is chosen at first. */
   readonly showInactiveUsersToggle = input(false);
-  readonly onEstimatorChange =
-    input<(choice: PersonModel | (PersonModel | NotAssigned)[]) => void>();
+  /** Called with the chosen user, or with a list when `multiple` is set. */
+  readonly onEstimatorChange = input<
+    ((choice: PersonModel) => void) | ((choice: (PersonModel | NotAssigned)[]) => void)
+  >();
   readonly close = input.required<() => void>();
   /** Closes the dialog; if the user has entered something, it asks first. */
   readonly leave = input.required<() => void>();
@@ -141,7 +143,11 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
       entry.id === null ? { id: null, name: entry.name } : personOf(entry),
     );
     this.close()();
-    this.onEstimatorChange()?.(choice);
+    this.report(choice);
+  }
+
+  private report(choice: PersonModel | (PersonModel | NotAssigned)[]): void {
+    (this.onEstimatorChange() as ((reported: typeof choice) => void) | undefined)?.(choice);
   }
 
   /** The chosen entries, including those that the search doesn't show. */
@@ -162,7 +168,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
       if (outcome === 'failed') return this.ids.set(before);
     }
     // also when the user has closed the dialog meanwhile: the record has changed
-    this.onEstimatorChange()?.(personOf(entry));
+    this.report(personOf(entry));
     this.close()();
   }
 }

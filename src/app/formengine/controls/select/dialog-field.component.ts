@@ -10,7 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import type { DialogOptions } from '../../../core/modal/dialog-options';
+import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { FaultComponent } from '../../fault.component';
 
@@ -47,7 +48,7 @@ export class DialogFieldComponent implements OnDestroy {
   protected readonly canClear = computed(
     () => this.clearable() && !this.disabled() && !this.isEmpty(),
   );
-  private dialog?: ModalOptions;
+  private dialog?: DialogOptions;
 
   ngOnDestroy(): void {
     this.dialog?.close?.();
@@ -58,7 +59,7 @@ export class DialogFieldComponent implements OnDestroy {
   }
 
   /** Opens the dialog for the choice, which closes when the field is destroyed. */
-  open(dialog: ModalOptions): void {
+  open(dialog: DialogOptions): void {
     this.dialog?.close?.();
     // Safari gives no focus to a button that is tapped, and the dialog returns it to where it was
     this.focus();

@@ -3,8 +3,9 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { NEVER } from 'rxjs';
 import { AlertService } from '../../../core/alert/alert.service';
+import type { DialogOptions } from '../../../core/modal/dialog-options';
 import { MODAL_CONFIG } from '../../../core/modal/modal-config';
-import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import { ModalService } from '../../../core/modal/modal.service';
 import { NetworkService } from '../../../core/network.service';
 import { dialogRegistry } from '../../../shell/dialog-registry';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../../signin/session.testing';
@@ -61,7 +62,7 @@ export function endDialogs(): void {
 
 export const openDialogs = () => document.querySelectorAll('.modal-content').length;
 
-export async function showDialog(options: ModalOptions): Promise<void> {
+export async function showDialog(options: DialogOptions): Promise<void> {
   TestBed.inject(ModalService).show(options);
   await vi.waitUntil(openDialogs, 10_000);
   await pass();

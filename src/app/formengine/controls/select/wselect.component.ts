@@ -14,7 +14,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import type { DialogClassOptions } from '../../../core/modal/dialog-options';
+import { ModalService } from '../../../core/modal/modal.service';
 import { deepEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
@@ -245,7 +246,7 @@ export class WSelectComponent implements OnDestroy {
     // the screen's list must not stay filtered by a text that was removed
     else if (this.searched && this.searched !== this._search()) this.emitSearch();
 
-    const popup: ModalOptions = {
+    const popup: DialogClassOptions<SelectPopupComponent> = {
       component: SelectPopupComponent,
       class: '_popup w-select-popup',
       select: this,

@@ -53,12 +53,10 @@ export class AppointmentMenuService {
     this.modal.show({
       component: 'email',
       class: '_w-a',
-      type: 'event',
-      leadId: lead?._id,
       ...visitMail(estimate?._id, workorder._id),
       mail: {
         entityType: 'workorder',
-        entityId: event._id,
+        entityId: event._id!,
         workorderId: workorder._id,
         // these lead back here when the e-mail can't be delivered
         teamId: event.teamId,
@@ -67,8 +65,8 @@ export class AppointmentMenuService {
         clientId: client?._id,
         leadId: lead?._id,
         leadAddress: lead?.address,
-        emails: [email].filter(Boolean),
-        phones: [phone].filter(Boolean),
+        emails: email ? [email] : [],
+        phones: phone ? [phone] : [],
       },
     });
   }
