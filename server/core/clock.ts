@@ -48,7 +48,6 @@ export function daysSince(time: DateTime): number {
   return (Date.parse(today()) - Date.parse(time.slice(0, 10))) / (24 * 3600_000);
 }
 
-/** Adds days to a date. */
 export function addDays(day: Day, count: number): Day {
   const date = new Date(day);
   date.setUTCDate(date.getUTCDate() + count);

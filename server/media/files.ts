@@ -188,7 +188,6 @@ export function removeFile(store: Store, file: StoredFile): void {
   if (file.paint) store.removeContents(file.paint.source);
 }
 
-/** Removes the files of a record that is deleted. */
 export function removeFilesOf(store: Store, owner: Owner): void {
   for (const file of filesOf(store, owner)) removeFile(store, file);
 }

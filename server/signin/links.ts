@@ -9,7 +9,7 @@ const links = table<Row & { code: string; purpose: Purpose; user: number; time: 
   purpose: 'traffic',
 });
 
-/** Makes a link's code. */
+/** Creates a link for one purpose, and returns the code that its address contains. */
 export function linkCode(store: Store, purpose: Purpose, user: User): string {
   const code = randomUUID();
   store.add(links, { code, purpose, user: user.id, time: Date.now() });

@@ -16,7 +16,7 @@ interface Session extends Row {
   user: number;
   device: string;
   pushToken: string;
-  /** Time in milliseconds: tokens issued up to it have expired with it. */
+  /** Time in milliseconds: all tokens that were issued until then have expired. */
   expired?: number;
 }
 interface Failure extends Row {

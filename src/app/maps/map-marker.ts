@@ -8,7 +8,7 @@ export interface LatLng {
 export interface CameraConfig {
   coordinate: LatLng;
   zoom?: number;
-  /** Whether the camera glides there instead of jumping. */
+  /** Whether the camera moves smoothly instead of jumping. */
   animate?: boolean;
   /** Duration of the animation in seconds. */
   animationDuration?: number;
@@ -18,7 +18,7 @@ export interface CameraConfig {
 export interface MarkerMetaData {
   /** Name of the method of `MapService` that draws the marker's picture. */
   iconUrl?: string;
-  /** Arguments of that method, in order. */
+  /** Arguments of the method that `iconUrl` names, in order. */
   iconUrlParams?: unknown[];
 }
 

@@ -97,7 +97,7 @@ export class ChatSocketService {
   private wanted?: object;
   private retry?: ReturnType<typeof setTimeout>;
   private online = new Set<string>();
-  /** Chats with a question on the screen. */
+  /** Ids of the chats that the user is being asked to open, because a message has come. */
   private readonly asked = new Set<string>();
   private lastRequest = 0;
   private lastAnswer = 0;

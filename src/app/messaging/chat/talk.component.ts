@@ -85,7 +85,7 @@ export class TalkComponent {
   });
   /** The device's copy of the chat; undefined until it has been read. */
   private readonly copy = signal<ChatMessage[] | undefined>(undefined);
-  /** Whether the server has answered. */
+  /** Whether the server has sent the messages; until then they are those of the device. */
   protected readonly isLive = signal(false);
   private readonly isRefreshing = signal(false);
   protected readonly isCurrent = computed(

@@ -157,7 +157,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private template: MailDetails = {};
   /** What the user had written before they chose a template. */
   private ownLetter: MailDetails = {};
-  /** The addresses that stand in the text message. */
+  /** E-mail addresses that the text message mentions. They are replaced when the user changes the recipients. */
   private named = '';
 
   protected readonly hasText = computed(() => !isBlank(this.record().text));

@@ -6,7 +6,6 @@ import { hasAllWords } from '../../core/text';
 
 /** A colleague in the messenger's list. */
 export interface MessengerRow extends ChatUserRow {
-  /** Index in the list. */
   index: number;
   name: string;
   unreadCount: number;

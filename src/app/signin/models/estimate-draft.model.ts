@@ -41,7 +41,7 @@ export interface EstimateDraftModel extends Renamed<RawEstimateDraft, typeof dra
   isCustomEmail: boolean;
   tags: (TagModel | Raw<Tag>)[];
   files: FileModel[];
-  /** The same files in the form that the gallery needs. */
+  /** The draft's files in the form that the gallery needs. */
   clientFiles: FileModel[];
   /** The files that are shown in the client's PDF. */
   estimatePdfFiles: Path[];

@@ -10,7 +10,6 @@ export interface FileModel extends Partial<Omit<MediaFile, 'id'>> {
 
 export type RawFile = Raw<FileRow>;
 
-/** Reads a file of a lead. */
 export function leadFile(raw: RawFile): FileModel {
   return {
     uuid: newFileKey(),
@@ -24,7 +23,6 @@ export function leadFile(raw: RawFile): FileModel {
   };
 }
 
-/** Reads a file of an estimate. */
 export function estimateFile(raw: RawFile): FileModel {
   return {
     uuid: newFileKey(),

@@ -26,7 +26,7 @@ export function personModel(
   };
 }
 
-/** Reads the estimator of a lead or an estimate. */
+/** Reads the estimator of a lead or an estimate. Without one, the model has the text "not assigned" as its name. */
 export function estimatorModel(
   raw: Raw<Person> | null | undefined,
   models: Formatters,
