@@ -46,19 +46,23 @@ it('knows the estimate of a lead that was sent after a sign-out had removed its 
 
 it('shows an estimate as it was saved last, also when that save was made while the first was on its way', async () => {
   localStorage.clear();
-  startLists();
+  const { online } = startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const saved: StoredEstimate = { ...({ _id: made } as EstimateModel), temporaryId: made };
-  await TestBed.inject(EstimateCache).put([saved], ({ _id }) => _id);
+  const older = { _id: id } as EstimateModel;
+  await TestBed.inject(EstimateCache).put([saved, older], ({ _id }) => _id);
   await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
     tmpEstId: made,
     lead_id: lead.lead_id,
   });
   localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
-  expect(await TestBed.inject(EstimateService).fetch(id)).toMatchObject({
-    _id: id,
-    temporaryId: made,
-  });
+  for (const isOnline of [true, false]) {
+    online.set(isOnline);
+    for (const name of [id, made]) {
+      const shown = await TestBed.inject(EstimateService).fetch(name);
+      expect(shown).toMatchObject({ _id: id, temporaryId: made });
+    }
+  }
 });
 
 it('shows a save that waits also after a sign-out has removed its copy', async () => {

@@ -239,9 +239,10 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return (await this.fetch(serverId)) ?? this.saved.get(id);
-    if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
+    if (isTemporaryId(id)) return this.saved.get(id);
     const newer = await this.saved.newerThanServer(Number(id));
     if (newer) return newer;
+    if (!this.online()) return this.saved.get(id);
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
     if (isUnanswered(answer)) return this.saved.get(id);
     const estimate = this.ux.getFormattedEstimate(answer.data);
