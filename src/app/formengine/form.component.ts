@@ -99,7 +99,6 @@ export class FormComponent {
   readonly config = input.required<FormConfig>();
   readonly submition = input<Submission>({});
 
-  readonly wChange = output<Submission>();
   readonly wSubmit = output<Submission>();
   /** Emits when the stored values were restored, or there were none. */
   readonly wLoaded = output<void>();
@@ -276,4 +275,8 @@ export class FormComponent {
     clearTimeout(this.pending);
     this.pending = setTimeout(work, delay);
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly wChange = output<Submission>();
 }

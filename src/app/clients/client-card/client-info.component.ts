@@ -71,7 +71,6 @@ export class ClientInfoComponent {
 
   /** Called with the new contact's id once the change is saved or queued, even if the card has gone by then. */
   readonly projectContactChanged = input<(id: number) => void>();
-  readonly expandStateChanged = output<boolean>();
 
   protected readonly isClientExpanded = signal(false);
   protected readonly address = computed((): Place => {
@@ -150,4 +149,8 @@ export class ClientInfoComponent {
     const { address, city, state, zip, latitude, longitude } = this.address();
     this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly expandStateChanged = output<boolean>();
 }

@@ -66,7 +66,6 @@ export class HtmlEditorComponent {
 
   readonly id = input('');
   readonly label = input('');
-  readonly disabled = input(false);
   readonly value = model('');
   /** Emits when the user has placed the caret in the text. */
   readonly entered = output<void>();
@@ -91,8 +90,7 @@ export class HtmlEditorComponent {
   constructor() {
     afterRenderEffect(() => {
       const [value, view] = [this.value() ?? '', this.view()];
-      const canEdit = view === 'edit' && !this.disabled();
-      if (view !== 'source') this.show(value, canEdit);
+      if (view !== 'source') this.show(value, view === 'edit');
     });
     closeOnBack(this.isLarge, () => this.shrink());
     inject(DestroyRef).onDestroy(() => this.observer.disconnect());

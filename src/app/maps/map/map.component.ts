@@ -97,8 +97,6 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   readonly mapLongClick = output<MapPoint>();
   /** Emits after a double click of a mouse. */
   readonly mapDoubleClick = output<MapPoint>();
-  readonly cameraStartListener = output<CameraStartEvent>();
-  readonly cameraIdle = output<CameraEvent>();
   readonly changeCameraConfig = output<CameraConfig>();
 
   private readonly view = viewChild.required<unknown, ElementRef<HTMLElement>>('view', {
@@ -345,4 +343,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
     return this.existingMap().addGroundOverlay(overlay);
   }
+
+  readonly cameraStartListener = output<CameraStartEvent>();
+  readonly cameraIdle = output<CameraEvent>();
 }

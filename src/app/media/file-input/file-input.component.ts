@@ -86,11 +86,6 @@ export class FileInputComponent {
   readonly disableWhenUploading = input(false);
   /** Key under which the image editor stores the state of the pictures. */
   readonly backupImagesMapKey = input<string>();
-  // Each of these is called right after its output: `filesUploaded`, `uploadError`, `fileDeleted`.
-  readonly fileUploadedCallback = input<(file: MediaFile) => unknown>();
-  readonly uploadErrorCallback = input<() => void>();
-  /** Called when a file was removed, and also when its upload has failed. */
-  readonly fileDeletedCallback = input<(uuid: string) => void>();
   /**
    * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
    * file. Not called for a removed file.
@@ -324,4 +319,12 @@ export class FileInputComponent {
     this.travelling.set([]);
     this.report(this.filesChange, { files: [], action: 'delete' });
   }
+
+  // Each of these is called right after its output: `filesUploaded`, `uploadError`, `fileDeleted`.
+  readonly fileUploadedCallback = input<(file: MediaFile) => unknown>();
+
+  readonly uploadErrorCallback = input<() => void>();
+
+  /** Called when a file was removed, and also when its upload has failed. */
+  readonly fileDeletedCallback = input<(uuid: string) => void>();
 }

@@ -94,8 +94,6 @@ export class PhotosComponent {
   readonly disabled = input(false);
   readonly disableUploadOffline = input(false);
   readonly uploadRequest = input<UploadRequest>();
-  /** Replaces the payload of `uploadRequest`. */
-  readonly requestPayload = input<Record<string, unknown>>();
   readonly directory = input('');
   readonly allowedFileTypes = input<AllowedFileTypes>();
   readonly galleryActions = input<Partial<GalleryActions>>();
@@ -139,8 +137,6 @@ export class PhotosComponent {
   readonly onItemHide = output<{ index: number; state: boolean }>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
   readonly onViewPdf = output();
-  /** Emits, without network and only for the estimate editor, the key of the held files, and "" when there are none. */
-  readonly setDelayedBackupImagesKey = output<string>();
 
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
@@ -562,6 +558,14 @@ export class PhotosComponent {
         this.waitingCopies().some(({ uuid }) => uuid === file.uuid),
     };
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** Replaces the payload of `uploadRequest`. */
+  readonly requestPayload = input<Record<string, unknown>>();
+
+  /** Emits, without network and only for the estimate editor, the key of the held files, and "" when there are none. */
+  readonly setDelayedBackupImagesKey = output<string>();
 }
 
 function scrollTo(tile?: Element | null): void {

@@ -11,9 +11,6 @@ import type { Swipe } from './swipe-directives.service';
  */
 @Directive({ selector: '[appSwipe]' })
 export class SwipeDirective implements Swipe {
-  /** Called in place of a step back in the history; `forwardCallback` in place of a step forward. */
-  readonly backCallback = input<() => void>();
-  readonly forwardCallback = input<() => void>();
   preventSwipe = false;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -69,4 +66,11 @@ export class SwipeDirective implements Swipe {
     this.ux.back_allow.set(false);
     this.ux.forth_allow.set(false);
   }
+
+  // Part of the directive's interface, not used by the app's screens.
+
+  /** Called in place of a step back in the history; `forwardCallback` in place of a step forward. */
+  readonly backCallback = input<() => void>();
+
+  readonly forwardCallback = input<() => void>();
 }

@@ -53,11 +53,6 @@ const PAN_KEYS: Partial<Record<string, Point>> = {
   },
 })
 export class ZoomPinchPanDirective {
-  readonly minScale = input(1);
-  readonly maxScale = input(4);
-  /** Milliseconds between the taps of a double tap. */
-  readonly dbClickTime = input(300);
-
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly gesture = new PointerGesture();
   private readonly imageStyles = new Map<string | undefined, ZoomStyleValues>();
@@ -208,4 +203,10 @@ export class ZoomPinchPanDirective {
   resetImagesScale(): void {
     this.imageStyles.clear();
   }
+
+  readonly minScale = input(1);
+  readonly maxScale = input(4);
+
+  /** Milliseconds between the taps of a double tap. */
+  readonly dbClickTime = input(300);
 }

@@ -77,15 +77,11 @@ export class SelectorAddressComponent {
   /** Whether the buttons for the parts and for the map are hidden. */
   readonly hideDetails = input(false);
   readonly showAdditionalInfo = input(true);
-  /** Whether street, state, city and zip are marked while they are empty. */
-  readonly useValidation = input(false);
   readonly requiredIconAddress = input(false);
   /** Whether a form has refused the address. It marks the line, or the required parts that are empty. */
   readonly invalid = input(false);
 
   readonly wChangeAddress = output<AddressInfo>();
-  /** Emits the changed address like `wChangeAddress`, but only for changes made by typing. */
-  readonly formDataChange = output<AddressInfo>();
   readonly mapPickerOpened = output<void>();
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -257,4 +253,12 @@ export class SelectorAddressComponent {
     this.held.set({ value, original: value });
     this.wChangeAddress.emit({ ...value });
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** Whether street, state, city and zip are marked while they are empty. */
+  readonly useValidation = input(false);
+
+  /** Emits the changed address like `wChangeAddress`, but only for changes made by typing. */
+  readonly formDataChange = output<AddressInfo>();
 }

@@ -25,9 +25,7 @@ import { WSelectComponent } from '../select/wselect.component';
 export class SelectBrandComponent extends Picker {
   private readonly config = inject(ConfigService);
 
-  readonly title = input('');
   readonly requiredIcon = input(false);
-  readonly placeholder = input<string>();
   /** Id of the chosen brand; null for none. If it is undefined, the company's first brand is chosen. */
   readonly selected = input<number | null>();
   readonly wChange = output<number>();
@@ -43,4 +41,9 @@ export class SelectBrandComponent extends Picker {
     const isChosen = ({ id }: { id: number }) => areIdsEqual(id, this.brandId());
     return active.some(isChosen) ? active : [...active, ...this.config.brands().filter(isChosen)];
   });
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly title = input('');
+  readonly placeholder = input<string>();
 }

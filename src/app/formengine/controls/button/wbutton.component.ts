@@ -38,7 +38,6 @@ export class WButtonComponent {
   /** Name of the icon in an icon button. */
   readonly onlyiconText = input('');
   readonly linkview = input(false);
-  readonly disableSubmit = input(false);
   readonly click = input<() => unknown>();
   /** Additional CSS classes, such as `_busy` or `_glove`. */
   readonly wClass = input<string | undefined>('');
@@ -53,4 +52,8 @@ export class WButtonComponent {
     const look = Object.values(WButtonType).find((type) => type === this.type());
     return [shape, look && `_${look}`, this.wClass()].filter(Boolean).join(' ');
   });
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly disableSubmit = input(false);
 }

@@ -35,8 +35,6 @@ export class SelectServiceComponent {
   readonly fault = input<string | boolean>(false);
 
   readonly selectedChange = output<number[]>();
-  /** Emits the chosen items in their order; undefined for an id that the catalogue doesn't have. */
-  readonly object_selectedChange = output<(ServiceModel | undefined)[]>();
 
   private readonly field = viewChild.required(DialogFieldComponent);
 
@@ -64,4 +62,9 @@ export class SelectServiceComponent {
     this.object_selectedChange.emit(ids.map((id) => items[id]));
     this.field().announceChange();
   }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Emits the chosen items in their order; undefined for an id that the catalogue doesn't have. */
+  readonly object_selectedChange = output<(ServiceModel | undefined)[]>();
 }

@@ -53,7 +53,6 @@ export class SelectCountryComponent implements OnInit {
 
   /** Code of the chosen country. Without one, the country is guessed from the position, or else is Canada. */
   readonly selected = input<string>();
-  readonly placeholder = input<string>();
   readonly disabled = input(false);
   readonly wChange = output<Country>();
 
@@ -87,4 +86,8 @@ export class SelectCountryComponent implements OnInit {
     );
     if (country) this.guessed.set(country.code);
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly placeholder = input<string>();
 }

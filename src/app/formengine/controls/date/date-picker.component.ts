@@ -51,9 +51,6 @@ export class DatePickerComponent implements OnChanges, OnInit {
 
   readonly selectedDates = input<readonly Day[] | null | undefined>([]);
   readonly date = input<Day | null>();
-  /** First day of the range. It is read only once at the start; use `resetDate` to clear it later. */
-  readonly dateFrom = input<Day | null>();
-  readonly dateTo = input<Day | null>();
 
   readonly isMultiple = input(false);
   readonly isRange = input(false);
@@ -176,4 +173,11 @@ export class DatePickerComponent implements OnChanges, OnInit {
   private today(): Day {
     return DateTz.getDateInTz(this.config.timezone());
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** First day of the range. It is read only once at the start; use `resetDate` to clear it later. */
+  readonly dateFrom = input<Day | null>();
+
+  readonly dateTo = input<Day | null>();
 }

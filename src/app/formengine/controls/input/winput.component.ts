@@ -53,17 +53,11 @@ export class WInputComponent extends TypedControl {
   readonly min = input<number | string | null>();
   readonly max = input<number | string | null>();
   readonly clearable = input(false);
-  readonly trim = input(false);
-  readonly inputMask = input<MaskOptions | null>();
   /** Id of the input, instead of the one derived from `name`. */
   readonly inputId = input('');
   /** Name of an icon before the text. */
   readonly icon = input('');
-  /** An object that gets a function `focus`, with which the caller can focus the input. */
-  readonly data = input<{ focus?: () => void }>();
-  readonly onFocus = input<() => void>();
   readonly onBlur = input<() => void>();
-  readonly onChange = input<(value: never) => void>();
 
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a text, a flag or an item: the caller knows which
   readonly wChangeInput = output<any>();
@@ -157,4 +151,15 @@ export class WInputComponent extends TypedControl {
   private trimmed(value: unknown): unknown {
     return this.trim() && typeof value === 'string' ? value.trim() : value;
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly trim = input(false);
+  readonly inputMask = input<MaskOptions | null>();
+
+  /** An object that gets a function `focus`, with which the caller can focus the input. */
+  readonly data = input<{ focus?: () => void }>();
+
+  readonly onFocus = input<() => void>();
+  readonly onChange = input<(value: never) => void>();
 }

@@ -56,9 +56,6 @@ export class ListComponent<T> {
   readonly failed = input(false);
   /** Whether to show a message when there is no network. */
   readonly offline = input(false);
-  /** Whether the list scrolls with `parentScroll` instead of by itself. It doesn't emit `load` then. */
-  readonly noWrapper = input(false);
-  readonly parentScroll = input<HTMLElement>();
   /** Name of the page. The list of "lead" loads more rows earlier than the others. */
   readonly page = input('');
   /** Number of items on a page. A list with fewer rows is complete. */
@@ -240,4 +237,9 @@ export class ListComponent<T> {
   scrollToElement(index: number, align: 'start' | 'center' = 'center'): void {
     this.window.scrollToIndex(index, { align });
   }
+
+  /** Whether the list scrolls with `parentScroll` instead of by itself. It doesn't emit `load` then. */
+  readonly noWrapper = input(false);
+
+  readonly parentScroll = input<HTMLElement>();
 }

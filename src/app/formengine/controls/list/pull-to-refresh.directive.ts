@@ -14,10 +14,6 @@ export class PullToRefreshDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly online = inject(NetworkService).isOnline;
 
-  /** Maximum distance of the indicator in pixels; 0 for the default. */
-  readonly maxPullAsConstant = input(0);
-  /** Position in pixels at which a map begins below the list. A pull that reaches it refreshes at once. */
-  readonly mapTop = input(NO_MAP);
   readonly vertMinDistanceToInvoke = input(20);
   readonly disabled = input(false);
   readonly invokeToRefresh = output<true>();
@@ -91,6 +87,14 @@ export class PullToRefreshDirective {
     this.turning = undefined;
     this.indicator.remove();
   }
+
+  // Part of the directive's interface, not used by the app's screens.
+
+  /** Maximum distance of the indicator in pixels; 0 for the default. */
+  readonly maxPullAsConstant = input(0);
+
+  /** Position in pixels at which a map begins below the list. A pull that reaches it refreshes at once. */
+  readonly mapTop = input(NO_MAP);
 }
 
 /** Whether the element or one of its ancestors is scrolled down. */

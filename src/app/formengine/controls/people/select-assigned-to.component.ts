@@ -34,15 +34,7 @@ export class SelectAssignedToComponent extends Picker {
 
   /** Id of the chosen user, or a list of ids. */
   readonly selected = input<unknown>();
-  readonly multiple = input(false);
-  readonly onlyEstimators = input(false);
-  readonly notAssignedOption = input(false);
-  /** Whether users without full access to clients and leads can choose only themselves. */
-  readonly usePermission = input(false);
   readonly requiredIcon = input(false);
-  readonly placeholder = input<string>();
-  readonly placeholderName = input('');
-  readonly class = input('');
   readonly wChange = output<number | number[] | null>();
 
   protected readonly items = computed<SelectItems>(() => {
@@ -66,4 +58,17 @@ export class SelectAssignedToComponent extends Picker {
     super();
     if (!this.users.users().length) void this.users.loadUsers();
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly multiple = input(false);
+  readonly onlyEstimators = input(false);
+  readonly notAssignedOption = input(false);
+
+  /** Whether users without full access to clients and leads can choose only themselves. */
+  readonly usePermission = input(false);
+
+  readonly placeholder = input<string>();
+  readonly placeholderName = input('');
+  readonly class = input('');
 }

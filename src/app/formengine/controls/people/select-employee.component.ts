@@ -30,9 +30,12 @@ export class SelectEmployeeComponent extends Picker {
   readonly returnType = input<'object' | 'id'>('object');
   readonly title = input('');
   readonly requiredIcon = input(false);
-  readonly placeholder = input<string>();
-  readonly class = input('');
   readonly wChange = output<UserModel | number | null>();
 
   protected readonly users = inject(UserService).users;
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly placeholder = input<string>();
+  readonly class = input('');
 }

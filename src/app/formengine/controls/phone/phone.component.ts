@@ -53,16 +53,10 @@ export class PhoneComponent {
 
   readonly phone = input<PhoneInput>('');
   readonly type = input<'input' | 'text' | 'text-button'>('input');
-  /** Id of the element around the input. */
-  readonly id = input(String(Date.now()));
-  readonly class_phone = input('');
-  /** Whether the number is shown as given, without formatting. */
-  readonly viewAsIs = input(false);
   /** Whether an invalid number is shown in red. */
   readonly showValidity = input(true);
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- "click" is the element's own event
   readonly onClick = output<void>();
-  readonly wChange = output<string>();
 
   protected readonly shown = computed(() => this.phones.show(this.phone()));
   protected readonly isMarked = computed(() => this.showValidity() && this.shown().isWrong);
@@ -94,4 +88,16 @@ export class PhoneComponent {
     this.text.set(text);
     this.wChange.emit(text);
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  /** Id of the element around the input. */
+  readonly id = input(String(Date.now()));
+
+  readonly class_phone = input('');
+
+  /** Whether the number is shown as given, without formatting. */
+  readonly viewAsIs = input(false);
+
+  readonly wChange = output<string>();
 }

@@ -64,22 +64,17 @@ export class SelectPhoneComponent implements OnChanges {
   /** The client's numbers, to pick from. */
   readonly list = input<readonly string[]>([]);
   readonly label = input<string>();
-  readonly hideLabel = input(false);
-  readonly placeholder = input<string>();
   readonly requiredIcon = input(false);
   /** Whether the user may switch between domestic and international numbers. */
   readonly global = input(false);
   /** "regional" for a domestic number, any other text for an international one. Without it, the number decides. */
   readonly format = input<string | null>();
-  /** Prefix of international numbers in the mask. */
-  readonly maskPrefix = input<string | null>();
   readonly checkValidity = input(true);
 
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the list, or the one text: the caller knows which
   readonly wChange = output<any>();
   /** Emits true when the field switches to domestic numbers, and false for international ones. */
   readonly formatChange = output<boolean>();
-  readonly enter = output<{ $event: Event; isBlur?: true }>();
 
   private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
   private readonly line = viewChild.required(InputMaskDirective);
@@ -233,4 +228,14 @@ export class SelectPhoneComponent implements OnChanges {
   private startsLocal(): boolean {
     return (this.format() || 'regional') === 'regional';
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly hideLabel = input(false);
+  readonly placeholder = input<string>();
+
+  /** Prefix of international numbers in the mask. */
+  readonly maskPrefix = input<string | null>();
+
+  readonly enter = output<{ $event: Event; isBlur?: true }>();
 }

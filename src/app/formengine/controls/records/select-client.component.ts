@@ -52,7 +52,6 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
   readonly createClient = input(false);
   /** Whether the chosen client's record is loaded and shown first in the list. */
   readonly isFetchClient = input(true);
-  readonly inputClass = input('');
   /** Emits the chosen client or their id. When cleared, it emits null for a record, or undefined for an id. */
   readonly wChangeClient = output<ClientModel | number | null | undefined>();
 
@@ -107,4 +106,8 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     const kept = (await this.records.restoreDocuments()).find(({ _id }) => _id === id);
     return kept ?? (this.isFetchClient() ? this.records.fetch(id) : null);
   }
+
+  // Part of the component's interface, not used by the app's screens.
+
+  readonly inputClass = input('');
 }

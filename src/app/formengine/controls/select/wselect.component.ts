@@ -89,7 +89,6 @@ export class WSelectComponent implements OnDestroy {
   readonly searchable = input(false);
   /** The fields in which the search looks; by default only the name. */
   readonly searchBy = input<readonly string[]>();
-  readonly searchValue = input<string | null | undefined>('');
   /** Whether the screen filters the items itself when `search` is emitted. */
   readonly disableSearchPipe = input(false);
   readonly loading = input(false);
@@ -104,7 +103,6 @@ export class WSelectComponent implements OnDestroy {
   readonly view = input<TemplateRef<unknown>>();
   /** Template for a whole row, as an alternative to one marked with `select-item`. */
   readonly item = input<TemplateRef<unknown>>();
-  readonly templateSearch = input<TemplateRef<unknown>>();
 
   readonly modelChange = output<SelectItem>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the search box stands outside of this element
@@ -395,4 +393,7 @@ export class WSelectComponent implements OnDestroy {
     if (!this.multiple()) this.choose([key]);
     else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
   }
+
+  readonly searchValue = input<string | null | undefined>('');
+  readonly templateSearch = input<TemplateRef<unknown>>();
 }
