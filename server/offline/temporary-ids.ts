@@ -43,7 +43,7 @@ export function recall(actor: Actor, kind: Temporary, id: unknown): number {
   return store.find(temporaryIds, { user: user.id, kind, temporary: text(id) })?.real ?? 0;
 }
 
-/** Refuses a request because of an unknown temporary id. The app keeps such a request, and sends it again. */
+/** The refusal of a request with an unknown temporary id. The app keeps such a request, and sends it again. */
 const unknownTemporaryId = () => new Refusal(409, 'Unknown temporary id');
 
 /** Replaces a temporary id in a field that `withRealIds` doesn't know, such as `id`. Refuses an unknown one. */

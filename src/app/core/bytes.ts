@@ -32,7 +32,10 @@ export function stringIsObjectUrl(text: unknown): boolean {
 /** Milliseconds that so many bytes take on the slowest line that is worth waiting for, 4 kB a second. */
 export const timeToCarry = (bytes: number) => Math.floor(bytes / 4000) * 1000;
 
-/** Milliseconds until a download's first byte, and the bytes assumed of one that doesn't say its length. */
+/**
+ * Milliseconds until a download's first byte; `USUAL_LENGTH` is the size in bytes assumed for one that doesn't tell its
+ * own.
+ */
 const LONGEST_WAIT = 30_000;
 const USUAL_LENGTH = 1_000_000;
 

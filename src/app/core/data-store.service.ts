@@ -8,8 +8,8 @@ type Done = () => void;
 type Failed = (error: unknown) => void;
 
 /**
- * The app's main store on the device. It is open once `dbReady$` is true; earlier calls wait. No call throws: a write
- * returns whether it was stored, a failed read gives null.
+ * The app's main store on the device. It is open once `dbReady$` is true; earlier reads and writes wait. They never
+ * throw: a write returns whether the value was stored, a failed read gives null.
  */
 @Service()
 export class DataStoreService {

@@ -90,7 +90,7 @@ function offset(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${two(Math.floor(way / 60))}:${two(way % 60)}`;
 }
 
-/** A zone's present offset from Greenwich, such as "-04:00". Fails for an unknown zone. */
+/** A zone's present offset from Greenwich, such as "-04:00"; "+00:00" for an unknown zone. */
 export const offsetOf = (zone: string) => offset(minutesEast(toTzDate(zone)(Date.now())) || 0);
 
 /** Formatters by the letters of a date pattern. Years, days and halves of the day may have small letters as well. */

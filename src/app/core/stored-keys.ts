@@ -13,8 +13,8 @@ export const WORK_LISTS = [
 ] as const;
 
 /**
- * Key of the user for whom the phone's tracker runs. The tracker outlives the app, so the next run must be able to take
- * it over or stop it. The key is removed only once the tracker has stopped.
+ * Key under which the device stores for whom the phone's tracker runs. The tracker outlives the app, so the next run
+ * must be able to take it over or stop it. The key is removed only once the tracker has stopped.
  */
 export const TRACKER_OWNER_KEY = 'gps_tracker_owner';
 

@@ -118,7 +118,7 @@ export class FileInputComponent {
   private readonly kept: MediaFile[] = [];
   private readonly unread = signal(0);
   private readonly travelling = signal<MediaFile[]>([]);
-  /** Number of picked files that are still being read. */
+  /** Number of picked files that are still being read, or are open in the image editor. */
   readonly reading = this.unread.asReadonly();
   readonly uploading = this.travelling.asReadonly();
   /** Whether files are being uploaded: from the pick until each is uploaded, held or has failed. */

@@ -227,7 +227,7 @@ export class PhotosComponent {
   protected readonly drawnTiles = computed(() =>
     this.isOpen() ? this.tiles() : this.tiles().slice(0, FIRST),
   );
-  /** An entry for each picked file that is still being read. */
+  /** An entry for each picked file that is still being read or edited. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 
   readonly isUploading = computed(

@@ -17,7 +17,10 @@ import {
   getDefaultFiltersForType,
 } from './filters.model';
 
-/** Key of the user who saved the filters. Nobody else may see them, as they name records and the company's statuses. */
+/**
+ * Key under which the device stores whose filters it has. Nobody else may see them, as they name records and the
+ * company's statuses.
+ */
 const OWNER = 'filters_owner';
 
 /** Remembers the filters that the user last applied to each list. */

@@ -2,7 +2,7 @@ import type { Formatters } from './formatters.service';
 import { formatters } from './formatters.testing';
 import * as seed from './records.testing';
 
-/** A row of the table below: a record, and the formatter that reads it. */
+/** A test case: a record, and the formatter that reads it. */
 const record = <Source>(
   name: string,
   raw: Source,

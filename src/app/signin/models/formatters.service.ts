@@ -44,7 +44,7 @@ export abstract class Formatters {
 
   /** The company's time zone. */
   readonly timezone = this.config.timezone.asReadonly();
-  /** Pictures of property schemes that are removed when the estimate is saved, and are no longer shown until then. */
+  /** Pictures of property schemes that are hidden already, and are removed when the estimate is saved. */
   filesToRemoveOnEstUpdate: string[] = [];
 
   readonly getFormattedCrew = getFormattedCrew;

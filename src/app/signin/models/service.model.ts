@@ -166,7 +166,7 @@ export interface ServiceContext {
   transport: TransportLookup;
 }
 
-/** Fields that a line has of its own: its catalogue item doesn't overwrite them. */
+/** Fields in which a line may differ from its catalogue item: the item's don't replace them. */
 const own = new Set([
   'is_view_in_pdf',
   'service_status',
@@ -180,7 +180,7 @@ const own = new Set([
   'addons',
 ]);
 
-/** Merges a line with its catalogue item, which has the fields that the line itself lacks. */
+/** Merges a line with its catalogue item, whose fields replace all of the line's but those in `own`. */
 function withItem(line: RawService, item: RawService): RawService {
   const all: Record<string, unknown> = { ...line };
   for (const key of Object.keys(item) as (keyof RawService)[]) {
