@@ -4,7 +4,7 @@ import type { InputSignalWithTransform, Type } from '@angular/core';
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface Dialogs {}
 
-/** How a dialog opens, whichever it is. */
+/** The settings that every dialog accepts. */
 export interface DialogSettings {
   class?: string;
   size?: string;

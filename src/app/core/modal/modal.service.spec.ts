@@ -17,7 +17,7 @@ class TaxDialog {
   readonly close = input.required<() => void>();
 }
 
-/** The dialogs of these tests aren't those of the app. */
+/** `ModalService` without the types of the app's dialogs, as these tests open dialogs of their own. */
 interface AnyModalService extends Pick<ModalService, 'destroy' | 'opened'> {
   show(modal: unknown): HTMLElement | undefined;
   small(modal: unknown): void;

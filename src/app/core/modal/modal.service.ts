@@ -12,7 +12,7 @@ import type { DialogClassOptions, DialogOptions, Dialogs, DialogSettings } from 
 import { MODAL_CONFIG } from './modal-config';
 import { type DialogInput, OPEN_DIALOG, type OpenDialog } from './open-dialog';
 
-/** What a dialog was opened with. */
+/** The settings and inputs with which a dialog was opened. */
 interface ModalOptions extends DialogSettings {
   component?: string | Type<unknown>;
   /** Any other field is passed to the dialog, if it declares an input of that name. */
