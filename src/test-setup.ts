@@ -1,7 +1,5 @@
 // its dates extend `Date`: loaded first under a faked clock, they would ignore their zone from then on
 import '@date-fns/tz';
-// the types of the dialogs' options, which the tests of a single part wouldn't load
-import type {} from './app/shell/dialog-registry';
 
 const realTimeout = setTimeout;
 const timers = new Set<ReturnType<typeof setTimeout>>();

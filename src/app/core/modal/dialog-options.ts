@@ -41,7 +41,16 @@ export type DialogClassOptions<Dialog> = DialogSettings & {
   component: Type<Dialog>;
 } & DialogInputs<Dialog>;
 
-/** A dialog's key with the options that it declares. */
-export type DialogOptions = {
+type RegisteredOptions = {
   [Key in keyof Dialogs]: DialogSettings & { component: Key } & DialogInputs<Dialogs[Key]>;
 }[keyof Dialogs];
+
+/** Whether the compiler doesn't see the registry, as in the tests of a single part. It then can't check options. */
+type IsAlone = [keyof Dialogs] extends [never] ? true : false;
+
+export type DialogKey = IsAlone extends true ? string : keyof Dialogs;
+
+/** A dialog's key with the options that it declares. */
+export type DialogOptions = IsAlone extends true
+  ? DialogSettings & { component: string; [input: string]: unknown }
+  : RegisteredOptions;

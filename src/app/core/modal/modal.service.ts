@@ -8,7 +8,12 @@ import { takeBackStep } from '../platform/close-on-back';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
 import { reportUnsavedWork } from '../unsaved';
-import type { DialogClassOptions, DialogOptions, Dialogs, DialogSettings } from './dialog-options';
+import type {
+  DialogClassOptions,
+  DialogOptions,
+  DialogKey,
+  DialogSettings,
+} from './dialog-options';
 import { MODAL_CONFIG } from './modal-config';
 import { type DialogInput, OPEN_DIALOG, type OpenDialog } from './open-dialog';
 
@@ -20,7 +25,7 @@ interface ModalOptions extends DialogSettings {
 }
 
 /** A dialog's key or its class, alone or with the dialog's options. */
-type Opening<Dialog> = keyof Dialogs | Type<Dialog> | DialogOptions | DialogClassOptions<Dialog>;
+type Opening<Dialog> = DialogKey | Type<Dialog> | DialogOptions | DialogClassOptions<Dialog>;
 
 /** A dialog that says when closing it would lose what the user has entered; the user is then asked first. */
 export interface DialogWithChanges {
@@ -141,7 +146,7 @@ export class ModalService {
   }
 
   /** Loads a dialog's code in advance, for a caller that has another way when it can't be loaded. */
-  async prepare(key: keyof Dialogs): Promise<void> {
+  async prepare(key: DialogKey): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
   }
 

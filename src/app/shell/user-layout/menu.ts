@@ -1,4 +1,4 @@
-import type { Dialogs } from '../../core/modal/dialog-options';
+import type { DialogKey } from '../../core/modal/dialog-options';
 
 /** Whose entry it is. "office" is an estimator who may also see the company's clients and sales. */
 export type Audience = 'everybody' | 'estimator' | 'office' | 'fieldworker';
@@ -11,7 +11,7 @@ export interface MenuEntry {
   icon: string;
   /** Address of its screen, or key of its dialog. */
   url?: string;
-  dialog?: keyof Dialogs;
+  dialog?: DialogKey;
   for: Audience;
 }
 

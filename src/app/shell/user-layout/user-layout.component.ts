@@ -6,7 +6,7 @@ import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { firstScreenShown } from '../../core/first-screen';
 import { whenIdle } from '../../core/idle';
-import type { Dialogs } from '../../core/modal/dialog-options';
+import type { DialogKey } from '../../core/modal/dialog-options';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -152,7 +152,7 @@ export class UserLayoutComponent {
     this.showPlusMenu.update((isShown) => !isShown);
   }
 
-  protected openDialog(key: keyof Dialogs): void {
+  protected openDialog(key: DialogKey): void {
     this.showPlusMenu.set(false);
     this.modal.show(key);
   }
