@@ -21,17 +21,17 @@ describe('CoreService', () => {
 
   it('carries a signal to those who listen now', () => {
     const heard: string[] = [];
-    core.emit('sync', 'lost');
-    core.on('sync').subscribe({
+    core.emit('online', false);
+    core.on('online').subscribe({
       next: (value) => heard.push(`first ${value}`),
       complete: () => heard.push('first ended'),
     });
-    core.on('sync').subscribe((value) => heard.push(`second ${value}`));
-    core.emit('sync', 1);
-    core.off('sync');
-    core.on('sync').subscribe((value) => heard.push(`third ${value}`));
-    core.emit('sync', 2);
-    expect(heard).toEqual(['first 1', 'second 1', 'first ended', 'third 2']);
+    core.on('online').subscribe((value) => heard.push(`second ${value}`));
+    core.emit('online', true);
+    core.off('online');
+    core.on('online').subscribe((value) => heard.push(`third ${value}`));
+    core.emit('online', false);
+    expect(heard).toEqual(['first true', 'second true', 'first ended', 'third false']);
   });
 
   it('lets latches wait until completed, and again after clearing or a falsy value', async () => {

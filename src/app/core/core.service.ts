@@ -1,5 +1,6 @@
 import { Service } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
+import type { AppEvents, AppLatch } from './app-events';
 import { hostOf } from './host';
 import { copy } from './records';
 
@@ -39,12 +40,15 @@ export class CoreService {
   // ── signals ──
 
   /** Delivers the value to the present listeners of a named signal; later ones don't get it. */
-  emit(name: string, value?: unknown): void {
+  emit<Name extends keyof AppEvents>(
+    name: Name,
+    ...[value]: undefined extends AppEvents[Name] ? [AppEvents[Name]?] : [AppEvents[Name]]
+  ): void {
     this.stream(name).next(value);
   }
 
-  on<T = unknown>(name: string): Observable<T> {
-    return this.stream(name).asObservable() as Observable<T>;
+  on<Name extends keyof AppEvents>(name: Name): Observable<AppEvents[Name]> {
+    return this.stream(name).asObservable() as Observable<AppEvents[Name]>;
   }
 
   private stream(name: string): Subject<unknown> {
@@ -55,14 +59,14 @@ export class CoreService {
 
   // ── latches ──
 
-  complete(name: string, value: unknown = true): void {
+  complete(name: AppLatch, value: unknown = true): void {
     this.latches.set(name, value);
     const waiters = this.latchWaiters.get(name) ?? [];
     this.latchWaiters.delete(name);
     waiters.forEach((resolve) => resolve(value));
   }
 
-  onComplete<T = unknown>(name: string): Promise<T> {
+  onComplete<T = unknown>(name: AppLatch): Promise<T> {
     const value = this.latches.get(name);
     if (value) return Promise.resolve(value as T);
     return new Promise((resolve) => {
@@ -71,11 +75,11 @@ export class CoreService {
     });
   }
 
-  completed(name: string): unknown {
+  completed(name: AppLatch): unknown {
     return this.latches.get(name);
   }
 
-  clearCompleted(name: string): void {
+  clearCompleted(name: AppLatch): void {
     this.latches.delete(name);
   }
 
@@ -144,7 +148,7 @@ export class CoreService {
   readonly linkIds: Record<string, unknown[]> = {};
 
   /** Ends a named signal's stream for all its listeners. */
-  off(name: string): void {
+  off(name: keyof AppEvents): void {
     const stream = this.streams.get(name);
     this.streams.delete(name);
     stream?.complete();
@@ -177,8 +181,8 @@ export class CoreService {
     this.linkCollections.push(name);
     this.linkRealCollectionName[name] = realName || name;
     const key = name.toLowerCase();
-    void this.onComplete(key + '_loaded').then(() => (this.linkIds[name] = ids()));
-    this.on(key + '_changed').subscribe(() => {
+    void this.onComplete(`${key}_loaded`).then(() => (this.linkIds[name] = ids()));
+    this.on(`${key}_changed`).subscribe(() => {
       const list = this.linkIds[name];
       if (!list) return;
       const now = [...ids()]; // it may be the very list

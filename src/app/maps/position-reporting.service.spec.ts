@@ -91,7 +91,7 @@ describe('reporting positions', () => {
     http.set('authorization', 'second');
     localStorage.setItem(USER_ID_KEY, '8');
     TestBed.inject(UserService).setAuthorizedUser({ ...newUser(), permissions: { GPS: 1 } });
-    core.emit('login');
+    core.emit('login', true);
     core.emit('tokenRenewed');
     await settle();
     tracker.move(45, -79);

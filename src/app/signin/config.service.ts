@@ -64,6 +64,7 @@ const LONGEST_RETRY_DELAY = 60_000;
 export class ConfigService extends ConfigurationLookups {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
+  // the map's services inject this one
   private readonly geocoding = injectAsync(
     async () => (await import('../maps/geocoding.service')).GeocodingService,
   );
@@ -120,7 +121,7 @@ export class ConfigService extends ConfigurationLookups {
       () => this.menu().length > 0,
       () => this.menu.set([]),
     );
-    this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
+    this.core.on('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
     // the office gives and takes rights while a session lasts
     this.core.on('tokenRenewed').subscribe(() => void this.takeRights());

@@ -33,6 +33,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly router = inject(Router);
   private readonly ux = inject(UxService);
   private readonly users = inject(UserService);
+  // the project's services inject this one
   private readonly projects = injectAsync(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );

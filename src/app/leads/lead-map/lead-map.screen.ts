@@ -2,7 +2,7 @@ import { Component, effect, inject, untracked, viewChild, ViewEncapsulation } fr
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { merge, skip } from 'rxjs';
+import { filter, firstValueFrom, merge, skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -61,7 +61,6 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
     super({
       cameraConfig: 'LeadMapCameraConfig',
       filters: 'leadMap',
-      markersLoaded: 'LeadMapLoaded',
       onLoadCentrilize: true,
     });
     const { pageTitle } = inject(UiService);
@@ -117,7 +116,11 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
   }
 
   private async openAbove(leadId: string): Promise<void> {
-    await this.markersEnded();
+    const isThere$ = toObservable(this.store.markersLoaded).pipe(
+      filter((state) => state !== 'waiting'),
+    );
+    await firstValueFrom(isThere$, { defaultValue: undefined });
+    if (this.destroyRef.destroyed) return;
     const find = () => this.store.allMarkers().find(({ mId }) => mId === `lead${leadId}`);
     if (!find()) {
       const lead = await this.leads.fetch(leadId);

@@ -85,13 +85,16 @@ it('loads again within ten seconds only when forced, after the load that is unde
 });
 
 it('keeps what it has when a load fails, and loads again when it is asked', async () => {
-  const { store, answer, all, core } = await start();
-  await answer(LEADS, reply([1]));
+  const { store, answer, all } = await start();
   vi.spyOn(console, 'error').mockReturnValue();
+  await answer(LEADS, {}, 500);
+  expect(store.markersLoaded()).toBe('fallback');
+  void store.loadLeadsTasks();
+  await answer(LEADS, reply([1]));
   void store.loadLeadsTasks(true);
   await answer(LEADS, {}, 500);
   expect([store.failure()?.failure, all()]).toEqual(['refused', ['lead1']]);
-  expect(core.completed('LeadMapLoadedFallback')).toBe(true);
+  expect(store.markersLoaded()).toBe('loaded');
   void store.loadLeadsTasks();
   await answer(LEADS, reply([1, 2]));
   expect([store.failure(), all()]).toEqual([undefined, ['lead1', 'lead2']]);

@@ -124,7 +124,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.hasFailed() && this.createMap());
     inject(CoreService)
-      .on<CameraConfig | undefined>('mapreset')
+      .on('mapreset')
       .pipe(takeUntilDestroyed())
       .subscribe((camera) => void this.reset(camera));
     effect(() => {

@@ -1,4 +1,12 @@
-import { DestroyRef, inject, type Signal, signal, type WritableSignal } from '@angular/core';
+import {
+  DestroyRef,
+  effect,
+  inject,
+  type Signal,
+  signal,
+  untracked,
+  type WritableSignal,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -8,7 +16,7 @@ import { currentOwner } from '../../offline/own-records';
 import type { Filters } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
-import { fallbackLatch } from './markers.base';
+import type { MarkersBaseService } from './markers.base';
 
 /** Base class of all screens that show a map. */
 export abstract class MapPageBase {}
@@ -22,8 +30,6 @@ export interface MapPageConfig<Type extends MapFilterType> {
   cameraConfig: string;
   /** Type under which `FiltersService` stores the filters. */
   filters: Type;
-  /** Latch that the page's marker store completes when it has loaded. */
-  markersLoaded: string;
   /** Whether the map is fitted to the first markers that it shows, if no camera is stored. */
   onLoadCentrilize?: boolean;
   /** Milliseconds without typing after which a search starts. */
@@ -50,12 +56,15 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   private readonly httpService = inject(HttpService);
   private readonly owner = currentOwner(this.httpService);
 
+  protected abstract readonly store: Pick<MarkersBaseService, 'markersLoaded'>;
   protected abstract readonly wmap: Signal<PageMap | undefined>;
 
   readonly loading = signal(true);
   readonly filters: WritableSignal<Filters[Type]>;
   readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
 
+  /** Whether the map opens as soon as there are markers. */
+  private readonly opensWithMarkers = signal(false);
   private fitsNextMarkers = false;
   /** What the user has typed, and isn't in the filters yet. */
   private typed: Changes<Filters[Type]> = {};
@@ -70,6 +79,11 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
       .on('config')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.takeSavedFilters());
+    // After a fallback the load may still succeed.
+    effect(() => {
+      if (!this.opensWithMarkers() || this.store.markersLoaded() === 'waiting') return;
+      untracked(() => this.applyMap());
+    });
   }
 
   /** Sets the store's `markers` by the page's `filters`. */
@@ -80,21 +94,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     const kept = await this.dataStore.getJsonAsync<CameraConfig>(this.page.cameraConfig);
     if (kept?.coordinate) this.cameraConfig.set(kept);
     else this.fitsNextMarkers = !!this.page.onLoadCentrilize;
-
-    await this.markersEnded();
-    this.applyMap();
-    // The load may still succeed.
-    const { markersLoaded } = this.page;
-    if (this.core.completed(markersLoaded)) return;
-    void this.core.onComplete(markersLoaded).then(() => this.applyMap());
-  }
-
-  /** Resolves when there are markers, loaded or stored, or when loading them has failed. */
-  protected async markersEnded(): Promise<void> {
-    const { markersLoaded } = this.page;
-    await Promise.race(
-      [markersLoaded, fallbackLatch(markersLoaded)].map((latch) => this.core.onComplete(latch)),
-    );
+    this.opensWithMarkers.set(true);
   }
 
   /** Opens the map close above a position. */

@@ -17,7 +17,7 @@ interface Meta extends StoredMetaData {
 @Service()
 class TreeStore extends MarkersBaseService<Meta> {
   constructor() {
-    super({ storeId: 'Trees' });
+    super({ storeId: 'LeadMap' });
   }
 
   add(id: number, name: string, lat = 45.5): void {
@@ -41,9 +41,8 @@ class TreePage extends FilteredMapPage<'leadMap'> {
 
   constructor() {
     super({
-      cameraConfig: 'TreesCamera',
+      cameraConfig: 'LeadMapCamera',
       filters: 'leadMap',
-      markersLoaded: 'TreesLoaded',
       onLoadCentrilize: true,
     });
     void this.setCameraConfig();
@@ -55,7 +54,7 @@ class TreePage extends FilteredMapPage<'leadMap'> {
 }
 
 const wait = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
-const keptKeys = () => Object.keys(localStorage).filter((key) => key.includes('Trees'));
+const keptKeys = () => Object.keys(localStorage).filter((key) => key.includes('LeadMap'));
 const openPage = () => TestBed.createComponent(TreePage).componentInstance;
 
 function start(platform = 'ios'): TreeStore {
@@ -109,8 +108,8 @@ describe('a marker store', () => {
   ])('on %s has %j after a restart', async (platform, names) => {
     start(platform).add(1, 'oak');
     await wait(200);
-    expect(TestBed.inject(CoreService).completed('Trees')).toBe(true);
-    expect(localStorage.getItem('quorvin_Trees') ?? '').not.toContain('png');
+    expect(TestBed.inject(CoreService).completed('LeadMap')).toBe(true);
+    expect(localStorage.getItem('quorvin_LeadMap') ?? '').not.toContain('png');
 
     const store = start(platform);
     store.add(2, 'elm', 46);
@@ -136,7 +135,7 @@ describe('a marker store', () => {
     await wait(200);
     expect([store.allMarkers(), store.markers()]).toEqual([[], []]);
     expect(keptKeys()).toEqual([]);
-    expect(core.completed('Trees') ?? core.completed('TreesLoaded')).toBeUndefined();
+    expect(core.completed('LeadMap') ?? core.completed('LeadMapLoaded')).toBeUndefined();
   });
 });
 

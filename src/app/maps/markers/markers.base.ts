@@ -1,4 +1,5 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
+import type { MarkerStoreId } from '../../core/app-events';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
@@ -12,7 +13,7 @@ import { cutCoordinate, FreeSpots } from './free-spots';
 
 export interface MarkerStoreOptions {
   /** Key of the stored list, and name of the latch that completes shortly after each change. */
-  storeId: string;
+  storeId: MarkerStoreId;
   /** Whether the markers are stored on the device; true by default. */
   store?: boolean;
   /** Distance in degrees between markers that share a position. */
@@ -30,12 +31,6 @@ export interface StoredMetaData extends MarkerMetaData {
 }
 
 export type StoredMarker<Meta extends StoredMetaData> = MapMarker<Meta> & { metaData: Meta };
-
-/**
- * Name of the latch that completes before `loadedLatch`, or in its place, when the page can show the markers that there
- * are: the device has stored some, or the load has failed.
- */
-export const fallbackLatch = (loadedLatch: string) => `${loadedLatch}Fallback`;
 
 const SAVE_DELAY = 200;
 
@@ -80,6 +75,12 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
       iconAnchor: { x: 16.5, y: 46 },
     };
   });
+
+  /**
+   * What the store's page can show: nothing yet, all markers, or as a fallback the markers that there are, because the
+   * device has stored some or because the load has failed.
+   */
+  readonly markersLoaded = signal<'waiting' | 'fallback' | 'loaded'>('waiting');
 
   /** Resolves when the markers that the device has stored are in `allMarkers`. */
   readonly restored: Promise<void>;
@@ -165,13 +166,14 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   }
 
   /**
-   * Tells the store's page that a load has ended, by the latch and the signal "<storeId>Loaded". After a failure the
-   * page shows the markers that there are.
+   * Tells the store's page that a load has ended. Other services hear of a successful one by the latch and the signal
+   * "<storeId>Loaded".
    */
   protected async loadEnded(outcome: 'loaded' | 'failed'): Promise<void> {
     if (outcome === 'loaded') {
-      this.core.complete(this.loadedLatch);
-      this.core.emit(this.loadedLatch);
+      this.markersLoaded.set('loaded');
+      this.core.complete(`${this.options.storeId}Loaded`);
+      this.core.emit(`${this.options.storeId}Loaded`);
     } else {
       await this.restored;
       this.fallBack();
@@ -179,11 +181,8 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   }
 
   private fallBack(): void {
-    if (currentOwner(this.httpService)) this.core.complete(fallbackLatch(this.loadedLatch));
-  }
-
-  private get loadedLatch(): string {
-    return `${this.options.storeId}Loaded`;
+    if (!currentOwner(this.httpService) || this.markersLoaded() === 'loaded') return;
+    this.markersLoaded.set('fallback');
   }
 
   private replaceAll(markers: readonly StoredMarker<Meta>[]): void {
@@ -196,9 +195,9 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private forget(): void {
     this.allMarkers.set([]);
     this.markers.set([]);
-    for (const latch of [this.options.storeId, this.loadedLatch, fallbackLatch(this.loadedLatch)]) {
-      this.core.clearCompleted(latch);
-    }
+    this.markersLoaded.set('waiting');
+    this.core.clearCompleted(this.options.storeId);
+    this.core.clearCompleted(`${this.options.storeId}Loaded`);
   }
 }
 

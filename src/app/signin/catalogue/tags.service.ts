@@ -29,7 +29,7 @@ export class TagsService {
       this.tags.set([]);
       this.hasFailed = false;
     });
-    this.core.on<boolean>('online').subscribe((isOnline) => {
+    this.core.on('online').subscribe((isOnline) => {
       if (isOnline && this.hasFailed) void this.load();
     });
     // what has waited on the device may have brought new ones

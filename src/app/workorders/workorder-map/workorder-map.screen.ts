@@ -50,7 +50,6 @@ export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilt
     super({
       cameraConfig: 'WorkorderMapCameraConfig',
       filters: 'workorderListMapFilters',
-      markersLoaded: 'WorkorderMapLoaded',
       onLoadCentrilize: true,
       typingPause: 500,
     });
