@@ -153,7 +153,7 @@ export class ReplayService {
       .pipe(filter(Boolean), takeUntilDestroyed())
       .subscribe(() => void this.start(false));
     this.core
-      .on<boolean>('online')
+      .on('online')
       .pipe(startWith(true), pairwise(), takeUntilDestroyed())
       .subscribe(([wasOnline, isOnline]) => {
         if (isOnline && !wasOnline) this.limits.endHangingTries();
