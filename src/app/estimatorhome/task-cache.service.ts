@@ -4,7 +4,7 @@ import { RecordCache } from '../offline/lists/record-cache.store';
 import { roomFor } from '../offline/lists/room';
 import type { Raw } from '../signin/models/raw';
 
-/** The tasks that were opened last, as the server sent them. */
+/** The cache of recently opened tasks, as the server sent them. */
 @Service()
 export class TaskCache extends RecordCache<Raw<Task>> {
   constructor() {

@@ -3,7 +3,7 @@ import type { TaskModel } from '../signin/models/task.model';
 
 const reminders = ['client_schedule_appointment', 'estimator_schedule_appointment'];
 
-/** The client's template stands first. */
+/** Templates by the type of message, with the one for the client first. */
 const TEMPLATES = {
   ...CLIENT_TEMPLATES,
   reminder: { email: reminders, sms: reminders },
@@ -11,7 +11,9 @@ const TEMPLATES = {
 
 export type TaskMailKind = keyof typeof TEMPLATES;
 
-/** Inputs of the dialog "email" about a task: it sends the estimate or an invoice, or reminds of the appointment. */
+/**
+ * Inputs of the dialog "email" for a message about a task: the estimate, an invoice, or a reminder of the appointment.
+ */
 export function taskMail(
   task: TaskModel,
   kind: TaskMailKind,

@@ -19,10 +19,10 @@ import type { TaskModel } from '../signin/models/task.model';
 import { WorkorderService } from '../workorders/workorder.service';
 import { taskMail, TaskMailKind } from './task-mail';
 
-/** What a menu is about: a task, and the project that it belongs to. */
+/** What a task's menu is about: the task, and its project. */
 export interface TaskSubject {
   task: TaskModel;
-  /** Nothing without a lead, or when the project can't be had. */
+  /** The task's project; undefined without a lead, or if the project isn't available. */
   project?: Omit<Project, 'payments' | 'files'>;
   /** Called after each change of the project that was made from the menu. */
   refresh?: () => unknown;
@@ -35,10 +35,10 @@ const STATUS_TITLES: Record<ProjectStage, string> = {
   invoice: 'b.invStatus',
 };
 
-/** The entries of a menu that stand there on a condition. */
+/** Returns the menu entries if the condition is true, otherwise none. */
 export const only = (isShown: unknown, ...items: MenuItem[]): MenuItem[] => (isShown ? items : []);
 
-/** How far the project has come. */
+/** The latest stage that a project has reached. */
 export function stageOf({ estimate, workorder, invoices }: NonNullable<TaskSubject['project']>) {
   if (!estimate) return 'lead';
   if (invoices.length) return 'invoice';
@@ -46,8 +46,8 @@ export function stageOf({ estimate, workorder, invoices }: NonNullable<TaskSubje
 }
 
 /**
- * The entries of all menus about a task. What can't be done now is hidden already; which of them a menu offers beyond
- * that is its own business.
+ * The entries of all menus about tasks. Actions that aren't possible now are hidden. Each menu decides which of the
+ * entries it shows.
  */
 @Service()
 export class TaskMenuEntries {
@@ -63,7 +63,10 @@ export class TaskMenuEntries {
   private readonly translate = inject(TranslateService);
   private readonly workorders = inject(WorkorderService);
 
-  /** The project of the task's lead, which becomes the open one. Whoever asks closes it with their screen. */
+  /**
+   * Loads the project of the task's lead and makes it the open project. The caller must close it when the screen
+   * closes.
+   */
   async projectOf({ leadId }: TaskModel): Promise<TaskSubject['project']> {
     const id = Number(leadId);
     if (!id) return undefined;
@@ -79,7 +82,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** A record of the project, in its profile. */
+  /** Opens a record of the project in its profile. */
   profile({ task, project }: TaskSubject, stage: ProjectStage, invoice?: InvoiceModel): MenuItem {
     const { leadId } = task;
     const id = stage === 'workorder' ? project?.workorder?._id : invoice?._id;
@@ -91,7 +94,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** Moves the project's newest record to another status; of the invoices, the one that is given. */
+  /** Changes the status of the project's latest record; among invoices, that of the given one. */
   changeStatus({ project, refresh }: TaskSubject, invoice?: InvoiceModel): MenuItem {
     if (!project) return { name: 'changeStatus', hidden: true, click: () => undefined };
     const options = this.statusOptions(project, invoice);
@@ -104,7 +107,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** Whether the work order is finished, or the invoice paid, and the books of its time are closed. */
+  /** Whether the status can't change: the work order is finished or the invoice paid, in a closed accounting period. */
   isStatusLocked({ project }: TaskSubject, invoice?: InvoiceModel): boolean {
     const record = invoice ?? project?.workorder;
     const isOver = invoice
@@ -113,7 +116,7 @@ export class TaskMenuEntries {
     return !!isOver && !!record?.dateCreated && this.config.financialLocked(record.dateCreated);
   }
 
-  /** The document of the project's newest record; of the invoices, the one that is given. */
+  /** Opens the PDF of the project's latest record; among invoices, that of the given one. */
   pdf({ task, project }: TaskSubject, invoice?: InvoiceModel): MenuItem {
     const hidden = !this.config.online();
     const { workorder } = project ?? {};
@@ -133,7 +136,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** Writes to the client, or reminds the estimator of a task without one. */
+  /** Writes a message to the client; for a task without a client, it reminds the estimator. */
   write(
     name: 'sendEmail' | 'sendInvoice' | 'sendReminder',
     { task, project }: TaskSubject,
@@ -158,7 +161,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** Opens the editor for the task's lead; a client without a lead gets one there. */
+  /** Opens the editor for an estimate of the task's lead. If the client has no lead, one is created there. */
   addEstimate({ task: { leadId, clientId } }: TaskSubject): MenuItem {
     return {
       name: 'addEstimate',
@@ -210,7 +213,7 @@ export class TaskMenuEntries {
     };
   }
 
-  /** With several invoices, each entry says which one it means. */
+  /** The invoice's number if the project has several invoices, so that the menu entries can be distinguished. */
   private numberOf(project: TaskSubject['project'], invoice?: InvoiceModel): string {
     return (project?.invoices.length ?? 0) > 1 ? (invoice?.no ?? '') : '';
   }

@@ -88,14 +88,14 @@ export class EventsService extends OfflineCrudService {
     }
   }
 
-  /** Loads a job from the server, and updates the device's copy (see `event`). */
+  /** Loads a job from the server, and updates the cache (see `event`). */
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
     if (answer.data) await this.keep([{ ...answer.data, id }]);
     return answer;
   }
 
-  /** The device's copy of a job. */
+  /** Reads a job from the cache. */
   async event(id: number | string): Promise<AgendaEntry | undefined> {
     return this.jobs.get(Number(id));
   }

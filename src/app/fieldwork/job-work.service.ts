@@ -12,7 +12,7 @@ type ById = Record<number, JobWork | undefined>;
 
 /**
  * Stores what the user has done at jobs without a summary yet. These times exist nowhere else, so they outlast the
- * copies of the jobs: a sign-out, "Clear cache" and a full device.
+ * cached jobs: a sign-out, "Clear cache" and a full device.
  */
 @Service()
 export class JobWorkService {

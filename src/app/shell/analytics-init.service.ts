@@ -6,7 +6,7 @@ import { ANALYTICS } from '../core/platform/analytics';
 export class AnalyticsInitService {
   private readonly analytics = inject(ANALYTICS);
 
-  /** When it fails, the app goes on without analytics. */
+  /** Starts the analytics. If this fails, the app runs without them. */
   async mixpanelInit(): Promise<void> {
     try {
       await this.analytics.init(environment.mixpanel_token, {

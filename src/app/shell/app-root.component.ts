@@ -22,7 +22,7 @@ import { placesNow, returnTo } from './places';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
-/** What closes itself on the phone's back button, or stays. */
+/** Selector for overlays that handle the phone's back button themselves, by closing or staying open. */
 const OVERLAYS =
   '.modal, .popmenu, .w-select-popup, .side._ok, .plus, .cover, .camera, .company-form._mandatory';
 
@@ -36,7 +36,10 @@ const loadSpinner = async () => (await import('./spinner.component')).SpinnerCom
 const loadUpdateBanner = async () =>
   (await import('./update-banner.component')).UpdateBannerComponent;
 
-/** The one screen that lives as long as the page: the routed screen, and what may lie over every one of them. */
+/**
+ * The root component, which exists as long as the page. It contains the current screen and the overlays that can appear
+ * on every screen.
+ */
 @Component({
   selector: 'app-root',
   imports: [NgComponentOutlet, RouterOutlet],
@@ -66,7 +69,7 @@ export class AppRootComponent {
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];
-  /** The first screen waits for it, and doesn't grow before the user's eyes. */
+  /** Applies the stored interface size. The first screen waits for it, so that it doesn't grow visibly. */
   private readonly sized = this.store.get('bigMode', (big) =>
     document.documentElement.classList.toggle('bigMode', !!big),
   );
@@ -102,7 +105,10 @@ export class AppRootComponent {
     if (platform !== 'web') this.returnToLastPage();
   }
 
-  /** A screen that only replaces its own address, as the schedule does for each day, stays under the finger. */
+  /**
+   * Ignores a second tap after a new screen has opened, but not after a screen has only replaced its own URL, as the
+   * schedule does for each day.
+   */
   private ignoreSecondTapOnNewScreen(url: string): void {
     const path = url.split('?')[0];
     const isSame = path === this.openPath && this.router.currentNavigation()?.extras.replaceUrl;
@@ -114,7 +120,7 @@ export class AppRootComponent {
     this.started = true;
     if (this.places) returnTo(this.places);
     void this.sized.then(endStart);
-    // not earlier: a bundle that can't show its first screen must be taken back
+    // not earlier: the phone must return to the old bundle if this one can't show its first screen
     this.updates()
       .then((updates) => updates?.init())
       .catch(console.error);
@@ -135,7 +141,7 @@ export class AppRootComponent {
       .catch(console.error);
   }
 
-  /** Takes the place of the first navigation. */
+  /** Opens the stored last page instead of the first navigation. */
   private returnToLastPage(): void {
     const url = localStorage.getItem(LAST_PAGE_KEY);
     if (!url || !this.http.header('authorization')) return;

@@ -37,7 +37,7 @@ export const appConfig: ApplicationConfig = {
     }),
     provideTranslateService({ fallbackLang: 'en' }),
     provideHttpClient(
-      // fetch can't say how far an upload is, and decodes a long answer only when all of it is there
+      // fetch doesn't report the progress of an upload, and decodes a long answer only after it has arrived completely
       withXhr(),
       withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
     ),
@@ -47,7 +47,7 @@ export const appConfig: ApplicationConfig = {
       appRoutes,
       withInMemoryScrolling({ scrollPositionRestoration: 'enabled' }),
       withPreloading(IdlePreloadingService),
-      // who steps back and then stays finds the same steps behind and before them
+      // if the user cancels a step back, the browser's history stays as it was
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),
   ],

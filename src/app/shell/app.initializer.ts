@@ -8,7 +8,10 @@ import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
 import { injectCrashReports, injectPush } from './optional-services';
 
-/** Runs before the root screen is there. A phone's screens wait for its store, and don't come without it. */
+/**
+ * Runs before the root component is created. On a phone, the app waits until the store is open, and doesn't start
+ * without it.
+ */
 export async function appInitializer(): Promise<void> {
   const isPhone = inject(PLATFORM) !== 'web';
   const injector = inject(Injector);
@@ -22,7 +25,7 @@ export async function appInitializer(): Promise<void> {
   const opened = store.init();
   if (!isPhone) return;
   stopTrackerWithoutUser().catch(console.error);
-  // tells the styles from the first screen on what the phone's bars and keyboard cover
+  // sets the CSS values for the areas that the phone's bars and keyboard cover, before the first screen
   const marked = import('../core/platform.service').then(({ PlatformService }) =>
     injector.get(PlatformService),
   );
@@ -35,8 +38,9 @@ async function startPush(): Promise<void> {
 }
 
 /**
- * The phone's tracker may still be running from the last run of the app. The signed-in frame takes it over, but that
- * never opens when the session is over. The reporting service stops such a tracker as soon as it is created.
+ * Stops a position tracker that still runs from the app's last run although nobody is signed in. The layout for
+ * signed-in users would take it over, but never opens then. `PositionReportingService` stops such a tracker as soon as
+ * it is created.
  */
 async function stopTrackerWithoutUser(): Promise<void> {
   const core = inject(CoreService);

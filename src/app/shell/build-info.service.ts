@@ -6,7 +6,7 @@ import { LocalStorageService } from '../core/local-storage.service';
 import { isRecord } from '../core/records';
 import { injectUpdates } from './optional-services';
 
-/** Which source this bundle was built from; written by the build. */
+/** Describes the source from which this bundle was built. The build writes it. */
 export interface BuildInfo {
   buildDate: string;
   version: string;
@@ -40,7 +40,7 @@ export class BuildInfoService {
   });
   clicksToShowInfo = 0;
 
-  /** Without network the copy of the last start stands in. */
+  /** Loads the build info; without network, it uses the cached one from the last start. */
   loadInfo(): void {
     if (!navigator.onLine) return this.apply(this.stored());
     this.client.get<BuildInfo>(`assets/build-info.json?_=${Date.now()}`).subscribe({
@@ -53,7 +53,7 @@ export class BuildInfoService {
     });
   }
 
-  /** For who reports a fault: every fifth tap on a version line shows the whole record. */
+  /** Shows the whole build info at every fifth tap on the version, for users who report a fault. */
   async showBuildInfo(): Promise<void> {
     this.clicksToShowInfo = (this.clicksToShowInfo + 1) % TAPS_TO_SHOW;
     if (this.clicksToShowInfo) return;

@@ -8,7 +8,10 @@ import { ServiceCatalogService } from '../signin/catalogue/service-catalog.servi
 import { TagsService } from '../signin/catalogue/tags.service';
 import { FiltersService } from '../signin/filters/filters.service';
 
-/** What must be on the device before the network goes. Each of them loads itself with the company's configuration. */
+/**
+ * Creates the services whose data must be on the device before the network is lost. Each loads its data with the
+ * company's configuration.
+ */
 @Service()
 export class CompanyDataService {
   constructor() {
@@ -17,7 +20,7 @@ export class CompanyDataService {
     inject(FiltersService);
     inject(LeadMapService);
     void loadMaskLibrary();
-    // they take their copies off the device at a sign-out, whether or not a list was opened
+    // these services delete their copies at a sign-out, even if no list was opened
     inject(ClientService);
     inject(WorkorderService);
     inject(WFormService)

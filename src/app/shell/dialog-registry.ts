@@ -1,6 +1,6 @@
 import type { ModalConfig } from '../core/modal/modal-config';
 
-/** Dialogs by the keys that open them; each is loaded on first use. */
+/** The dialogs by the keys that open them. Each is loaded on first use. */
 export const dialogRegistry = {
   addCreditCard: async () =>
     (await import('../clients/cards/add-credit-card.dialog')).AddCreditCardModalComponent,

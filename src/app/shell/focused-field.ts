@@ -1,7 +1,7 @@
-/** The keyboard may never come: one of its own may be connected. */
+/** Milliseconds to wait for the on-screen keyboard, which never appears if a physical one is connected. */
 const LONGEST_WAIT = 2000;
 
-/** Moves the field that is being typed into to the middle of what the keyboard leaves free. */
+/** Scrolls the focused text field to the middle of the area above the on-screen keyboard. */
 export function keepFocusedFieldVisible(
   onKeyboard: (listener: (isOpened: boolean) => void) => void,
 ): void {

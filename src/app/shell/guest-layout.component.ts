@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
 import { ScreenStateService } from '../signin/screen-state.service';
 
-/** The frame of the sign-in screens: none. */
+/** The layout of the sign-in screens, which has no menus. */
 @Component({
   selector: 'guest',
   imports: [RouterOutlet],

@@ -3,8 +3,8 @@ import { environment } from '../core/environment';
 import { PLATFORM } from '../core/platform/platform';
 
 /**
- * The services that a build setting switches on. Each comes as a function that gives the service, or gives nothing and
- * fetches nothing where it is off.
+ * Returns a function that loads a service which a build setting enables. If it is disabled, the function loads nothing
+ * and returns undefined.
  */
 function optional<T>(isOn: boolean, load: () => Promise<Type<T>>): () => Promise<T | undefined> {
   const injector = inject(Injector);

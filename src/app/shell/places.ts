@@ -1,10 +1,10 @@
-/** How far down a part of the screen is: its own place, and that of the first row in view, if it is a list. */
+/** The scroll position of a part of the screen; in a list, also the position of the first visible row. */
 export interface Place {
   top: number;
   row?: { index: string; above: number };
 }
 
-/** Chats and notes begin at their end by themselves. */
+/** Selector for scrollable parts of a screen. Chats and notes aren't included, as they always open at their end. */
 const BOXES = '.scroll-box:not(.chat, .notes-box)';
 
 const shownBoxes = () =>
@@ -24,7 +24,7 @@ export function placesNow(): Place[] {
   });
 }
 
-/** Brings the screen back to these places as it is drawn and its lists load, until the user does something. */
+/** Restores the scroll positions while the screen is rendered and its lists load, until the user does something. */
 export function returnTo(places: Place[]): void {
   if (!places.some(({ top }) => top)) return;
   const follow = () =>
@@ -32,7 +32,7 @@ export function returnTo(places: Place[]): void {
       const { top = 0, row } = places[index] ?? {};
       if (!top) return;
       const drawn = row && box.querySelector(`[data-index="${row.index}"]`);
-      // rows that aren't drawn yet are only guessed to be so high
+      // the heights of rows that aren't rendered yet are estimates
       const wanted = drawn ? box.scrollTop + distance(box, drawn) - row.above : top;
       if (Math.abs(wanted - box.scrollTop) > 1) box.scrollTop = wanted;
     });

@@ -8,8 +8,8 @@ const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;
 
 /**
- * Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then, or
- * that would end an upload or lose what the user has typed. They find the screen as they left it.
+ * Restarts the app when the user returns after more than ten minutes, and restores the screen. It doesn't restart
+ * during an upload, with unsaved input, or in a browser without network.
  */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,

@@ -9,7 +9,7 @@ const dates = () => import('../clients/invoices/shared-dates.service');
 const contacts = () => import('../clients/contacts/shared-contact.service');
 const times = () => import('../fieldwork/dashboard/shared-times.service');
 
-/** The records that several people change at the same time, by the paths of the calls that change them. */
+/** The services that merge changes of records by several people, by the paths of the requests that change these. */
 export const sharedRecords: SharedRecordLoaders = [
   [/^\/schedule\/event\/update$/, async () => (await events()).SharedEvents],
   [/^\/schedule\/event\/delete$/, async () => (await events()).SharedEventDeletions],

@@ -4,7 +4,7 @@ import { IconComponent } from '../core/ui/icon.component';
 import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
 
-/** Covers the screen while the app loads what the user must wait for; gives it back after 12 s at the latest. */
+/** Covers the screen while the app loads what the user must wait for, for at most 12 seconds. */
 @Component({
   selector: 'spinner',
   imports: [IconComponent, TranslatePipe],
@@ -33,7 +33,9 @@ export class SpinnerComponent {
   );
   protected readonly showCloseIcon = signal(false);
 
-  /** Both count from the first time the loader shows, also while it is away in between. */
+  /**
+   * Timers for the close button and the end. They start when the spinner is first shown, and go on while it is hidden.
+   */
   private timers: ReturnType<typeof setTimeout>[] = [];
 
   constructor() {

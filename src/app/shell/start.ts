@@ -1,9 +1,9 @@
 import { endFirstScreen } from '../core/first-screen';
 
-/** What index.html shows until the first screen is there. */
+/** The element that index.html shows until the first screen is ready. */
 const loader = () => document.getElementById('initialPageLoader');
 
-/** Gives the screen to the app. */
+/** Removes the loading page once the styles are loaded. */
 export async function endStart(): Promise<void> {
   const sheet = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]');
   if (sheet && !sheet.sheet) {
@@ -14,7 +14,7 @@ export async function endStart(): Promise<void> {
   endFirstScreen();
 }
 
-/** Tells the user that the app couldn't start, with a button that tries again. */
+/** Tells the user that the app couldn't start, with a button to try again. */
 export function failStart(error: unknown): void {
   console.error(error);
   loader()?.classList.add('_failed');

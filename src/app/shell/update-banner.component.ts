@@ -6,7 +6,7 @@ import { IconComponent } from '../core/ui/icon.component';
 import { ConfigService } from '../signin/config.service';
 import { OverlayDirective } from '../core/ui/overlay.directive';
 
-/** Covers everything, and stays: the company's server needs a newer app. */
+/** Covers the whole app permanently when the company's server requires a newer version. */
 @Component({
   selector: 'app-update-banner',
   imports: [IconComponent, OverlayDirective, TranslatePipe],

@@ -2,7 +2,7 @@ import type { LatLng, MapMarker } from '../maps/map-marker';
 
 export const HOME = 'home';
 
-/** Stands where the trees are. */
+/** The marker for the home on whose grounds the trees stand. */
 export const homePin = (coordinate: LatLng, iconUrl: string): MapMarker & { metaData: object } => ({
   mId: HOME,
   id: HOME,

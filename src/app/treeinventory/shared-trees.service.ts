@@ -30,7 +30,7 @@ const NAMES: Record<string, string> = {
 export class SharedTree implements SharedRecord {
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
-  /** As the last answer had them. */
+  /** The species in the server's last answer. */
   private species: TreeSpecies[] = [];
 
   readonly kind = 'whole';
@@ -80,7 +80,7 @@ export class SharedTree implements SharedRecord {
   }
 }
 
-/** A tree is deleted only as long as it is what the user has seen. */
+/** Deletes a tree only if it is still as the user has seen it. */
 @Service()
 export class SharedTreeDeletion implements SharedRecord {
   private readonly tree = inject(SharedTree);
@@ -141,7 +141,7 @@ export const projectToDelete = ({ tis_client_id, points }: TreeProject): Payload
   trees: points.map(treeFields),
 });
 
-/** A project takes its trees along, so it is deleted only while they are those that the user has seen. */
+/** Deletes a project with its trees only if these are still as the user has seen them. */
 @Service()
 export class SharedProjectDeletion implements SharedRecord {
   private readonly money = new MoneyPipe();

@@ -22,7 +22,7 @@ const tree = (changes: Partial<Tree>): Tree => ({
 describe('trees', () => {
   let device: Device;
   let answers: Answer[];
-  /** As the server has them. */
+  /** The trees on the server. */
   let points: Tree[];
   const service = () => TestBed.inject(TreeInventoryService);
   const shown = async (): Promise<WaitingTree[]> =>

@@ -35,10 +35,13 @@ import {
   withWaitingTrees,
 } from './waiting-trees';
 
-/** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
+/** Whether a photo was added on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
 
-/** The trees of a client's grounds, and estimates that are made of them. Trees wait for the network, projects need it. */
+/**
+ * The trees on clients' grounds, and estimates for them. Changes of trees can be queued; those of projects need a
+ * network.
+ */
 @Service()
 export class TreeInventoryService {
   private readonly alert = inject(AlertService);
@@ -49,15 +52,15 @@ export class TreeInventoryService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
-  /** Of the clients whose projects were opened last, by their ids. */
+  /** Cache of the tree projects of recently opened clients, by client id. */
   private readonly cache = new RecordCache<{ id: number; data: TreeInventoryData }>(
     'tree_inventory',
     roomFor(4),
   );
-  /** Object URLs of the photos that wait, by their `uuid`s. */
+  /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
 
-  /** With the user's changes that the server doesn't have yet. Without an answer the device's copy stands in. */
+  /** Loads a client's tree projects, and adds queued changes to them. Without an answer, the cached ones are used. */
   async fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
     const before = await this.work.readToShow();
     const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
@@ -75,8 +78,8 @@ export class TreeInventoryService {
   }
 
   /**
-   * Without new photos the tree keeps those that it has. `seen`: of a tree that is there, as the user has seen it, and before
-   * that as it was before changes that the server hasn't answered yet. `onSaved` gets what the server has made of it.
+   * Saves a tree; without new photos, it keeps its old ones. `seen` is an existing tree as the user saw it, followed by
+   * its versions before changes that the server hasn't answered yet. `onSaved` gets the server's version.
    */
   async saveTree(
     tree: TreeFields,
@@ -109,7 +112,7 @@ export class TreeInventoryService {
     return outcome;
   }
 
-  /** Asks first. Nothing when the user says no. */
+  /** Deletes a tree after asking the user. Returns undefined if they decline. */
   async deleteTree(tree: Tree): Promise<ChangeOutcome | undefined> {
     const name = `Tree #${tree.ti_tree_number}`;
     const question = questionAbout(this.translate.instant('a.confirmDeletionMarker'), name);
@@ -117,7 +120,7 @@ export class TreeInventoryService {
     return this.removeTree(tree);
   }
 
-  /** The caller asks first. */
+  /** Deletes a tree without asking the user. */
   async removeTree(tree: Tree): Promise<ChangeOutcome> {
     const { ti_id, ti_client_id } = tree;
     const outcome = await this.changes.update(
@@ -129,7 +132,7 @@ export class TreeInventoryService {
     return outcome;
   }
 
-  /** Asks first. Never waits on the device, as it takes the trees along. Nothing when the user says no. */
+  /** Deletes a project with its trees after asking the user. It is never queued. Returns undefined if they decline. */
   async deleteProject(project: TreeProject): Promise<Answer<unknown> | undefined> {
     const question = questionAbout(this.translate.instant('a.confirmDeletion'), project.tis_name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
@@ -140,7 +143,10 @@ export class TreeInventoryService {
     return answer;
   }
 
-  /** The id stands beside the reply's `data`. `seen`: of a project that is there, as the user has seen it. */
+  /**
+   * Saves a project, whose id is a member of the reply beside `data`. `seen` is an existing project as the user has
+   * seen it.
+   */
   async saveProject(
     { tis_copy_id, ...project }: ProjectFields,
     overlay: MediaFile[] = [],
@@ -165,7 +171,10 @@ export class TreeInventoryService {
     return this.changes.updateNow(path, change, seen as Payload[], post);
   }
 
-  /** `lead`: "new", or the id of one without an estimate. `map`: a picture of the trees, or "". */
+  /**
+   * Creates an estimate for trees. `lead` is "new" or the id of one without an estimate, and `map` is a picture of the
+   * trees or "".
+   */
   createEstimate(
     trees: readonly Tree[],
     lead: number | 'new',
@@ -180,7 +189,7 @@ export class TreeInventoryService {
     });
   }
 
-  /** The estimates in which a tree stands. */
+  /** Loads the estimates that contain a tree. */
   async history(tree: number): Promise<Answer<TreeHistoryEntry[]>> {
     const path = '/treeinventory/get_tree_history_data';
     const answer = await this.ask.post<never>(path, { tis_id: tree });
@@ -188,18 +197,18 @@ export class TreeInventoryService {
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
   }
 
-  /** The network may be gone before the projects are loaded again. */
+  /** Updates the cached projects of a client, as the network may be gone before they are loaded again. */
   private changeCached(clientId: number, changed: typeof withoutSigns): Promise<unknown> {
     return this.cache.change(clientId, (copy) => ({ ...copy, data: changed(copy.data) }));
   }
 
-  /** When it is sent, nobody may be there to load them. */
+  /** Adds queued changes to the cached projects, as the projects may not be loaded again after these were sent. */
   private async keepWaiting(clientId: number): Promise<void> {
     const waiting = await this.work.readToShow();
     await this.changeCached(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
   }
 
-  /** The trees show their photos that are on the device only. */
+  /** Adds the object URLs of queued photos to their trees. */
   private async withPictures(data: TreeInventoryData): Promise<TreeInventoryData> {
     const trees: WaitingTree[] = data.client.schemes.flatMap(({ points }) => points);
     const waiting = trees.flatMap(({ held = [] }) => held);
@@ -225,6 +234,6 @@ export class TreeInventoryService {
 
 function asNew(tree: TreeSave): TreeSave & { [MARK]: string } {
   const tmp_ti_id = newTemporaryId();
-  // one mark for all versions of a new tree: whichever arrives, there is one
+  // all versions of a new tree have the same idempotency key, so that only one tree is created
   return { ...tree, tmp_ti_id, [MARK]: `make tree ${tmp_ti_id}` };
 }

@@ -1,6 +1,6 @@
 import type { Tree, TreeProject } from '../../../server/treeinventory/records';
 
-/** What is saved of a tree. A new one has no `ti_id`. */
+/** The fields of a tree that are saved. A new tree has no `ti_id`. */
 export type TreeFields = Pick<
   Tree,
   | 'ti_lat'
@@ -16,16 +16,16 @@ export type TreeFields = Pick<
   | 'ti_stump_cost'
 > & {
   ti_id?: number;
-  /** Their ids. */
+  /** Ids of the types of work. */
   work_types: number[];
 };
 
-/** The same on its way to the server. */
+/** The request body that saves a tree. */
 export interface TreeSave extends TreeFields {
   ti_map_type: 'map';
-  /** Of a new tree, by which later changes of it are told until the server has given it an id. */
+  /** Temporary id of a new tree, by which queued changes refer to it until the server has assigned an id. */
   tmp_ti_id?: number;
-  /** The `uuid`s of the photos that go with it. */
+  /** The `uuid`s of the photos that are sent with the tree. */
   files: string[];
 }
 
@@ -45,7 +45,10 @@ export const treeFields = (tree: Tree): TreeFields => ({
   work_types: (tree.work_types ?? []).map(({ tiwt_work_type_id }) => tiwt_work_type_id),
 });
 
-/** What is saved of a project. A new one has no `tis_id`; a copy names its source. */
+/**
+ * The fields of a project that are saved. A new project has no `tis_id`; a copy has the id of its original in
+ * `tis_copy_id`.
+ */
 export type ProjectFields = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'> & {
   full_address: string;
   tis_id?: number;

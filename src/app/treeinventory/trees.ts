@@ -1,17 +1,17 @@
 import type { Tree, TreePriority, TreeSpecies } from '../../../server/treeinventory/records';
 import type { LatLng } from '../maps/map-marker';
 
-/** An empty filter lets every tree through. */
+/** The filters for trees. An empty one excludes nothing. */
 export interface TreeFilters {
   priority: TreePriority | '';
-  /** Ids of species, and of work types. */
+  /** Ids of the chosen species. */
   treeSpecies: readonly number[];
   workTypes: readonly number[];
 }
 
 export const noFilters: TreeFilters = { priority: '', treeSpecies: [], workTypes: [] };
 
-/** Their names are the same in every language. */
+/** The priorities of trees. Their names aren't translated. */
 export const PRIORITIES: { id: TreePriority; name: string; state: string }[] = [
   { id: 'low', name: 'Low', state: '_ok' },
   { id: 'medium', name: 'Medium', state: '_warning' },
@@ -21,7 +21,7 @@ export const PRIORITIES: { id: TreePriority; name: string; state: string }[] = [
 export const countFilters = ({ priority, treeSpecies, workTypes }: TreeFilters) =>
   [priority, ...[treeSpecies, workTypes].map(({ length }) => length)].filter(Boolean).length;
 
-/** A tree whose record has no list of work types passes that filter. */
+/** Whether a tree passes the filters. If its record has no list of work types, that filter is ignored. */
 export function matches(tree: Tree, { priority, treeSpecies, workTypes }: TreeFilters): boolean {
   const work = (tree.work_types as Tree['work_types'] | undefined)?.map(
     ({ tiwt_work_type_id }) => tiwt_work_type_id,
@@ -33,7 +33,7 @@ export function matches(tree: Tree, { priority, treeSpecies, workTypes }: TreeFi
   );
 }
 
-/** By the even-odd rule. */
+/** Whether a point is within a polygon, by the even-odd rule. */
 export function isPolygonContainsPoint(corners: readonly LatLng[], { lat, lng }: LatLng): boolean {
   return corners.reduce((isInside, corner, index) => {
     const before = corners.at(index - 1)!;
@@ -43,7 +43,9 @@ export function isPolygonContainsPoint(corners: readonly LatLng[], { lat, lng }:
   }, false);
 }
 
-/** One more than the highest: the count plus one may be taken once a tree was deleted. */
+/**
+ * The number for a new tree: one more than the highest, as the number of trees plus one may be in use after a deletion.
+ */
 export const nextNumber = (trees: readonly Tree[]): string =>
   String(Math.max(0, ...trees.map((tree) => parseInt(tree.ti_tree_number) || 0)) + 1);
 

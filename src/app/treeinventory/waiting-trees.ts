@@ -4,17 +4,17 @@ import { TREE_DELETION, TREE_SAVE, withServerIds } from '../offline/temporary-id
 import { type Entry, isRefused, type ServerIds, type Waiting } from '../offline/waiting-work';
 import type { TreeFields, TreeSave } from './tree-payload';
 
-/** A tree with what the user has changed and the server doesn't have yet. */
+/** A tree with the user's queued changes. */
 export interface WaitingTree extends Tree {
-  /** "refused": the user has to change it, or to give the change up. */
+  /** State of the queued change. A "refused" one must be corrected or discarded by the user. */
   waits?: 'to be sent' | 'refused';
-  /** The `uuid`s of the photos that wait with it. */
+  /** The `uuid`s of the photos that are queued with the tree. */
   held?: string[];
 }
 
 type Change = (data: TreeInventoryData) => TreeInventoryData;
 
-/** Gives the tree projects of a client as the server has them the changes that still wait. */
+/** Adds queued changes to the server's tree projects of a client. */
 export function withWaitingTrees(
   data: TreeInventoryData,
   { entries, ids, firstTries = [] }: Waiting,
@@ -55,7 +55,7 @@ const withPoints =
 export const without = (id: unknown) =>
   withPoints((points) => points.filter(({ ti_id }) => ti_id !== id));
 
-/** With a tree as the server has saved it. */
+/** Inserts or replaces a tree as the server has saved it. */
 export const withSaved = (tree: Tree) =>
   withPoints((points, project) => {
     if (project !== tree.ti_tis_id) return points;
@@ -65,12 +65,15 @@ export const withSaved = (tree: Tree) =>
       : [...points, tree];
   });
 
-/** For the device's copy, which may outlast the waiting. */
+/** Removes the marks of queued changes, for the cache, which may outlast the queue. */
 export const withoutSigns = withPoints((points) =>
   points.map(({ waits: _, held: __, ...tree }) => tree),
 );
 
-/** A copy whose trees may have got the server's ids since. Those without one wait, or will never be made. */
+/**
+ * Replaces temporary ids by the server's in cached projects. Trees that still have a temporary id are removed: they are
+ * queued, or will never be created.
+ */
 export const settled = (ids: ServerIds) =>
   withPoints((points) =>
     points

@@ -46,7 +46,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     super('workorders', 'workorder');
   }
 
-  /** Loads a work order. Without an answer, or if the server doesn't have it yet, the device's copy is returned. */
+  /** Loads a work order. Without an answer, or if the server doesn't have it yet, the cached one is returned. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
@@ -59,7 +59,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return workorder;
   }
 
-  /** The device's copy of a work order. */
+  /** Reads a work order from the cache. */
   fromCache(id: number): Promise<WorkorderModel | undefined> {
     return this.kept.get(id);
   }

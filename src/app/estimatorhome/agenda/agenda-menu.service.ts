@@ -6,7 +6,7 @@ import { getFormattedTask } from '../../signin/models/task.model';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import { type AgendaTask, placeOf } from './agenda-tasks';
 
-/** What can be done with a task of the agenda, and with the project that it belongs to. */
+/** The menu of a task in the agenda, with the actions for its project. */
 @Service()
 export class AgendaMenuService {
   private readonly config = inject(ConfigService);
@@ -14,8 +14,8 @@ export class AgendaMenuService {
   private readonly projectEntries = inject(ProjectMenuEntries);
 
   /**
-   * Opens the menu once the task's project is there; without it, the menu has what a task without a lead has. Not when
-   * `isWanted` says no by then.
+   * Opens the menu once the task's project is loaded. Without a project, it has the entries of a task without a lead.
+   * It doesn't open if `isWanted` returns false by then.
    */
   async showMenu(
     task: AgendaTask,

@@ -20,7 +20,7 @@ const MOST_RANGES = roomFor(4);
 const keyOf = (from: Day, to: Day) => `agendaTasks${from}/${to}`;
 const idOf = ({ task_id }: Raw<Task>) => Number(task_id);
 
-/** The user's tasks by days, and their copies on the device. */
+/** Loads the user's tasks by days, and caches them on the device. */
 @Service()
 export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private readonly ask = inject(AskService);
@@ -55,12 +55,12 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     return listed(tasks);
   }
 
-  /** The task's own screen opens it from the device when there is no network. */
+  /** Stores a task on the device, so that its own screen can open it without network. */
   async keepForOpening(task: AgendaTask): Promise<void> {
     await this.cache.put([task], idOf);
   }
 
-  /** False when it was refused, as the user has been told. */
+  /** Completes a task. Returns false if this was refused, of which the user is told. */
   async complete(task: AgendaTask): Promise<boolean> {
     await this.keepForOpening(task); // its copy gets the new status
     const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
@@ -68,7 +68,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
   }
 
-  /** What the server has yet to hear. */
+  /** The new statuses of tasks, by id, that are still queued. */
   private async waitingStatuses(): Promise<Map<number, Task['task_status']>> {
     const calls = await this.work.read('post_requests').catch(() => []);
     const statuses = calls.flatMap(({ item, note }): [number, Task['task_status']][] => {
@@ -76,13 +76,13 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
       const { task_id, status } = item.doc as Pick<Task, 'task_id'> & {
         status: Task['task_status'];
       };
-      // a new description says nothing of the status
+      // a change of the description alone contains the old status
       return note.seen?.[0].status === status ? [] : [[Number(task_id), status]];
     });
     return new Map(statuses);
   }
 
-  /** The ranges that were loaded last stay. */
+  /** Stores the tasks of a range of days, and removes the oldest ranges beyond the limit. */
   private async keep(key: string, tasks: Raw<Task>[], owner: string): Promise<void> {
     const before = await this.store.getJsonAsync<string[]>(RANGES);
     if (owner !== currentOwner(this.http)) return;

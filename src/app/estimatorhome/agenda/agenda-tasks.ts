@@ -8,14 +8,14 @@ export type TaskStatus = Task['task_status'];
 /** A task as the agenda lists it. */
 export interface AgendaTask extends Raw<Task> {
   id: number;
-  /** Its number, from 1. */
+  /** Number of the task in the list, from 1. */
   index: number;
 }
 
 export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>
   tasks.map((task, place) => ({ ...task, id: Number(task.task_id), index: place + 1 }));
 
-/** Where to go for a task: its lead's place, or its own without a lead. */
+/** The place of a task: that of its lead, or without a lead its own. */
 export const placeOf = (task: AgendaTask) =>
   task.task_lead_id
     ? {
@@ -50,7 +50,7 @@ function colourOf({ category_name, category_color }: Raw<Task>): string {
   return category_name?.includes('No color') ? '#ffffff' : '#ff0000';
 }
 
-/** Nothing for a busy time, and for a task without a position. */
+/** The map marker of a task; undefined for a busy time or a task without a position. */
 export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> | undefined {
   const [lat, lng] = [Number(task.task_latitude), Number(task.task_longitude)];
   if (!Number(task.category_id) || !lat || !lng) return undefined;

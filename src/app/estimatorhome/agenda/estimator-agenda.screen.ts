@@ -36,10 +36,10 @@ const TABS: { id: TaskStatus; label: string }[] = [
   { id: 'cancelled', label: 'c.canceled' },
 ];
 
-/** Milliseconds for which the task stays framed that was chosen on the map. */
+/** Milliseconds for which a task stays framed in the list after a tap on its pin. */
 const FRAMED_FOR = 3000;
 
-/** The estimator's tasks of a day or of several, above their map. */
+/** Shows the estimator's tasks of one or several days, above a map. */
 @Component({
   selector: 'estimator-agenda',
   imports: [AgendaPageComponent, ItemDirective, TaskCardComponent],
@@ -59,14 +59,14 @@ export class EstimatorAgendaComponent {
 
   protected readonly agenda = new AgendaDays(this.tasks);
   protected readonly tab = signal<TaskStatus>('new');
-  /** The tasks whose completion is on its way, or whose menu is. */
+  /** Ids of the tasks that are being completed, or whose menu is loading. */
   protected readonly busy = signal<ReadonlySet<number>>(new Set());
   protected readonly ofTabs = computed(() => {
     const ofStatus = (id: TaskStatus) =>
       this.agenda.records().filter(({ task_status }) => task_status === id);
     return { new: ofStatus('new'), done: ofStatus('done'), cancelled: ofStatus('cancelled') };
   });
-  /** Of the days up to yesterday, only what is still to do. */
+  /** Whether the range of all days until yesterday is chosen, for which only open tasks are shown. */
   private readonly isPast = computed(() => this.agenda.dates()[0] === EARLIEST_DAY);
   protected readonly tabs = computed(() =>
     this.isPast()
@@ -82,7 +82,7 @@ export class EstimatorAgendaComponent {
     return office ? [...tasks, office] : tasks;
   });
 
-  /** The menu that was asked for last. */
+  /** The latest request to open a menu; earlier ones are ignored. */
   private opening?: object;
 
   constructor() {
@@ -140,7 +140,7 @@ export class EstimatorAgendaComponent {
       this.agenda.records.update((all) =>
         all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
       );
-    // after a refusal too: a load that came meanwhile has shown the task as done
+    // after a refusal too, as the list may have been reloaded with the task shown as done
     if (this.config.online()) void this.agenda.load();
   }
 

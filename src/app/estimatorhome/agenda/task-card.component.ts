@@ -14,14 +14,14 @@ import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { type AgendaTask, placeOf } from './agenda-tasks';
 
-/** How the client wants to hear from the company. */
+/** The ways in which a client may want to be contacted. */
 const CHANNELS = [
   { icon: 'mail', label: 'c.email' },
   { icon: 'phone', label: 'x.phoneCall' },
   { icon: 'sms', label: 'SMS' },
 ];
 
-/** A task of the agenda. In a long list, only the cards whose task has changed are checked while it scrolls. */
+/** Shows a task of the agenda. With `OnPush`, scrolling a long list checks only cards whose task has changed. */
 @Component({
   selector: 'task-card',
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -35,7 +35,7 @@ const periods = [
   ['last_month', 'e.lastMonth'],
 ] as const;
 
-/** An estimator's first screen: what was quoted and confirmed today and in the periods around it. */
+/** The estimator's start screen: what was quoted and confirmed today, and in longer periods. */
 @Component({
   selector: 'app-estimator-dashboard',
   imports: [
@@ -60,7 +60,7 @@ export class EstimatorDashboardComponent {
   readonly stats = signal<SalesFigures | undefined>(undefined);
   readonly showEstimates = signal(false);
   protected readonly hasFailed = signal(false);
-  /** Counts the loads, so that only the last one's answer is shown. */
+  /** Number of the latest load; answers to earlier ones are ignored. */
   private turn = 0;
 
   protected readonly today = computed(() =>
@@ -75,7 +75,10 @@ export class EstimatorDashboardComponent {
     }),
   );
 
-  /** The areas of the trunks are comparable, so their widths follow the square roots. */
+  /**
+   * The sales figures of each period, drawn as tree trunks. Their areas represent the amounts, so the widths are square
+   * roots.
+   */
   protected readonly periods = computed(() => {
     const stats = this.stats();
     if (!stats) return [];
@@ -115,7 +118,7 @@ export class EstimatorDashboardComponent {
     void this.load();
   }
 
-  /** The device's figures at once, then the server's. */
+  /** Shows the cached figures at once, then the server's. */
   protected async load(): Promise<void> {
     const turn = ++this.turn;
     this.hasFailed.set(false);

@@ -41,19 +41,19 @@ import {
 
 const HISTORY = 'global_search';
 const LAST_QUERY = 'global_search_query';
-/** The server finds nothing by a single character. */
+/** Minimum length of a search text, as the server finds nothing for a single character. */
 const SHORTEST = 2;
-/** Milliseconds without typing after which the text is searched for. */
+/** Milliseconds without typing before the search starts. */
 const PAUSE = 1000;
 
-/** The heading of a kind, or one of its results. */
+/** A row in the results: the heading of a type of record, or one of its results. */
 interface Row {
   key: string;
   head?: { icon: string; label: string; count: string };
   result?: SearchResult;
 }
 
-/** Finds any client, lead, estimate, work order and invoice by one text. The server does the matching. */
+/** Searches clients, leads, estimates, work orders and invoices at once. The server does the matching. */
 @Component({
   selector: 'app-global-search',
   imports: [
@@ -85,7 +85,7 @@ export class GlobalSearchComponent {
   protected readonly isLoading = signal(false);
   protected readonly hasFailed = signal(false);
   protected readonly history = signal<HistoryEntry[]>([]);
-  /** Of the last search that was answered; none while the field is empty. */
+  /** Results of the last answered search; undefined while the field is empty. */
   private readonly results = signal<Results | undefined>(undefined);
   protected readonly hasSearched = computed(() => !!this.results());
 
@@ -105,7 +105,7 @@ export class GlobalSearchComponent {
     list: { total: signal(0) },
     searchAfterWhile: (text, pause = PAUSE) => this.type(text, pause),
   };
-  /** The server sends all at once. */
+  /** Number of results on a page; unlimited, as the server sends all at once. */
   protected readonly limit = Infinity;
   protected readonly keyOf = ({ key }: Row) => key;
   protected readonly pathOf = pathOf;
@@ -127,7 +127,7 @@ export class GlobalSearchComponent {
     });
   }
 
-  /** Searches for the text that the user left the screen with. */
+  /** Repeats the search with which the user left the screen. */
   private async restore(): Promise<void> {
     const [left] = await Promise.all([this.store.get(LAST_QUERY), this.loadHistory()]);
     const query = this.queryBefore || left;
@@ -150,7 +150,7 @@ export class GlobalSearchComponent {
     this.core.afterWhile(this, () => void this.load(text), pause);
   }
 
-  /** Only the answer to the latest text counts. */
+  /** Searches for a text. An answer counts only if the text hasn't changed meanwhile. */
   protected async load(text: string): Promise<void> {
     if (this.isTooShort()) return;
     this.isLoading.set(true);
@@ -187,7 +187,7 @@ export class GlobalSearchComponent {
       doSearch: (query: string) => this.type(query, 0),
       clearHistory: () => {
         this.history.set([]);
-        void this.store.setJson(HISTORY, []); // other tabs hear of a write, but not of a removal
+        void this.store.setJson(HISTORY, []); // other tabs are notified of a write, but not of a removal
       },
     });
   }

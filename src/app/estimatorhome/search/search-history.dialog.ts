@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { HistoryEntry, KINDS } from './search-results';
 
-/** What the user has searched for, with how much was found. */
+/** Lists the user's previous searches, with the numbers of results. */
 @Component({
   selector: 'search-history',
   imports: [IconComponent, TranslatePipe],
@@ -46,7 +46,7 @@ import { HistoryEntry, KINDS } from './search-results';
   `,
 })
 export class SearchHistoryModalComponent {
-  /** Newest first. */
+  /** The previous searches, newest first. */
   readonly items = input.required<HistoryEntry[]>();
   readonly doSearch = input.required<(query: string) => void>();
   readonly clearHistory = input.required<() => void>();

@@ -2,7 +2,7 @@ import type { SearchResult } from '../../../../server/estimatorhome/records';
 
 export type Kind = SearchResult['item_module_name'];
 
-/** In the order of their sections. */
+/** The types of records that the search finds, in the order of their sections. */
 export const KINDS: { kind: Kind; label: string; icon: string }[] = [
   { kind: 'clients', label: 'c.clients', icon: 'users' },
   { kind: 'leads', label: 'c.leads', icon: 'phone-incoming' },
@@ -13,16 +13,19 @@ export const KINDS: { kind: Kind; label: string; icon: string }[] = [
 
 export type Results = Record<Kind, SearchResult[]>;
 
-/** Results of a kind that the app doesn't know are left out. */
+/** Groups search results by their type. Unknown types are left out. */
 export const resultsOf = (found: SearchResult[]): Results =>
   Object.fromEntries(
     KINDS.map(({ kind }) => [kind, found.filter((one) => one.item_module_name === kind)]),
   ) as Results;
 
-/** A search that was answered, with how much it found. */
+/** A previous search, with the number of results of each type. */
 export type HistoryEntry = Record<Kind, number> & { query: string };
 
-/** Oldest first. A text that was searched for before stays as it is. */
+/**
+ * Adds a search to the history, which is sorted from old to new. A text that is in the history already isn't added
+ * again.
+ */
 export function withSearch(
   history: HistoryEntry[],
   query: string,
@@ -35,7 +38,7 @@ export function withSearch(
 
 const PROJECT = '/estimator/client/project';
 
-/** The address of what was found. A number begins with the id of its project. */
+/** The path of a search result's screen. A record's number begins with the id of its project. */
 export function pathOf({ item_module_name, item_id, item_no }: SearchResult): unknown[] {
   const project = item_no.split('-')[0];
   switch (item_module_name) {

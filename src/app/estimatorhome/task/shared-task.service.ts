@@ -15,10 +15,10 @@ import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
 import { STATUS_NAMES } from './task-rules';
 
 export const UPDATE_TASK = '/leads/update_task';
-/** Takes a task's status and its description. */
+/** Server path that changes a task's status and its description. */
 export const CHANGE_STATUS = '/tasks/change_status';
 
-/** What changes without the form, each time both. */
+/** What can be changed in a task without its form. Both values are always sent. */
 export interface TaskState {
   task_status: Task['task_status'];
   task_desc: string;
@@ -48,7 +48,7 @@ const FIELDS: Record<string, string> = {
 const fetchTask = async ({ body }: Call, read: Read) =>
   (await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.task_id}`)).task;
 
-/** The form of a task. */
+/** Merges changes of a task that were made in its form. */
 @Service()
 export class SharedTask implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -66,7 +66,7 @@ export class SharedTask implements SharedRecord {
     ranges: [['start_time', 'end_time']],
   };
 
-  /** What the form sends of a task in which nothing was changed. */
+  /** The body that the form would send for a task without changes. */
   bodyOf(task: Raw<Task>): Payload {
     const office = this.config.office().address;
     return taskPayload(
@@ -109,7 +109,7 @@ export class SharedTask implements SharedRecord {
   }
 }
 
-/** What is changed of a task without its form. */
+/** Merges changes of a task's status and description that were made without its form. */
 @Service()
 export class SharedTaskState implements SharedRecord {
   private readonly task = inject(SharedTask);
@@ -134,7 +134,7 @@ function whereOf({ task_client, task_lead, address, city }: Payload): string {
   return [client_name, lead_no, address, city].filter(Boolean).join(', ');
 }
 
-/** What the user has seen of a task that they delete. */
+/** What the user has seen of a task that they delete, to compare with the server's. */
 export const taskToDelete = (task: TaskModel): Payload => ({
   status: task.status,
   description: task.description,
@@ -146,7 +146,7 @@ export const taskToDelete = (task: TaskModel): Payload => ({
   estimate: task.estimateId,
 });
 
-/** A task is deleted only as long as it is what the user has seen. */
+/** Deletes a task only if it is still as the user has seen it. */
 @Service()
 export class SharedTaskDeletion implements SharedRecord {
   private readonly task = inject(SharedTask);

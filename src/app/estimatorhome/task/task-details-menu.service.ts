@@ -4,14 +4,14 @@ import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 
-/** What can be done from the details of a task. */
+/** The menu in the details of a task. */
 @Service()
 export class TaskDetailsMenu {
   private readonly config = inject(ConfigService);
   private readonly entries = inject(TaskMenuEntries);
   private readonly router = inject(Router);
 
-  /** Opens the menu. Without the project it offers what a task without a lead has. */
+  /** Opens the menu. Without a project, it has the entries of a task without a lead. */
   open(subject: TaskSubject, isDeclined: boolean, remove: () => unknown): void {
     const items = this.entriesOf(subject, isDeclined, remove);
     this.config.openMenu(items, subject.project?.client?.name, `#${subject.task._id}`);
@@ -53,7 +53,7 @@ export class TaskDetailsMenu {
       }),
       ...only(isOnline && clientId && estimateId, entries.write('sendEmail', subject)),
       ...only(isOnline, entries.write('sendReminder', subject)),
-      // of a work order too it is the estimate's
+      // for a work order, too, this is the estimate's
       ...only(hasDoneEstimate && stage && stage !== 'invoice', entries.pdf({ task })),
       { name: 'edit', click: () => this.edit(_id) },
       { name: 'delete', click: remove },

@@ -41,7 +41,7 @@ import type { TaskState } from './shared-task.service';
 import { STATUS_NAMES } from './task-rules';
 import { TaskService } from './task.service';
 
-/** One task, and the ways on from it to its client and project. */
+/** Shows a task, with links to its client and project. */
 @Component({
   selector: 'app-task-details',
   imports: [
@@ -76,7 +76,7 @@ export class TaskDetailsComponent {
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
   private readonly id = computed(() => Number(this.path().get('id')) || 0);
 
-  /** As the server has it, or the device. */
+  /** The task as the server sent it, or from the cache. */
   protected readonly task = signal<Raw<Task> | undefined>(undefined);
   protected readonly model = computed(() => this.ux.getFormattedTask(this.task()!));
   protected readonly status = signal<TaskState['task_status']>('new');
@@ -130,9 +130,12 @@ export class TaskDetailsComponent {
     () => !!this.client() && Number(this.task()?.lead_status_estimated) !== 1,
   );
 
-  /** What the server has, or gets next. Of a description that is being typed: what it was when the user began. */
+  /**
+   * Status and description as they are on the server or are being sent. While a description is being typed, this has
+   * the one from before.
+   */
   private saved?: TaskState;
-  /** The last load: an answer to an earlier one is dropped, and one that is older than a change. */
+  /** Identifies the latest load or change; answers to earlier loads are ignored. */
   private last = {};
   private projectLoad?: Promise<unknown>;
 
@@ -148,17 +151,17 @@ export class TaskDetailsComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void (this.isTextEdited() || this.load()));
-    // who puts the phone away has typed it all the same
+    // a typed description is also sent when the app goes into the background
     const sendTyped = (isActive: boolean) => isActive || void this.update();
     this.destroyRef.onDestroy(inject(APP_LIFE).onActive(sendTyped));
-    // one that the server has refused
+    // a description that the server has refused
     holdRestartWhile(() => this.isTextEdited());
     refreshOnReturn(async () => {
       if (this.task() && !this.isTextEdited()) await this.load();
     });
   }
 
-  /** A description that was typed and not sent goes first, and the task is loaded after that. */
+  /** Loads the task. A typed description that isn't sent yet is sent first. */
   protected async load(): Promise<void> {
     if (this.isTextEdited()) return this.update();
     const [last, id] = [(this.last = {}), this.id()];
@@ -176,7 +179,10 @@ export class TaskDetailsComponent {
     if (status) void this.update(status as TaskState['task_status']);
   }
 
-  /** Sends status and description if one of them has changed. After a refusal the status goes back, and the text stays. */
+  /**
+   * Sends status and description if one of them has changed. If this is refused, the old status returns, and the typed
+   * text stays.
+   */
   protected async update(status = this.status()): Promise<void> {
     const task = this.task();
     const change = { task_status: status, task_desc: this.text() };
@@ -245,7 +251,7 @@ export class TaskDetailsComponent {
     return !!this.saved && this.text() !== this.saved.task_desc;
   }
 
-  /** Also for another task. */
+  /** Sends a typed description, and resets the screen when it closes or shows another task. */
   private leave(): void {
     if (this.isTextEdited()) void this.update();
     this.last = {};

@@ -6,11 +6,11 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { type TaskValues, variantOf } from './task-rules';
 
-/** What the form is made of. The functions are asked again when a signal in them changes. */
+/** Data and callbacks for the form's fields. The functions are called again when a signal in them changes. */
 export interface TaskFormParts {
   values: TaskValues;
   isEditing: boolean;
-  /** They come from the page's address. */
+  /** Whether the client is given by the page's URL. */
   isClientGiven: boolean;
   isLeadGiven(): boolean;
   config: ConfigService;

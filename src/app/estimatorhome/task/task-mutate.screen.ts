@@ -48,16 +48,16 @@ import {
 } from './task-rules';
 import { TaskService } from './task.service';
 
-/** What the page's address asks for. */
+/** What the page's URL asks for. */
 interface Asked {
   taskId: number;
   clientId: number;
   leadId: number;
-  /** The client was made on the way, from this form. */
+  /** Whether the client was created from this form, which then opened again. */
   isMade: boolean;
 }
 
-/** A new task, for the client and lead that the address names or none, or the one with `task_id`. */
+/** Creates a task, optionally for the client and lead in the URL, or edits the task with `task_id`. */
 @Component({
   selector: 'app-task-mutate',
   imports: [FormComponent],
@@ -103,9 +103,9 @@ export class TaskMutateComponent {
     { equal: deepEqual },
   );
 
-  /** Nothing while the task is being loaded. */
+  /** The form; undefined while the task is loading. */
   protected readonly form = signal<ReturnType<typeof this.build> | undefined>(undefined);
-  /** Of the chosen client. */
+  /** The leads of the chosen client. */
   private readonly leads = signal<LeadModel[]>([]);
   private readonly leadId = signal<number | undefined>(undefined);
   private readonly busyTimes = signal<{ start: string; end: string }[]>([]);
@@ -114,11 +114,11 @@ export class TaskMutateComponent {
     return !!start && !!end && this.busyTimes().some((busy) => overlap(busy, { start, end }));
   });
 
-  /** The client and the lead that the address names. */
+  /** The client and lead that the URL names. */
   private given: Partial<TaskValues> = {};
-  /** The address that was typed before the office took its place. */
+  /** The address that was typed before the office's address replaced it. */
   private typedAddress?: TaskValues['address'];
-  /** Another one once the address asks for something else. */
+  /** Identifies what the URL currently asks for. Work for an earlier URL is ignored. */
   private visit = {};
 
   constructor() {
@@ -171,14 +171,14 @@ export class TaskMutateComponent {
     config.kept!.end();
     // who has gone on to another screen stays there
     if (visit !== this.visit) return;
-    // the form that was left for a new client is done too
+    // also leave the history entry of the form from which a new client was created
     while (this.state().isAfterForm) await this.ux.stepBack();
     if (outcome === 'taken' && this.state().isAfterTask) return this.location.back();
     const path = outcome === 'taken' && id ? `/estimator/task/${id}` : '/estimator/dashboard';
     await this.router.navigateByUrl(path, { replaceUrl: true });
   }
 
-  /** What lies one step behind in the browser's history. */
+  /** State of the current entry in the browser's history, which tells where the user came from. */
   private state(): { isAfterTask?: boolean; isAfterForm?: boolean } {
     return this.location.getState() ?? {};
   }
@@ -209,7 +209,9 @@ export class TaskMutateComponent {
     }
   }
 
-  /** The client who was made on the way counts over what was typed before. */
+  /**
+   * Completes the form after stored input was restored. A client that was just created replaces the one in this input.
+   */
   protected begin(): void {
     const [{ values }, { clientId, isMade }] = [this.form()!, this.asked()];
     const isNews = isMade && values.made_client !== clientId;
@@ -306,7 +308,7 @@ export class TaskMutateComponent {
     if (assigned_id === assignee && start_date?.[0] === day) this.busyTimes.set(found);
   }
 
-  /** In a dialog, for the chosen client. */
+  /** Opens a dialog to create a lead for the chosen client. */
   private async createLead(values: TaskValues): Promise<void> {
     const id = values.client!._id!;
     const client = (await this.clients.fetch(id)) ?? (values.client as ClientModel);
@@ -330,7 +332,7 @@ export class TaskMutateComponent {
   }
 
   private warn(key: string): void {
-    // at the foot it would cover the field that it speaks of
+    // at the bottom it would cover the field that it refers to
     const position = 'topCenter';
     const text = this.translate.instant(key);
     this.alert.warning({ text, progress: false, unique: 'task', position });

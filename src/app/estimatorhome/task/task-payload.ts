@@ -14,7 +14,7 @@ type Lead = Partial<LeadModel>;
 type Place = Partial<Record<'address' | 'city' | 'state' | 'zip' | 'country', string | null>> &
   Partial<Record<'latitude' | 'longitude', string | number | null>>;
 
-/** What the form shows of a task. */
+/** Converts a task to the values of its form. */
 export function taskValues(
   task: Raw<Task>,
   office: string,
@@ -50,10 +50,13 @@ export function taskValues(
   };
 }
 
-/** The body of "/tasks/create_task", and with `task_id` and `status` of "/leads/update_task". */
+/** Request body of `/tasks/create_task`; with `task_id` and `status`, that of `/leads/update_task`. */
 export type TaskSavePayload = ReturnType<typeof taskPayload>;
 
-/** What the form shows, as the server takes it. A busy time has neither client nor place, whatever was chosen before. */
+/**
+ * Converts the form's values to the request body. A busy time has neither a client nor a place, even if these were
+ * chosen before.
+ */
 export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
   const variant = variantOf(values);
   const client = variant === 'client' ? values.client : undefined;
@@ -78,20 +81,20 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
   });
 }
 
-/** Whom a task is for, and where. */
+/** Fields that say for whom a task is, and where. They are merged together. */
 export const WHERE = [
   ...['client_id', 'lead_id', 'task_client', 'task_lead', 'office_task', 'full_address'],
   ...['address', 'city', 'state', 'zip', 'country', 'lat', 'lng'],
 ];
 
-/** The place follows from client and lead: while these are the same, that of `other` is no change. */
+/** Uses the place of `other` if client and lead are the same, as the place depends on these and isn't a change then. */
 export function withPlaceOf(other: Payload, body: Payload): Payload {
   const isSame = ['client_id', 'lead_id'].every((id) => saysSame(body[id], other[id]));
   if (!body.client_id || !isSame) return body;
   return { ...body, ...Object.fromEntries(WHERE.map((name) => [name, other[name]])) };
 }
 
-/** All of it, so that nothing of an edited task's former place stays. */
+/** All fields of a place, even empty ones, so that nothing of a task's former place is kept. */
 const placeOf = ({ address, city, state, zip, country, latitude, longitude }: Place) => ({
   address: address ?? '',
   city: city ?? '',
@@ -102,7 +105,7 @@ const placeOf = ({ address, city, state, zip, country, latitude, longitude }: Pl
   lng: Number(longitude) || 0,
 });
 
-/** The client as the task keeps them until the server's own record comes. */
+/** The fields for the client that a new or changed task needs until the server sends its own record. */
 function clientRecord(client: Client) {
   const { address, city, state, zip, additionalInfo, primaryContact, contacts, tax } = client;
   const primary = contactRecord(primaryContact ?? {});
@@ -160,7 +163,7 @@ const leadRecord = (lead: Lead) => ({
   longitude: lead.longitude,
 });
 
-/** The device's copy of a task whose new version waits for the network: who changes it again goes on from there. */
+/** Applies a queued change to a cached task, so that the user can continue from it. */
 export function editedTask(
   task: Raw<Task>,
   payload: TaskSavePayload,

@@ -3,26 +3,26 @@ import type { TaskCategory } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 
-/** What the form holds, by the keys of its fields. Hidden fields keep their values. */
+/** The values of the task form, by the keys of its fields. Hidden fields keep their values. */
 export interface TaskValues {
-  /** A category's id; 0 for time in which the assignee is busy. */
+  /** Id of the task's category; 0 for a time in which the assignee is busy. */
   type: number;
   assigned_id?: number | null;
   details: string;
-  /** One day. */
+  /** The day of the task, as a list with one element. */
   start_date: string[];
-  /** "HH:MM" */
+  /** Start time, "HH:mm". */
   start_time: string;
   end_time: string;
   client?: Partial<ClientModel> | null;
   lead?: Partial<LeadModel> | null;
   office_task: boolean;
   address: Partial<AddressInfo>;
-  /** Id of the client who was made on the way, once the form has taken them over. */
+  /** Id of the client that was created from this form, once the form uses it. */
   made_client?: number;
 }
 
-/** Which fields are shown: a busy time has no place, and that of a client or lead needn't be asked for. */
+/** Which fields the form shows. A busy time has no place, and a client's or lead's place is known. */
 export type TaskVariant = 'busy' | 'client' | 'default';
 
 export function variantOf({ type, client }: Pick<TaskValues, 'type' | 'client'>): TaskVariant {
@@ -30,18 +30,21 @@ export function variantOf({ type, client }: Pick<TaskValues, 'type' | 'client'>)
   return client?._id ? 'client' : 'default';
 }
 
-/** The texts of the statuses. */
+/** Translation keys of the task statuses. */
 export const STATUS_NAMES: Record<string, string> = {
   new: 'e.new',
   cancelled: 'c.canceled',
   done: 'c.done',
 };
 
-/** The first category stands in for a default one. */
+/** The default category; if none is marked as such, the first. */
 export const defaultCategory = (categories: TaskCategory[]): TaskCategory | undefined =>
   categories.find((category) => category.default) ?? categories[0];
 
-/** The details after a change of category: its own text, in place of nothing or of another category's text. */
+/**
+ * The details after the category has changed. The new category's text replaces an empty text or that of another
+ * category.
+ */
 export function detailsFor(type: number, details: string, categories: TaskCategory[]): string {
   const isDefault = !details || categories.some(({ description }) => description === details);
   return isDefault ? (categories.find(({ id }) => id === type)?.description ?? '') : details;
@@ -54,14 +57,14 @@ const minutesOf = (time: string): number => {
   return hours * 60 + minutes;
 };
 
-/** A time of day so many minutes later, perhaps on the next day. Nothing for a time that isn't complete. */
+/** A time of day plus some minutes, possibly on the next day; undefined if the time is incomplete. */
 export function later(time: string, minutes: number): string | undefined {
   const sum = (minutesOf(time) + minutes) % DAY;
   if (isNaN(sum)) return undefined;
   return [Math.floor(sum / 60), sum % 60].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-/** "HH:MM" of the next whole hour. */
+/** The next full hour, "HH:mm". */
 export const nextHour = (now: string): string => later(`${now.slice(0, 2)}:00`, 60)!;
 
 interface Times {
@@ -69,11 +72,11 @@ interface Times {
   end: string;
 }
 
-/** Whether the times share a minute. One may begin when the other ends. */
+/** Whether two periods overlap. One may begin when the other ends. */
 export const overlap = (a: Times, b: Times): boolean =>
   minutesOf(a.start) < minutesOf(b.end) && minutesOf(b.start) < minutesOf(a.end);
 
-/** The text that says what is wrong with the times of a task. The office opens and closes at whole hours. */
+/** Translation key of what is wrong with the times of a task. The office opens and closes at full hours. */
 export function timeFault(
   { start, end }: Times,
   office: { opens: number; closes: number },

@@ -41,7 +41,7 @@ interface SaveEnd {
   id?: number;
 }
 
-/** One of an estimator's tasks: as the server has it, as the device keeps it, and what its form needs and sends. */
+/** Loads, saves and deletes an estimator's tasks, and provides what their form needs. */
 @Service()
 export class TaskService {
   private readonly alert = inject(AlertService);
@@ -60,7 +60,7 @@ export class TaskService {
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
 
-  /** By task: the last change that hasn't ended. */
+  /** The last unfinished change of each task, by id. */
   private readonly underWay = new Map<number, Promise<unknown>>();
 
   constructor() {
@@ -69,7 +69,7 @@ export class TaskService {
     });
   }
 
-  /** As it is after the changes that are on their way. Without the server's answer, the device's copy. */
+  /** Loads a task after its unfinished changes. Without an answer, the cached task is returned. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {
     await this.underWay.get(id);
     const before = await this.work.readToShow();
@@ -83,7 +83,7 @@ export class TaskService {
     return shown;
   }
 
-  /** The assignee's busy times of a day, in their order. A task that is edited is never in its own way. */
+  /** The assignee's busy times on a day, sorted by start. The edited task isn't included. */
   async busyTimes(assignee: number, day: string, editedId?: number) {
     const found = await this.times.getMany(
       (time) =>
@@ -97,7 +97,7 @@ export class TaskService {
       .sort((a, b) => (a.start < b.start ? -1 : 1));
   }
 
-  /** The client's leads to choose from. Without an answer, those that the device has. */
+  /** The client's leads to choose from. Without an answer, those on the device are returned. */
   async leadsOf(clientId: number): Promise<LeadModel[]> {
     const { data } = isTemporaryId(clientId)
       ? {}
@@ -117,8 +117,8 @@ export class TaskService {
   }
 
   /**
-   * Saves a new task, or the edited one, given as it was when the form opened. The user has been told unless the server has
-   * taken it; then there is its id.
+   * Saves a new task, or the `edited` one, given as it was when the form opened. Returns its id once the server has
+   * accepted it; otherwise the user is told what happened.
    */
   save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
     const save = async () =>
@@ -126,12 +126,15 @@ export class TaskService {
     return edited?.task_id ? this.track(edited.task_id, save()) : save();
   }
 
-  /** `seen`: what the screen showed when the user began. The user has been told unless the server has taken it. */
+  /**
+   * Changes a task's status and description. `seen` are the values when the user began. If the server hasn't accepted
+   * the change, the user is told what happened.
+   */
   changeState(task_id: number, state: TaskState, seen: TaskState): Promise<ChangeOutcome> {
     return this.track(task_id, this.sendState(task_id, state, seen));
   }
 
-  /** `task`: as the user sees it. */
+  /** Deletes a task, given as the user sees it. */
   async delete(task: TaskModel): Promise<ChangeOutcome> {
     const id = task._id;
     const outcome = await this.changes.update('/tasks/delete_task', { id }, taskToDelete(task));
@@ -141,7 +144,7 @@ export class TaskService {
     return outcome;
   }
 
-  /** With the user's changes that the server doesn't have yet: who opens the task again goes on from there. */
+  /** Adds the user's queued changes to a task, so that they can continue from these. */
   private async withWaiting(task: Raw<Task>, before: Waiting): Promise<Raw<Task>> {
     const { entries } = await this.work.readToShow(before);
     return entries.reduce((now, { path, body: change, note }) => {
@@ -167,7 +170,7 @@ export class TaskService {
     return end;
   }
 
-  /** The values with client and lead as they are now, as far as they can be had. */
+  /** Updates client and lead in the form's values, if they can be loaded. */
   private async refreshed(values: TaskValues): Promise<TaskValues> {
     const [client, lead] = await Promise.all([
       values.client?._id ? this.clients.fetch(values.client._id) : undefined,
@@ -235,7 +238,7 @@ export class TaskService {
     return editedTask(task, payload, category?.name ?? '', assignee.name);
   }
 
-  /** Each fault that the server has found in the form. */
+  /** Shows each error that the server has found in the form. Returns false if there is none. */
   private tellErrors(reply: unknown): boolean {
     const errors = isRecord(reply) && isRecord(reply.errors) ? reply.errors : {};
     const texts = Object.values(errors).flat().map(String);

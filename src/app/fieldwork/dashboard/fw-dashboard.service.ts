@@ -233,7 +233,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return outcome;
   }
 
-  /** Adds a change that the server has accepted to the device's copy of its day. */
+  /** Adds a change that the server has accepted to the cached day. */
   private async note(change: Call, reply: CrewReply): Promise<void> {
     const date = change.body.date as Day;
     const kept = await this.get(date, 'dashboardDate');

@@ -94,7 +94,7 @@ export class FormFillComponent {
 
   /** What the user has typed so far. */
   private typed?: Payload;
-  /** A newer definition that arrived after the user had begun with the device's copy. */
+  /** A newer definition that arrived after the user had begun with the cached one. */
   private newer?: FormDefinition;
   /** The values of the submission that is being changed, as they were at first. */
   private original: Payload = {};
@@ -303,7 +303,7 @@ export class FormFillComponent {
     return { ...definition, properties: { ...definition.properties, ...own, ...named } };
   }
 
-  /** Switches to the newer definition, as the refusal may concern a field that the device's copy lacks. */
+  /** Switches to the newer definition, as the refusal may concern a field that the cached definition lacks. */
   private takeNewer(): void {
     const { newer, typed } = this;
     if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed });

@@ -176,13 +176,13 @@ export class FormsService {
 
   // ── definitions ──
 
-  /** Reads the device's copy of a form's definition, which may be outdated. */
+  /** Reads a form's definition from the cache, which may be outdated. */
   async keptDefinition(formId: string): Promise<FormDefinition | null> {
     return this.store.getJsonAsync<FormDefinition>(definitionKey(formId));
   }
 
   /**
-   * Loads a form's definition from the form service and stores it for offline use; undefined when it isn't available.
+   * Loads a form's definition from the form service and caches it for offline use; undefined when it isn't available.
    */
   async fetchDefinition(formId: string): Promise<FormDefinition | undefined> {
     const { data } = await this.server.definition(formId);

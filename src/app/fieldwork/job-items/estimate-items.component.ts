@@ -111,9 +111,7 @@ export class EstimateItemsComponent {
     return writeAmount(Number(amount) || 0, this.quantityFormat());
   }
 
-  /**
-   * Updates the device's copy of the job after a photo of a line has changed, so that it is there without network too.
-   */
+  /** Updates the cached job after a photo of a line has changed, so that it is there without network too. */
   protected refreshCached({ id, date }: LinesJob): void {
     if (date) void this.events.fetch(id, date);
   }

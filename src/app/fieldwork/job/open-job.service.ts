@@ -71,8 +71,8 @@ export class OpenJobService {
   );
 
   /**
-   * Shows the device's copy of a job at once, then the server's. Returns the answer only if the job can't be shown.
-   * `isQuiet` keeps what the crew has just done on the screen.
+   * Shows the cached job at once, then the server's. Returns the answer only if the job can't be shown. `isQuiet` keeps
+   * what the crew has just done on the screen.
    */
   async load(id: number, date: string, isQuiet = false): Promise<Answer<unknown> | undefined> {
     if (this.wanted !== id) {
@@ -114,8 +114,8 @@ export class OpenJobService {
   }
 
   /**
-   * Updates the device's copy after the job's photos have changed; the screen stays as it is. `left` are the paths of
-   * the remaining photos, as a deletion may still be queued.
+   * Updates the cached job after its photos have changed; the screen stays as it is. `left` are the paths of the
+   * remaining photos, as a deletion may still be queued.
    */
   async refreshCached(left: string[]): Promise<void> {
     const { id, date, services } = this.job()!;

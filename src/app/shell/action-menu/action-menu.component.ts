@@ -7,7 +7,7 @@ import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { MenuAction, menuActions, MenuItem } from '../../core/ui/menu-actions';
 
-/** What can be done with a record. A screen opens it by giving `ConfigService.menu` its items. */
+/** The menu of a record's actions. A screen opens it by setting the entries in `ConfigService.menu`. */
 @Component({
   selector: 'core-menu',
   imports: [DateFormatPipe, IconComponent, PopmenuComponent, TranslatePipe],

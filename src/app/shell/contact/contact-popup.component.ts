@@ -25,7 +25,7 @@ const kinds = {
   support: { icon: '', label: 'u.contactSupport' },
 };
 
-/** Ways to reach somebody, on a sheet at the foot of the screen. */
+/** A sheet at the bottom of the screen with ways to contact somebody. */
 @Component({
   selector: 'core-contact',
   imports: [IconComponent, PhoneComponent, PopmenuComponent, TranslatePipe, ViewAddressComponent],
@@ -55,7 +55,7 @@ export class ContactPopupComponent {
   protected readonly mailLink = computed(
     () => `mailto:${this.contact().value.trim().replace(/[%?#]/g, encodeURIComponent)}`,
   );
-  /** A link comes from outside: it may lead to a page of the web, and nowhere else. */
+  /** Whether the link leads to a web page. Others aren't opened, as links come from outside the app. */
   protected readonly isWebPage = computed(() => isWebAddress(this.contact().value));
 
   closeMenu(): void {

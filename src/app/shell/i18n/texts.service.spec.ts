@@ -30,7 +30,7 @@ describe('TextsService', () => {
     const { service, translate, say } = texts();
     await service.use('fr');
     await service.load();
-    translate.use('sp'); // past the service: what is there of Spanish
+    translate.use('sp'); // without the service: the Spanish texts that are loaded
     expect([say('lg.signIn'), say('u.estimates')]).toEqual(['Iniciar sesión', 'Estimates']);
     await service.use('sp');
     expect(say('u.estimates')).toBe('Cotizaciones');

@@ -11,8 +11,8 @@ const languages: Record<string, () => Promise<{ default: TranslationObject }>> =
 };
 
 /**
- * The texts of the app. Sign-in's come with the start in every language; all others are loaded with the signed-in
- * frame, in the language in use and in English, which stands in for what a language lacks.
+ * Loads the app's texts. Those of the sign-in screens are part of the main bundle in every language. All others are
+ * loaded with the first screen for signed-in users, in the current language and in English as a fallback.
  */
 @Service()
 export class TextsService {
@@ -24,26 +24,26 @@ export class TextsService {
     for (const [code, texts] of Object.entries(start)) this.translate.setTranslation(code, texts);
   }
 
-  /** Switches the language. A code without texts of its own shows English. */
+  /** Switches the language. An unknown code shows English. */
   async use(code: string): Promise<void> {
     if (this.whole) await this.fetch(code);
     this.translate.use(code);
   }
 
-  /** All texts: awaited before the signed-in frame shows. */
+  /** Loads all texts of the current language. The screens for signed-in users wait for it. */
   async load(): Promise<void> {
     this.whole = true;
     await Promise.all([this.fetch('en'), this.fetch(this.translate.getCurrentLang() ?? 'en')]);
   }
 
-  /** Every language, so that each can be chosen without network too. */
+  /** Loads every language, so that each can be chosen without network. */
   async loadAll(): Promise<void> {
     await Promise.all(Object.keys(languages).map((code) => this.canShow(code)));
   }
 
-  /** Whether a language is there, or can be fetched now. */
+  /** Whether the texts of a language are loaded, or can be loaded now. */
   async canShow(code: string): Promise<boolean> {
-    // what a browser can't fetch now may not be tried again; a phone has it all
+    // browsers may not repeat a failed import; on a phone all languages are included
     if (isNative || navigator.onLine || !languages[code]) return this.fetch(code);
     return this.loaded.get(code) ?? false;
   }

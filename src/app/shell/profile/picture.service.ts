@@ -8,7 +8,7 @@ import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { avatarOf, PICTURE_TYPES } from './picture';
 
-/** Changes the user's picture; he may go on to other screens meanwhile. */
+/** Changes the user's profile picture, even if they leave the screen meanwhile. */
 @Service()
 export class PictureService {
   private readonly server = inject(AskService);
@@ -21,7 +21,7 @@ export class PictureService {
   private readonly sending = signal(false);
   readonly isSending = this.sending.asReadonly();
 
-  /** The old picture stays until the server has taken the new one. */
+  /** Lets the user edit a picture, and uploads it. The old one is shown until the server has accepted the new one. */
   async change(file: File): Promise<void> {
     if (this.sending()) return;
     this.sending.set(true);
@@ -34,7 +34,9 @@ export class PictureService {
     this.sending.set(false);
   }
 
-  /** Nothing when the user leaves the editor without saving. Fails for what is no JPEG or PNG. */
+  /**
+   * Opens the picture in the editor. Returns undefined if the user cancels, and throws if the file isn't a JPEG or PNG.
+   */
   private async edit(file: File): Promise<MediaFile | undefined> {
     if (!PICTURE_TYPES.includes(file.type)) throw new Error(`Not a picture: ${file.type}`);
     const image = await this.files.processFileToImageConversion(file, '');

@@ -15,7 +15,7 @@ import { PICTURE_TYPES } from './picture';
 import { PictureService } from './picture.service';
 import { TrackerChartComponent } from './tracker-chart.component';
 
-/** Who is signed in, and how long he has worked. */
+/** Shows the signed-in user and their working time. */
 @Component({
   selector: 'app-profile',
   imports: [

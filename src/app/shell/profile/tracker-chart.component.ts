@@ -2,7 +2,10 @@ import { Component, computed, inject, input, ViewEncapsulation } from '@angular/
 import { percentageOfDay, secondsOf, TrackerDay } from '../../fieldwork/tracker/tracker.model';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 
-/** A week's working time, a column a day. It knows today's time in minutes only, and is drawn again when they change. */
+/**
+ * A chart of a week's working time, with a column for each day. Today's time is passed in minutes, so that the chart
+ * isn't redrawn every second.
+ */
 @Component({
   selector: 'app-tracker-chart',
   host: { class: 'hours' },
@@ -42,7 +45,7 @@ export class TrackerChartComponent {
   private readonly tracker = inject(TrackerService);
 
   readonly days = input.required<TrackerDay[]>();
-  /** "hh:mm" */
+  /** Today's working time, "hh:mm". */
   readonly todayTracked = input.required<string>();
 
   protected readonly scale = ['0h', '4h', '8h', '12h', '16h', '20h'];

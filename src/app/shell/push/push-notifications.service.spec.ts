@@ -57,7 +57,7 @@ function startPhone(kept: Record<string, string> = signedIn(), phone = new Recor
   };
 }
 
-/** What follows the initializer. */
+/** Starts the app after its initializer has run. */
 function showRoot(): void {
   document.body.innerHTML = '<div id="initialPageLoader"></div>';
   TestBed.createComponent(AppRootComponent).autoDetectChanges();

@@ -4,32 +4,32 @@ import { PUSH, PushNotification } from '../../core/platform/push';
 import { DeviceRegistrationService } from '../../signin/device-registration.service';
 import { PushRoutingService } from './push-routing.service';
 
-/** How long the phone may take to tell its push token. */
+/** Milliseconds that the phone has to provide its push token. */
 const TOKEN_TIME = 5000;
-/** How long a message that comes again counts as the same one. */
+/** Milliseconds within which a repeated message is ignored. */
 const REPEAT_TIME = 1000;
 
-/** This phone's link to the push service: the permission, the token, and what comes in. */
+/** Connects this phone to the push service: asks for the permission, gets the token, and receives messages. */
 @Service()
 export class PushNotificationsService {
   private readonly push = inject(PUSH);
   private readonly registration = inject(DeviceRegistrationService);
   private readonly routing = inject(PushRoutingService);
 
-  /** Undefined while one may still come, null when none will. */
+  /** The phone's push token; undefined while it may still arrive, null when there will be none. */
   private readonly token = new BehaviorSubject<string | null | undefined>(undefined);
   private readonly receivedPushesIds = new Set<string>();
   private listening?: Promise<void>;
 
-  /** The token that this brings goes to the company server when it comes, however late. */
+  /** Registers the phone for push messages. The token is sent to the company's server whenever it arrives. */
   initPushNotifications(): Promise<void> {
     return this.registerDeviceForPushNotifications();
   }
 
-  /** Asks for the permission and registers the device; refused or failed, the app goes on without push. */
+  /** Asks for the permission, and registers the device. If either fails, the app runs without push messages. */
   async registerDeviceForPushNotifications(): Promise<void> {
     if (!this.token.value) this.token.next(undefined);
-    // first: the tap that has started the app is waiting
+    // this comes first, as the tap that has started the app is waiting to be handled
     await (this.listening ??= this.addNotificationListeners());
     try {
       let permission = await this.push.permission();
@@ -42,7 +42,7 @@ export class PushNotificationsService {
     }
   }
 
-  /** The token that the company server sends messages to; null when the phone has none in time. */
+  /** The token to which the company's server sends messages; null if the phone doesn't provide one in time. */
   getNotificationsToken(): Promise<string | null> {
     return firstValueFrom(
       this.token.pipe(
@@ -89,7 +89,7 @@ export class PushNotificationsService {
     if (!this.token.value) this.token.next(null);
   }
 
-  /** Who isn't signed in yet registers the device with his sign-in. */
+  /** Sends a new token to the company's server. If nobody is signed in, this happens at the next sign-in. */
   private handleRefreshToken(): Promise<void> {
     return this.registration.registerAgain();
   }

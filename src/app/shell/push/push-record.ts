@@ -2,7 +2,7 @@ import type { PushNotification } from '../../core/platform/push';
 import { isRecord } from '../../core/records';
 import type { Role } from '../../signin/user.service';
 
-/** What a message can be about. The app has no screen for the last three. */
+/** What a push message can be about. The app has no screens for the last three. */
 export const PushNotificationAction = Object.freeze({
   chat: 'Chat/message',
   estimate: 'Estimate/profile',
@@ -13,20 +13,22 @@ export const PushNotificationAction = Object.freeze({
   web: 'Web/site',
 });
 
-/** What the company server puts into a message. It comes from outside: anything may stand in it. */
+/** The data that the company's server puts into a push message. It comes from outside, so it may contain anything. */
 export interface PushRecord {
   action: unknown;
   message?: { body?: unknown };
   params?: unknown;
 }
 
-/** Where a message leads. */
+/** The screen to which a push message leads. */
 export interface PushTarget {
-  /** For the router: it splits the first piece at its slashes, and encodes each further one as a single segment. */
+  /**
+   * Path for the router. It splits the first element at its slashes, and encodes each further one as a single segment.
+   */
   path?: string[];
   queryParams?: Record<string, string | undefined>;
   queryParamsHandling?: 'merge';
-  /** Becomes the field worker's current job. */
+  /** Id of the job that becomes the field worker's current one. */
   jobId?: string;
 }
 
@@ -46,12 +48,12 @@ export function getQuorvDataNotification({ data }: PushNotification): PushRecord
   }
 }
 
-/** Whether the message may interrupt somebody who is working in the app. */
+/** Whether a push message may interrupt a user who is working in the app. */
 export function isAskedInForeground(record: PushRecord): boolean {
   return [estimate, emailFail, task].some((action) => isAbout(record, action));
 }
 
-/** Empty for a message that leads nowhere. */
+/** The screen to which a push message leads; an empty object if there is none. */
 export function pushTarget(record: PushRecord, role: Role): PushTarget {
   const { from, lead_id, task_id } = valuesOf(record.params);
   if (isAbout(record, chat) && from) {
@@ -69,7 +71,7 @@ export function pushTarget(record: PushRecord, role: Role): PushTarget {
   return {};
 }
 
-/** An e-mail that wasn't delivered leads to the record that it was sent from. */
+/** The screen from which an undelivered e-mail was sent. */
 function handleEmailFailNotifications(mail: Values, role: Role): PushTarget {
   const { entityId, clientId, leadId, invoiceId, jobId, jobDate, leaderId } = mail;
   switch (mail['entityType']) {
@@ -108,7 +110,10 @@ function isAbout({ action }: PushRecord, name: string): boolean {
   return typeof action === 'string' && action.toLowerCase() === name.toLowerCase();
 }
 
-/** The members that can stand in an address, as texts. A record would steer the router, and ".." the browser. */
+/**
+ * The values that can be used in a URL, as text. Others are dropped, as an object would change the router's command,
+ * and ".." the path.
+ */
 function valuesOf(members: unknown): Values {
   const fits = (value: unknown) =>
     typeof value === 'string' ? !/^\.*$/.test(value) : typeof value === 'number' && value !== 0;

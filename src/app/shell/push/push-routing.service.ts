@@ -15,7 +15,7 @@ import {
   pushTarget,
 } from './push-record';
 
-/** Takes the user to the screen that a message is about. */
+/** Opens the screen that a push message is about. */
 @Service()
 export class PushRoutingService {
   private readonly injector = inject(Injector);
@@ -28,10 +28,12 @@ export class PushRoutingService {
   private readonly storage = inject(LocalStorageService);
   private readonly users = inject(UserService);
 
-  /** Messages since the user has last answered one. */
+  /** Number of push messages since the user last answered one. */
   private unread = 0;
 
-  /** A message that comes while the app is open asks first, and waits for its answer. The newest takes the place of the others. */
+  /**
+   * Asks the user whether to open a message that arrives while the app is open. A newer message replaces the question.
+   */
   async received(notification: PushNotification): Promise<void> {
     const record = getQuorvDataNotification(notification);
     if (!record || !isAskedInForeground(record)) return;
@@ -67,14 +69,14 @@ export class PushRoutingService {
   }
 
   /**
-   * The address becomes the last page at once. The app starts there when the tap has come before its first navigation,
-   * and when it restarts after a long pause, right behind the tap that woke it.
+   * Opens a URL, and stores it as the last page. The app starts there if the message was tapped before the first
+   * navigation, or if it restarts after a long pause.
    */
   private async navigate(url: string): Promise<void> {
     if (this.users.isAuthorized()) this.storage.setUnprefixed(LAST_PAGE_KEY, url);
     const hasStarted = this.router.navigated || this.router.currentNavigation();
     if (hasStarted && (await this.modal.leaveAll())) await this.router.navigateByUrl(url);
-    // a message to one user leads the next one nowhere
+    // the next user must not be led to the screen of this message
     if (!this.users.isAuthorized()) localStorage.removeItem(LAST_PAGE_KEY);
   }
 

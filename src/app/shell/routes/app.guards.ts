@@ -7,14 +7,14 @@ import type { UserModel } from '../../signin/user.model';
 import { LAST_PAGE_KEY, Role, UserService } from '../../signin/user.service';
 import { homeUrl } from '../../signin/home-url';
 
-/** The sign-in screens: closed to who is signed in. */
+/** Guards the sign-in screens, which aren't available to signed-in users. */
 export const GuestGuard: CanActivateFn = async () => {
   const router = inject(Router);
   const user = await signedInUser();
   return user ? router.parseUrl(homeUrl(user)) : true;
 };
 
-/** The screens of everybody who is signed in. */
+/** Guards the screens for all signed-in users. */
 export const AuthorizedGuard: CanActivateFn = async (_, { url }) => {
   const signIn = injectSignIn(url);
   return !!(await signedInUser()) || signIn();
@@ -30,7 +30,7 @@ export const EstimatorGuard: CanActivateFn = async (_, { url }) => {
   if (user.isEstimator) return useRole('estimator');
   if (user.isFieldworker) return router.parseUrl(homeUrl(user));
   core.emit('logout');
-  // at the start of the app a plain no would leave it without any screen
+  // returning false at the start of the app would leave it without any screen
   return router.parseUrl('/');
 };
 
@@ -44,12 +44,12 @@ export const FieldworkerGuard: CanActivateFn = async (_, { url }) => {
   return router.parseUrl(homeUrl(user));
 };
 
-/** The way to the sign-in, which leads on to the address that was asked for. */
+/** Returns a function that redirects to the sign-in screen, from which the user gets to the requested URL. */
 function injectSignIn(url: string): () => UrlTree {
   const router = inject(Router);
   const storage = inject(LocalStorageService);
   return () => {
-    // a step back after a sign-out asks for nothing
+    // a step back after a sign-out isn't a request for that screen
     if (!router.navigated) storage.setUnprefixed(LAST_PAGE_KEY, url);
     return router.parseUrl('/');
   };
@@ -63,7 +63,7 @@ async function signedInUser(): Promise<UserModel | null> {
 
 export type ChosenRole = Exclude<Role, ''>;
 
-/** The area that a user enters decides which role he works in. */
+/** Returns a function that sets the role in which the user works, according to the area that they enter. */
 export function injectRole(): (role: ChosenRole) => true {
   const users = inject(UserService);
   const http = inject(HttpService);

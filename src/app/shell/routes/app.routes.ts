@@ -8,7 +8,7 @@ import { TextsService } from '../i18n/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { screen } from './route-helpers';
 
-/** Loads a screen together with all texts, in the user's language: titles are read once. */
+/** Loads a screen together with all texts in the user's language, as screens read their titles only once. */
 const withTexts = (load: () => Promise<Type<unknown>>) => async () => {
   const texts = inject(TextsService);
   const allTexts = inject(ConfigService).languageRestored.then(() => texts.load());
@@ -17,16 +17,16 @@ const withTexts = (load: () => Promise<Type<unknown>>) => async () => {
 
 const importFrame = () => import('../user-layout/user-layout.component');
 
-/** The frame around the screens of a signed-in user. */
+/** Loads the layout around the screens for signed-in users. */
 const loadFrame = withTexts(async () => (await importFrame()).UserLayoutComponent);
 
-/** Fetches the frame beside an area's route file, which saves a round trip. `loadFrame` reports a failure. */
+/** Loads the layout together with an area's routes, which saves a round trip. If this fails, `loadFrame` reports it. */
 const withFrame = (load: () => Promise<Routes>) => () => {
   importFrame().catch(() => undefined);
   return load();
 };
 
-/** For whoever is signed in, in either role or in none. */
+/** The screens for all signed-in users, in any role. */
 export const userScreens: Routes = [
   screen('chat/:user_id', 'Chat', {
     loadComponent: async () => (await import('../../messaging/chat/chat.screen')).ChatComponent,

@@ -28,7 +28,7 @@ const profile = (stage: ProjectStage, title: string) =>
         .RecordProfileComponent,
   });
 
-/** The estimator's screens, below /estimator. Add each one with `screen()`. */
+/** The estimator's screens, at `/estimator`. Add a screen with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
   screen('dashboard', 'Dashboard', {

@@ -4,7 +4,7 @@ import { areaStart, loadLineEditor, screen } from './route-helpers';
 const loadJob = async () =>
   (await import('../../fieldwork/job/job-profile.screen')).JobProfilePageComponent;
 
-/** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
+/** The field worker's screens, at `/fieldworker`. Add a screen with `screen()`. */
 export const fieldworkerRoutes: Routes = [
   areaStart,
   screen('agenda', 'Agenda', {

@@ -5,7 +5,7 @@ import type { JobFormKind } from '../../fieldwork/forms/company-forms';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { screen } from './route-helpers';
 
-/** A job's form that was filled opens only to be changed. */
+/** Guards a job's form: once it is filled, it opens only to be changed. */
 export const JobFormGuard: CanActivateFn = async ({ paramMap, queryParamMap, data }) => {
   const jobForm = data['jobForm'] as JobFormKind | undefined;
   if (!jobForm || queryParamMap.get('edit')) return true;
@@ -23,7 +23,7 @@ const form = (path: string, jobForm?: JobFormKind) =>
       (await import('../../fieldwork/forms/form.screen')).FormPageComponent,
   });
 
-/** The forms of the company's form service, below /form. */
+/** The forms of the company's form service, at `/form`. */
 export const formRoutes: Routes = [
   form('job/:id/:client_id', 'safety'),
   form('finish/:id/:client_id', 'finish'),

@@ -3,7 +3,7 @@ import { PreloadingStrategy, Route } from '@angular/router';
 import { catchError, EMPTY, from, Observable, switchMap } from 'rxjs';
 import { whenIdle } from '../../core/idle';
 
-/** Fetches all screens once the first one is there, so that they open at once, and without network too. */
+/** Preloads all screens after the first one is shown, so that they open at once, also without network. */
 @Service()
 export class IdlePreloadingService implements PreloadingStrategy {
   preload(_route: Route, load: () => Observable<unknown>): Observable<unknown> {

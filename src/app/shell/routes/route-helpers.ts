@@ -2,7 +2,7 @@ import { Route } from '@angular/router';
 import { LeaveGuard } from '../../core/leaving';
 import { MetaGuard } from '../../core/meta/meta.guard';
 
-/** The route of a screen, with the title that the browser's tab shows. */
+/** The route of a screen, with the title for the browser's tab. */
 export const screen = (path: string, title: string, route: Route): Route => ({
   path,
   canActivate: [MetaGuard],
@@ -11,9 +11,9 @@ export const screen = (path: string, title: string, route: Route): Route => ({
   ...route,
 });
 
-/** An area's own address leads to its dashboard. */
+/** Redirects an area's own URL to its dashboard. */
 export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: 'dashboard' };
 
-/** In both areas. */
+/** Loads the editor for a line of an estimate, which both areas use. */
 export const loadLineEditor = async () =>
   (await import('../../estimates/line-editor/estimate-service.screen')).EstimateServiceComponent;

@@ -13,14 +13,16 @@ import { StoreService } from '../../core/store.service';
 import { CALENDAR_KEY } from '../../signin/user.service';
 import { SyncStatus, syncStatusOf } from './sync-status';
 
-/** Milliseconds that the server gets to hear from the calendar's provider. */
+/**
+ * Milliseconds before the status is requested again, as the server may not have heard from the calendar's provider yet.
+ */
 const SECOND_LOOK = 2000;
-/** Milliseconds after which the switch stops waiting for an answer. */
+/** Milliseconds to wait for an answer about the calendar. */
 const PATIENCE = 20_000;
 
 /**
- * Whether the office's schedule goes into the user's own calendar. He turns that on and off on the provider's page;
- * the server decides there, and the app only reads it back.
+ * Whether the office's schedule is synchronised with the user's own calendar. The user switches it on the provider's
+ * page, and the app reads the result from the server.
  */
 @Service()
 export class GoogleOAuth2Service {
@@ -36,9 +38,9 @@ export class GoogleOAuth2Service {
   private readonly current = signal<SyncStatus>('pending');
   readonly status = this.current.asReadonly();
 
-  /** What shows again when the server can't tell. */
+  /** The last status that the server reported, which is shown again after a failure. */
   private lastKnown: SyncStatus = 'false';
-  /** Counts questions to the server and sign-outs: only the latest one's answer is taken. */
+  /** Number of the latest request or sign-out; answers to earlier requests are ignored. */
   private turn = 0;
   private isOpening = false;
 
@@ -54,7 +56,10 @@ export class GoogleOAuth2Service {
     this.store.setJson(CALENDAR_KEY, status);
   }
 
-  /** Ends "pending", whatever comes of it. A failure is told to who is waiting for the answer. */
+  /**
+   * Reads the status from the server. The status "pending" always ends, and if the user was waiting for it, they are
+   * told of a failure.
+   */
   async refreshGoogleSynchronization(): Promise<void> {
     if (this.isOpening || !this.http.header('authorization')) return;
     const turn = ++this.turn;
@@ -69,7 +74,7 @@ export class GoogleOAuth2Service {
     }
   }
 
-  /** Turns the synchronisation on or off. Call it in the user's tap. */
+  /** Switches the synchronisation on or off. Call it directly in the click handler, as it opens a window. */
   async changeGoogleOAuth(): Promise<void> {
     const earlier = this.status();
     if (earlier === 'pending') return this.refreshGoogleSynchronization();
@@ -90,7 +95,10 @@ export class GoogleOAuth2Service {
     }
   }
 
-  /** Asks again whenever the user returns to the app: he may leave the provider's page open. Returns its end. */
+  /**
+   * Reads the status whenever the user returns to the app, as they may leave the provider's page open. Returns a
+   * function that stops this.
+   */
   addGoogleAuthListener(): () => void {
     const refresh = () => void this.refreshGoogleSynchronization();
     const endActive = this.appLife.onActive((isActive) => isActive && refresh());
@@ -108,7 +116,7 @@ export class GoogleOAuth2Service {
     if (this.status() === earlier) await this.refreshGoogleSynchronization();
   }
 
-  /** A reply without the member is a refusal. */
+  /** Sends a request. A reply without the expected member counts as a refusal. */
   private async ask<Member extends string>(path: string, member: Member) {
     const reply = await firstValueFrom(
       this.http

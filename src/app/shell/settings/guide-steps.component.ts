@@ -2,7 +2,10 @@ import { Component, input, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { GuideStep } from './guides';
 
-/** The steps of a guide as sketches. Drawn in the page, they follow its colours and direction, and need no network. */
+/**
+ * Shows the steps of a guide as sketches. They are drawn in the page, so that they use its colours and text direction,
+ * and work without network.
+ */
 @Component({
   selector: 'app-guide-steps',
   imports: [TranslatePipe],
@@ -13,7 +16,7 @@ import type { GuideStep } from './guides';
 export class GuideStepsComponent {
   readonly steps = input.required<GuideStep[]>();
 
-  /** Widths of the bars that stand for the rows' words. */
+  /** Widths of the bars that represent the text of the rows. */
   protected readonly rows = [38, 30, 42, 34, 26];
   protected readonly apps = Array.from(
     { length: 12 },

@@ -13,7 +13,7 @@ import { UxService } from '../../signin/ux.service';
 import { GuideStepsComponent } from './guide-steps.component';
 import type { Guide } from './guides';
 
-/** Explains one thing of the settings. */
+/** Explains one of the settings. */
 @Component({
   selector: 'app-guide',
   imports: [GuideStepsComponent, TranslatePipe],

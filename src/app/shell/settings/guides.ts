@@ -1,22 +1,22 @@
 import type { PlatformName } from '../../core/platform/platform';
 
-/** One screen of the phone on the way to a setting of the system. */
+/** A screen of the phone on the way to a system setting. */
 export interface GuideStep {
-  /** Key of the name of what is to be tapped. */
+  /** Translation key of the name of what to tap. */
   label: string;
-  /** What the screen consists of. "account" is a store's front page with the user's picture on it. */
+  /** Type of the screen. "account" is the start page of an app store, with the user's picture. */
   kind: 'account' | 'apps' | 'links' | 'switches' | 'choices';
-  /** Which row or app is to be tapped, and its icon. */
+  /** Index of the row or app to tap. */
   at?: number;
   icon?: string;
 }
 
 export interface Guide {
-  /** Keys of texts. */
+  /** Translation key of the guide's title. */
   title: string;
   text: string;
   steps?: GuideStep[];
-  /** Its steps begin on the app's page in the phone's settings. */
+  /** Whether the steps begin on the app's page in the phone's settings. */
   opensSettings?: boolean;
 }
 
@@ -39,7 +39,7 @@ const iosUpdateSteps: GuideStep[] = [
   { label: 'x.appUpdates', kind: 'switches', at: 1, icon: 'download' },
 ];
 
-/** The guides that there are on a platform, by the names of their views. */
+/** The guides for a platform, by the name under which each is opened. */
 export function guidesFor(platform: PlatformName): Partial<Record<string, Guide>> {
   const calendar = { title: 'st.syncWithGoogleCalendar', text: 'st.googleCalendarInfo' };
   const title = 'st.automaticUpgrading';

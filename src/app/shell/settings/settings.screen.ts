@@ -32,13 +32,13 @@ import { GoogleOAuth2Service } from './google-oauth2.service';
 import { GuideComponent } from './guide.component';
 import { guidesFor } from './guides';
 
-/** Settings that are "on" or empty, by their keys in the device's store. */
+/** Keys of the settings that are stored as "on" or empty. */
 type Switch = 'bigMode' | 'showTrackerOnDashboard';
 
-/** Milliseconds that the sign-out gets to reach the server before the app starts anew. */
+/** Milliseconds that the sign-out has to reach the server before the app restarts. */
 const SIGN_OUT_TIME = 3000;
 
-/** What the app says about itself, its guides, and what the user sets on this device. */
+/** Shows information about the app, guides, and the user's settings on this device. */
 @Component({
   selector: 'app-settings',
   imports: [GuideComponent, IconComponent, LanguageListComponent, TimezonePipe, TranslatePipe],
@@ -61,7 +61,7 @@ export class SettingsComponent {
   protected readonly users = inject(UserService);
 
   protected readonly guides = guidesFor(inject(PLATFORM));
-  /** The guide that is open. It stands in the address, so that every way back leads to the list. */
+  /** Name of the open guide. It is part of the URL, so that going back always leads to the list. */
   protected readonly viewTab = toSignal(
     inject(ActivatedRoute).queryParamMap.pipe(map((query) => query.get('view') ?? '')),
     { requireSync: true },
@@ -125,7 +125,7 @@ export class SettingsComponent {
       value || name === 'bigMode' ? this.store.set(name, value) : this.store.remove(name);
     if (await kept) return;
     this[name].set(before);
-    box.checked = !!before; // the binding may have seen no change
+    box.checked = !!before; // the binding may not have noticed a change
     this.tell('a.somethingWrong');
   }
 

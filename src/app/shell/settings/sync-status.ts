@@ -1,9 +1,9 @@
 import { isRecord } from '../../core/records';
 
-/** "pending" while nobody knows. */
+/** Whether the calendar is synchronised; "pending" while this isn't known. */
 export type SyncStatus = 'true' | 'false' | 'pending';
 
-/** The status in the server's reply, or in what the device has kept. */
+/** Reads the status from the server's reply, or from the stored value. */
 export function syncStatusOf(value?: unknown): SyncStatus {
   if (value === undefined || value === null) return 'pending';
   if (!isRecord(value)) return value === 'true' || value === 'pending' ? value : 'false';

@@ -1,13 +1,13 @@
 import { cardPictures } from '../../clients/cards/card-picture';
 import { fetchFlags } from '../../formengine/controls/country/flag';
 
-/** A browser shows a picture again without network as long as something on the page still holds it. */
+/** Preloaded pictures by URL. Browsers show a picture without network only while an element still uses it. */
 const pictures = new Map<string, HTMLImageElement>();
 
-/** The guest screens come back after a sign-out. */
+/** URLs of the drawings on the sign-in screens, which are shown again after a sign-out. */
 const drawings = ['loading', 'logo', 'logo-wide', 'heart'].map((name) => `assets/img/${name}.svg`);
 
-/** The drawings that the style sheets of the page name. */
+/** URLs of the drawings in the page's style sheets. */
 const sheetPictures = (): string[] =>
   [...document.styleSheets].flatMap(({ cssRules, href }) =>
     [...cssRules].flatMap(({ cssText }) =>
@@ -19,8 +19,8 @@ const sheetPictures = (): string[] =>
   );
 
 /**
- * Fetches what screens load on first use, beside the routes and dialogs: without network it must be there, and a browser
- * never tries an import again that has failed.
+ * Preloads what screens import on first use, besides routes and dialogs. It must be available without network, and
+ * browsers never repeat a failed import.
  */
 export async function fetchLazyParts(): Promise<void> {
   for (const path of [...drawings, ...cardPictures, ...sheetPictures()]) {
@@ -39,7 +39,7 @@ export async function fetchLazyParts(): Promise<void> {
     import('../../maps/position-reporting.service'),
     import('../../media/capture/camera-panel.component'),
     import('../../signin/md5'),
-    // a name from elsewhere, or another language, needs another part of the font
+    // foreign names and other languages need other parts of the font
     ...Array.from(document.fonts, (font) => font.load()),
   ]);
 }

@@ -1,21 +1,23 @@
 import type { DialogKey } from '../../core/modal/dialog-options';
 
-/** Whose entry it is. "office" is an estimator who may also see the company's clients and sales. */
+/**
+ * The users for whom a menu entry is shown. "office" is an estimator who may also see the company's clients and sales.
+ */
 export type Audience = 'everybody' | 'estimator' | 'office' | 'fieldworker';
 
 export interface MenuEntry {
-  /** Id of its element. */
+  /** Id of the entry's element. */
   id: string;
-  /** Key of its text. */
+  /** Translation key of the entry's text. */
   label: string;
   icon: string;
-  /** Address of its screen, or key of its dialog. */
+  /** URL of the entry's screen. */
   url?: string;
   dialog?: DialogKey;
   for: Audience;
 }
 
-/** Everything that the frame leads to. */
+/** All entries of the menus for signed-in users. */
 // prettier-ignore
 const entries = {
   search: [
@@ -63,7 +65,7 @@ export function menusFor(audiences: Audience[]): Menus {
   ) as Menus;
 }
 
-/** The entry that lights up for the screens of each address, by what follows "/estimator", "/fieldworker" or nothing. */
+/** The menu entries to highlight, with the URLs of their screens without "/estimator/" or "/fieldworker/". */
 const sections: [id: string, addresses: RegExp][] = [
   ['usDashboard', /^dashboard/],
   ['usAgenda', /^(agenda|task|job)/],
@@ -79,7 +81,7 @@ const sections: [id: string, addresses: RegExp][] = [
   ['usSettings', /^settings/],
 ];
 
-/** The `aria-current` of an entry: "page" on its own screen, "true" on another that belongs to it. */
+/** The `aria-current` of a menu entry: "page" on its own screen, "true" on another screen that belongs to it. */
 export function currentFor(address: string, { id, url }: MenuEntry): 'page' | 'true' | null {
   const [path] = address.split(/[?#]/);
   if (path === url) return 'page';

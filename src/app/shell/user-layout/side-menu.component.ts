@@ -27,10 +27,10 @@ import { homeUrl } from '../../signin/home-url';
 import { currentFor, type Menus } from './menu';
 
 const MODE = 'mode';
-/** Milliseconds for reading a Log out question that warns of unsent work. */
+/** Milliseconds for which the question before a sign-out stays open if it warns of unsent work. */
 const WARNING_TIME = 15_000;
 
-/** Slides in on phones and tablets, stands beside the screen on a desktop. */
+/** The side menu. It slides in on phones and tablets, and stands beside the screen on a desktop. */
 @Component({
   selector: 'app-side-menu',
   imports: [AvatarComponent, IconComponent, PhoneComponent, RouterLink, TranslatePipe],
@@ -54,7 +54,7 @@ export class SideMenuComponent {
 
   readonly open = input(false);
   readonly menus = input.required<Menus>();
-  /** Of the open screen. */
+  /** URL of the open screen. */
   readonly url = input('');
   readonly dismiss = output<void>();
 
@@ -63,7 +63,7 @@ export class SideMenuComponent {
   protected readonly supportCall = computed(
     () => this.phones.links(this.config.supportPhone()).call,
   );
-  /** Empty or "dark". */
+  /** The colour mode: empty for light, or "dark". */
   protected readonly mode = signal(
     document.documentElement.classList.contains('dark') ? 'dark' : '',
   );
@@ -108,6 +108,6 @@ export class SideMenuComponent {
   private apply(mode: string): void {
     this.mode.set(mode);
     document.documentElement.classList.toggle('dark', !!mode);
-    this.storage.setUnprefixed(MODE, mode); // for the page's first sight
+    this.storage.setUnprefixed(MODE, mode); // index.html reads it before the app starts
   }
 }

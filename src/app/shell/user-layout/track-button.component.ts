@@ -5,7 +5,10 @@ import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UserService } from '../../signin/user.service';
 
-/** The user, with today's working time while it is tracked. To a field worker who is clocked out it offers to clock in. */
+/**
+ * Shows the user's avatar, and today's working time while they are clocked in. A field worker who is clocked out is
+ * offered to clock in.
+ */
 @Component({
   selector: 'app-track-button',
   imports: [AvatarComponent, IconComponent, RouterLink, TranslatePipe],
@@ -37,10 +40,10 @@ import { UserService } from '../../signin/user.service';
   encapsulation: ViewEncapsulation.None,
 })
 export class TrackButtonComponent {
-  /** "hh:mm" */
+  /** Today's working time, "hh:mm". */
   readonly timePassed = input('00:00');
   readonly trackerState = input(false);
-  /** A field worker who could clock in now. */
+  /** Whether the user is a field worker who could clock in now. */
   readonly isClockedOut = input(false);
 
   protected readonly users = inject(UserService);

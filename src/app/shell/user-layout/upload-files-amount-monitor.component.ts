@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { uploadedFilesAmount } from '../../offline/upload-amount';
 
-/** How far the upload under way has come. */
+/** Shows the progress of the current upload. */
 @Component({
   selector: 'app-upload-files-amount-monitor',
   imports: [TranslatePipe],

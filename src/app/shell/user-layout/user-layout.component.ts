@@ -36,7 +36,7 @@ import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
 import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
 
-/** The frame of a signed-in user: top bar, tabs, side menu, and what can be created. */
+/** The layout for signed-in users: top bar, tabs, side menu, and the menu of what can be created. */
 @Component({
   selector: 'app-user',
   imports: [
@@ -98,14 +98,14 @@ export class UserLayoutComponent {
   constructor() {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
-    inject(AppFormsService); // opens the forms that are owed when the app starts
+    inject(AppFormsService); // opens the forms that are due when the app starts
     void firstScreenShown().then(() => this.chat.getUnreadMessagesCount());
     const companyData = injectAsync(
       async () => (await import('../company-data.service')).CompanyDataService,
     );
     whenIdle().then(companyData).catch(console.error);
     const phones = inject(PhoneViewService);
-    void whenIdle().then(() => phones.load()); // needed without network too
+    void whenIdle().then(() => phones.load()); // must be available without network
     const texts = inject(TextsService);
     void whenIdle().then(() => texts.loadAll());
     // A map must open without network too. If this fails, the first map tries again.
@@ -114,7 +114,7 @@ export class UserLayoutComponent {
       .then(({ loadMapLibrary }) => loadMapLibrary())
       .catch(() => undefined);
     if (!isNative) {
-      // a phone's app has all files with it
+      // the app on a phone includes all files
       whenIdle().then(fetchLazyParts).catch(console.error);
       whenIdle()
         .then(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer())
@@ -132,7 +132,7 @@ export class UserLayoutComponent {
       .subscribe(() =>
         alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
       );
-    // a screen that was never fetched may not be to be had now
+    // a screen that was never loaded may not be available now
     this.router.events
       .pipe(
         filter((event) => event instanceof NavigationError),
@@ -141,7 +141,7 @@ export class UserLayoutComponent {
       .subscribe(() => alert.error(translate.instant('a.somethingWrongNoInternet')));
   }
 
-  /** The second tap of a double tap would leave the next screen too. */
+  /** Goes back one screen. The second tap of a double tap is ignored, as it would leave the next screen too. */
   protected goBack(): void {
     ignoreSecondTap();
     this.ux.historyBack();

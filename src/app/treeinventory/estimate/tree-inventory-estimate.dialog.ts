@@ -13,10 +13,10 @@ import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
-/** Milliseconds that the estimate's picture waits for a map. */
+/** Milliseconds to wait for the map of which the estimate gets a picture. */
 const MAP_PATIENCE = 5000;
 
-/** Makes an estimate of the chosen trees, for a new lead or for one that has none yet. */
+/** Creates an estimate for the chosen trees, for a new lead or for one without an estimate. */
 @Component({
   selector: 'tree-estimate',
   imports: [IconComponent, TranslatePipe],
@@ -32,7 +32,7 @@ export class TreeInventoryEstimateComponent {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
-  /** At least one. */
+  /** The chosen trees, at least one. */
   readonly trees = input.required<Tree[]>();
   readonly leads = input.required<TreeInventoryData['client']['leads']>();
   readonly close = input.required<() => void>();
@@ -40,7 +40,7 @@ export class TreeInventoryEstimateComponent {
   protected readonly free = computed(() => this.leads().filter(({ estimate_id }) => !estimate_id));
   protected readonly leadId = signal<number | 'new'>('new');
   protected readonly isSending = signal(false);
-  /** The map as it is now, with its pins and what was drawn on it. */
+  /** A picture of the current map, with its pins and drawings. */
   private readonly picture: Promise<string>;
 
   constructor() {
@@ -66,7 +66,7 @@ export class TreeInventoryEstimateComponent {
       this.leadId(),
       await this.picture,
     );
-    // a new lead would belong to nobody, and who sees only their own would miss it
+    // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
     if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);
     this.isSending.set(false);

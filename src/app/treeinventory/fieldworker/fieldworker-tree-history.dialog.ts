@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-/** The place of what was done to a tree before. It holds a sample. */
+/** A placeholder for the history of work on a tree, with sample content. */
 @Component({
   selector: 'app-tree-history',
   imports: [TranslatePipe],

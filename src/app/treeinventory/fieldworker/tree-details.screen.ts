@@ -9,7 +9,7 @@ import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-r
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 
-/** The layout of one tree's form. Its content is a sample, and nothing is saved. */
+/** A layout for a tree's form. Its content is a sample, and nothing is saved. */
 @Component({
   selector: 'app-tree-details',
   imports: [

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-/** The place of the filters of a crew's trees. There are none yet. */
+/** A placeholder for the filters of a crew's trees. */
 @Component({
   selector: 'app-trees-filters',
   imports: [TranslatePipe],

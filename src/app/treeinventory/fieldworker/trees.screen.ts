@@ -31,7 +31,7 @@ const works: [first: Status, second: Status][] = [
   ['Pending', 'Pending'],
 ];
 
-/** The layout of a crew's work, tree by tree. Its content is a sample, and its controls have no effect. */
+/** A layout for a crew's work on each tree. Its content is a sample, and its controls have no effect. */
 @Component({
   selector: 'app-trees',
   imports: [

@@ -7,7 +7,7 @@ import { WFormService } from '../../formengine/wform.service';
 import { settings } from '../../formengine/reactive';
 import { noFilters, PRIORITIES, speciesName, TreeFilters } from '../trees';
 
-/** Chooses by priority, species and work which trees of a project stand out. */
+/** Filters the trees of a project by priority, species and work. The others are shown faded. */
 @Component({
   selector: 'tree-filter',
   imports: [FormComponent, TranslatePipe],

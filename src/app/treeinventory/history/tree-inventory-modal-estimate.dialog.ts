@@ -10,7 +10,7 @@ import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { TreeInventoryService } from '../tree-inventory.service';
 
-/** The estimates in which a tree stands. */
+/** Lists the estimates that contain a tree. */
 @Component({
   selector: 'tree-history',
   imports: [

@@ -27,11 +27,11 @@ import { TreeInventoryService } from '../tree-inventory.service';
 interface ProjectForm {
   title: string;
   addressInfo: AddressInfo;
-  /** The picture that is to lie on the ground, if one is picked. */
+  /** The picture to lay over the map, as a list with at most one file. */
   tis_overlay: MediaFile[];
 }
 
-/** A project before it is made: its client's address. */
+/** Initial values of a new tree project, with the client's address. */
 export type NewProject = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'>;
 
 const TITLES = {
@@ -40,7 +40,7 @@ const TITLES = {
   copy: 'c.copyTreeInventory',
 };
 
-/** Makes a tree project, changes one, or copies one with its trees. */
+/** Creates or changes a tree project, or copies one with its trees. */
 @Component({
   selector: 'tree-project',
   imports: [FormComponent, TranslatePipe],
@@ -59,7 +59,7 @@ export class TreeProjectModalComponent implements OnInit {
 
   readonly mode = input.required<keyof typeof TITLES>();
   readonly project = input.required<TreeProject | NewProject>();
-  /** With the id of the saved project. */
+  /** Called with the id of the saved project. */
   readonly onSaved = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
 

@@ -35,7 +35,7 @@ import { TreeInventoryService } from '../tree-inventory.service';
 
 const ZOOM = 19;
 
-/** A client's tree projects, above a map of their home. */
+/** Lists a client's tree projects, above a map of their home. */
 @Component({
   selector: 'app-tree-inventory',
   imports: [
@@ -71,12 +71,12 @@ export class TreeInventoryComponent {
   private readonly data = signal<TreeInventoryData | undefined>(undefined);
   protected readonly isLoading = signal(true);
   protected readonly hasFailed = signal(false);
-  /** Counts the loads, so that only the last one's answer is shown. */
+  /** Number of the latest load; answers to earlier ones are ignored. */
   private turn = 0;
 
   protected readonly projects = computed(() => this.data()?.client.schemes ?? []);
   protected readonly isOffline = computed(() => !this.config.online() && !this.data());
-  /** Of the client's own address. */
+  /** Position of the client's own address. */
   private readonly position = computed(() => {
     const [client, data] = [this.client(), this.data()?.client];
     return {
@@ -89,11 +89,11 @@ export class TreeInventoryComponent {
     const { lat, lng } = this.position();
     return { lat: Number(latitude) || lat, lng: Number(longitude) || lng };
   });
-  /** The house with its grounds. */
+  /** The part of the map that shows the house and its grounds. */
   protected readonly camera = computed(() => ({ coordinate: this.home(), zoom: ZOOM }));
   protected readonly markers = computed(() => [homePin(this.home(), this.maps.home)]);
   protected readonly idOf = ({ tis_id }: TreeProject) => tis_id;
-  /** The server sends all at once. */
+  /** Number of projects on a page; unlimited, as the server sends all at once. */
   protected readonly limit = Infinity;
 
   constructor() {
@@ -110,7 +110,7 @@ export class TreeInventoryComponent {
       .subscribe(() => void this.load());
   }
 
-  /** Opens the project with the id `opened`, once it is among them. */
+  /** Loads the client and their tree projects, and then opens the project with the id `opened`. */
   protected async load(opened?: number): Promise<void> {
     const turn = ++this.turn;
     const id = this.clientId();

@@ -10,18 +10,18 @@ import { HOME, homePin } from '../home-pin';
 import { matches, noFilters } from '../trees';
 
 export interface TreePin extends StoredMetaData {
-  /** The one record of the tree. Missing on the pin of the project's home. */
+  /** The tree's record, which other parts of the screen share. Missing on the pin of the project's home. */
   tree?: Tree;
-  /** The filters don't let it through, so it is faded. */
+  /** Whether the filters exclude the tree, so that its pin is faded. */
   filtered?: boolean;
 }
 
-/** The pins of the tree project that is open: its home, and each tree with its number. */
+/** The pins of the open tree project: its home, and each tree with its number. */
 @Service()
 export class TiSchemeMapService extends MarkersBaseService<TreePin> {
   readonly filters = signal(noFilters);
 
-  /** The trees that are shown, faded or not. */
+  /** The trees on the map, with whether they are faded. */
   readonly treeMarkers = computed(() =>
     (this.markers() as StoredMarker<TreePin>[]).flatMap(({ metaData }) =>
       metaData.tree ? { tree: metaData.tree, filtered: !!metaData.filtered } : [],
@@ -33,7 +33,7 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     super({ storeId: 'TiSchemeMap', skipOffice: true, store: false });
   }
 
-  /** Takes the place of all pins. */
+  /** Replaces all pins by those of a project. */
   show(project: TreeProject): void {
     this.reset();
     this.addHome(project);
@@ -63,7 +63,7 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     this.removeMarkers(({ metaData }) => metaData?.tree?.ti_id === id);
   }
 
-  /** Puts a tree, and its pin, somewhere else. */
+  /** Moves a tree and its pin. */
   moveTree(tree: Tree, { lat, lng }: LatLng): void {
     Object.assign(tree, { ti_lat: lat, ti_lng: lng });
     const move = (marker: StoredMarker<TreePin>) =>
@@ -72,7 +72,7 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     this.filter();
   }
 
-  /** Fades the trees that the filters don't let through. Only the pins that change are drawn again. */
+  /** Fades the trees that the filters exclude. Only pins that change are redrawn. */
   filter(): void {
     const filters = this.filters();
     const look = (marker: StoredMarker<TreePin>): StoredMarker<TreePin> => {
@@ -90,7 +90,7 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     this.markers.set(this.allMarkers());
   }
 
-  /** Where a project lies. One without a position lies at the office. */
+  /** Position of a tree project; that of the office if it has none. */
   positionOf({ tis_lat, tis_lng }: Pick<TreeProject, 'tis_lat' | 'tis_lng'>): LatLng {
     const { lat, lon } = this.config.office();
     return { lat: Number(tis_lat) || Number(lat), lng: Number(tis_lng) || Number(lon) };

@@ -46,7 +46,7 @@ import type { WaitingTree } from '../waiting-trees';
 import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
 
 const SELECTION = { strokeColor: '#111111', fillColor: '#169148', strokeWeight: 4 };
-/** A picture that doesn't tell its size is taken for one of so many pixels. */
+/** Assumed width and height in pixels of a picture that doesn't report its size. */
 const OVERLAY_SIZE = 1080;
 const CORNER = 'corner';
 
@@ -55,7 +55,10 @@ const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
   lng: longitude,
 });
 
-/** A tree project on the picture from above: each tree has a numbered pin, and those within a polygon become an estimate. */
+/**
+ * Shows a tree project on an aerial view. Each tree has a numbered pin, and the trees within a drawn polygon can be
+ * estimated.
+ */
 @Component({
   selector: 'app-tree-inventory-scheme',
   imports: [
@@ -93,9 +96,12 @@ export class TreeInventorySchemeComponent {
   protected readonly project = signal<TreeProject | undefined>(undefined);
   protected readonly isLoading = signal(true);
   protected readonly isMissing = signal(false);
-  /** Counts the loads, so that only the last one's answer is shown. */
+  /** Number of the latest load; answers to earlier ones are ignored. */
   private turn = 0;
-  /** The same object for as long as the picture and its place are the same, whatever else of the project changes. */
+  /**
+   * The picture over the map and its position. The object changes only when these do, not with other fields of the
+   * project.
+   */
   private readonly overlay = computed(
     () => {
       const project = this.project();
@@ -125,7 +131,7 @@ export class TreeInventorySchemeComponent {
     })),
   ]);
 
-  /** The server sends all at once. */
+  /** Number of trees on a page; unlimited, as the server sends all at once. */
   protected readonly limit = Infinity;
   protected readonly idOf = ({ tree }: { tree: Tree }) => tree.ti_id;
   protected readonly trees = computed(() =>
@@ -197,7 +203,7 @@ export class TreeInventorySchemeComponent {
     this.store.reset();
   }
 
-  /** Lays the project's picture on the ground. The trees don't wait for it. */
+  /** Lays the project's picture over the map. The trees are shown without waiting for it. */
   private async addGroundOverlay(
     map: NativeMap,
     overlay: Omit<GroundOverlay, 'width' | 'height'>,
@@ -227,7 +233,7 @@ export class TreeInventorySchemeComponent {
   protected async deleteProject(): Promise<void> {
     const answer = await this.service.deleteProject(this.project()!);
     if (!answer || this.destroyRef.destroyed) return;
-    // it may be another one than the user thinks, or gone
+    // the tree may have been changed or deleted by a colleague
     if (answer.failure) return this.loadData();
     this.ux.historyBack();
   }
@@ -238,7 +244,10 @@ export class TreeInventorySchemeComponent {
 
   // ── trees ──
 
-  /** At the point, or else in the middle of the map. Without a map it stands where the project does. */
+  /**
+   * Opens the dialog for a new tree at the given point, or else in the middle of the map. Without a map, it gets the
+   * project's position.
+   */
   protected async openModalMarker(point?: MapPoint): Promise<void> {
     const bounds = point ? undefined : await this.wmap()?._map?.getMapBounds();
     const project = this.project();
@@ -299,10 +308,10 @@ export class TreeInventorySchemeComponent {
     else if (mId.startsWith(CORNER)) this.moveCorner(Number(mId.slice(CORNER.length)), drop);
   }
 
-  /** Where the trees stood that were dragged: one may be dragged again before its first move is saved. */
+  /** Saved positions of dragged trees, as one may be dragged again before its first move is saved. */
   private readonly savedPlaces = new WeakMap<Tree, LatLng>();
 
-  /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
+  /** Shows a tree at its new position at once, and saves it. After a failure the pin goes back. */
   private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
     const { savedPlaces } = this;
     const shown = treeFields(tree);
@@ -360,7 +369,7 @@ export class TreeInventorySchemeComponent {
     );
   }
 
-  /** Without a polygon every tree is. */
+  /** Whether a tree is within the drawn polygon. Without a polygon, every tree is selected. */
   private isPointSelected({ ti_lat, ti_lng }: Tree): boolean {
     const corners = this.polygonPoints();
     const place = { lat: Number(ti_lat), lng: Number(ti_lng) };

@@ -8,11 +8,11 @@ import type { FormComponentSpec } from '../../formengine/form.model';
 import { settings } from '../../formengine/reactive';
 import { PRIORITIES, speciesName } from '../trees';
 
-/** What the form asks about a tree. */
+/** The values of the tree form. */
 export interface TreeForm {
   ti_tree_number: string;
   ti_tree_priority: TreePriority;
-  /** Those that are added here. */
+  /** The photos that are added in this form. */
   files: MediaFile[];
   ti_tree_type: number;
   ti_size: string;
@@ -34,7 +34,7 @@ export const treeForm = (tree: Partial<Tree> & Pick<Tree, 'ti_tree_number'>): Tr
   ti_cost: tree.ti_cost ?? 0,
 });
 
-/** Photos stay on the device until the record is saved. */
+/** A form field for photos, which stay on the device until the record is saved. */
 export const photosField = (
   key: string,
   more: Record<string, unknown> = {},

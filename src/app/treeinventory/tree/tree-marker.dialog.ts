@@ -23,7 +23,9 @@ import { TreeInventoryService } from '../tree-inventory.service';
 import { nextNumber } from '../trees';
 import { TreeForm, treeFields, treeForm } from './tree-form';
 
-/** Degrees by which a new tree stands north of the chosen point, so that two of them can be told apart. */
+/**
+ * Minimum distance in degrees by which a new tree is placed north of the chosen point, so that two trees don't overlap.
+ */
 const STEP = 0.00001;
 
 /** Adds a tree to a project, or changes one. */
@@ -41,11 +43,11 @@ export class TreeMarkerModalComponent implements OnInit {
   private readonly translate = inject(TranslateService);
 
   readonly project = input.required<TreeProject>();
-  /** Without it a new one is added, at `position`. */
+  /** The tree to change. Without it, a new one is added at `position`. */
   readonly tree = input<Tree>();
   readonly position = input<LatLng>();
   readonly treesInfo = input.required<TreeInventoryData>();
-  /** The tree is saved, or what was done to it has failed: somebody else may have deleted it. */
+  /** Called when the tree was saved, or when saving or deleting it has failed, as somebody else may have deleted it. */
   readonly onNews = input.required<() => void>();
   readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
@@ -99,7 +101,10 @@ export class TreeMarkerModalComponent implements OnInit {
     this.onDelete()(tree.ti_id);
   }
 
-  /** Where the tree stands, and what it belongs to. One that was dragged meanwhile has its new place. */
+  /**
+   * The position of the tree, and the ids of its project and client. If the tree was dragged meanwhile, this is the new
+   * position.
+   */
   private place() {
     const tree = this.tree();
     if (tree) {

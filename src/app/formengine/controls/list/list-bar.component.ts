@@ -7,8 +7,8 @@ import { ListFilterComponent } from './list-filter.component';
 import { ListSearchComponent, SearchedList } from './list-search.component';
 
 /**
- * The bar above a list of records, with search and filters. Without network, the user switches there between the
- * device's copies and queued records. Projected content comes first, only with a network.
+ * The bar above a list of records, with search and filters. Without network, the user switches there between cached and
+ * queued records. Projected content comes first, only with a network.
  */
 @Component({
   selector: 'list-bar',

@@ -50,14 +50,13 @@ interface StoredList<T> extends ShownList {
   storedList(): Promise<T[]>;
 }
 
-/** Base of list screens that show the device's copies until the server has answered. */
+/** Base of list screens that show cached records until the server has answered. */
 @Directive()
 export abstract class StoredListScreenBase<T> extends ListScreenBase {
   private service!: StoredList<T>;
   private readonly copies = resource({ loader: () => this.service.storedList() });
   /**
-   * The records to show: the device's copies until the server has answered, so that a slow network doesn't block the
-   * user.
+   * The records to show: the cached ones until the server has answered, so that a slow network doesn't block the user.
    */
   protected readonly records = computed(() => {
     const isAnswered = this.service.list.shownFor() || !this.copies.hasValue();

@@ -101,7 +101,7 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     void this.router.navigate(['/estimator/client/create'], { queryParams, state });
   }
 
-  /** Finds the chosen client. The device's copy is enough, as only the name is shown. */
+  /** Finds the chosen client. The cached record is enough, as only the name is shown. */
   private async lookUp(id: number): Promise<ClientModel | null> {
     const kept = (await this.records.restoreDocuments()).find(({ _id }) => _id === id);
     return kept ?? (this.isFetchClient() ? this.records.fetch(id) : null);

@@ -1,4 +1,4 @@
-/** b: entries of action menus. */
+/** Texts of group `b`: entries of action menus. */
 export const actionsDictionary = {
   addEst: { en: 'Add estimate', sp: 'Agregar cotización', fr: 'Ajouter une soumission', ar: 'إضافة عرض سعر' },
   addInv: { en: 'Add invoice', sp: 'Agregar factura', fr: 'Ajouter une facture', ar: 'إضافة فاتورة' },

@@ -1,4 +1,4 @@
-/** a: alerts, questions and messages. */
+/** Texts of group `a`: alerts, questions and messages. */
 export const alertsDictionary = {
   clientInfoNotAvailable: { en: 'Client info is not available', sp: 'Los datos del cliente no están disponibles', fr: 'Les renseignements sur le client ne sont pas disponibles', ar: 'معلومات العميل غير متاحة' },
   statusWasNotChanged: { en: 'Status was not changed', sp: 'No se cambió el estatus', fr: "Le statut n'a pas été modifié", ar: 'لم يتم تغيير الحالة' },

@@ -1,4 +1,4 @@
-/** cl: clients, their contacts and projects. */
+/** Texts of group `cl`: clients, their contacts and projects. */
 export const clientsDictionary = {
   name: { en: 'Name', sp: 'Nombre', fr: 'Nom', ar: 'الاسم' },
   type: { en: 'Type', sp: 'Tipo', fr: 'Type', ar: 'النوع' },

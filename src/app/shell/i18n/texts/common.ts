@@ -1,4 +1,4 @@
-/** c: common words, labels and buttons. */
+/** Texts of group `c`: common words, labels and buttons. */
 export const commonDictionary = {
   search: { en: 'Search...', sp: 'Buscar...', fr: 'Rechercher...', ar: 'بحث...' },
   notFound: { en: 'Nothing found', sp: 'Sin resultados', fr: 'Aucun résultat', ar: 'لا توجد نتائج' },

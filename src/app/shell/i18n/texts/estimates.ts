@@ -1,4 +1,4 @@
-/** e: estimates, their prices and taxes, invoices, and what became of an e-mail. */
+/** Texts of group `e`: estimates, their prices and taxes, invoices, and the delivery state of e-mails. */
 export const estimatesDictionary = {
   openSignPage: { en: 'Open sign page', sp: 'Abrir página de firma', fr: 'Ouvrir la page de signature', ar: 'فتح صفحة التوقيع' },
   estimatePortalPage: { en: 'Estimate portal page', sp: 'Cotización en el portal', fr: 'Soumission sur le portail', ar: 'صفحة عرض السعر في البوابة' },

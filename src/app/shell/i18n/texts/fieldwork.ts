@@ -1,4 +1,4 @@
-/** f: the field worker's jobs, dashboard and agenda. */
+/** Texts of group `f`: the field worker's jobs, dashboard and agenda. */
 export const fieldworkDictionary = {
   jobProfile: { en: 'Job profile', sp: 'Detalles del trabajo', fr: 'Fiche du chantier', ar: 'تفاصيل العمل' },
   startWork: { en: 'Start work', sp: 'Iniciar trabajo', fr: 'Commencer les travaux', ar: 'بدء العمل' },

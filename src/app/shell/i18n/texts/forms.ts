@@ -1,4 +1,4 @@
-/** fo: what the fields of a company's own forms say by themselves. */
+/** Texts of group `fo`: built-in messages of the fields in company forms. */
 export const formsDictionary = {
   required: { en: 'Fill this in', sp: 'Complete este campo', fr: 'Remplissez ce champ', ar: 'املأ هذا الحقل' },
   wrong: { en: 'Check this value', sp: 'Revise este valor', fr: 'Vérifiez cette valeur', ar: 'تحقق من هذه القيمة' },

@@ -1,4 +1,4 @@
-/** l: filters, headings and the offline notice of lists. */
+/** Texts of group `l`: filters, headings and the offline notice of lists. */
 export const listFiltersDictionary = {
   dateRange: { en: 'Creation date', sp: 'Fecha de creación', fr: 'Date de création', ar: 'تاريخ الإنشاء' },
   onlyConfirmedEst: { en: 'Search only confirmed estimates', sp: 'Solo cotizaciones confirmadas', fr: 'Soumissions confirmées seulement', ar: 'عروض الأسعار المؤكدة فقط' },

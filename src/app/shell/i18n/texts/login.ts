@@ -1,6 +1,6 @@
 /**
- * lg: sign-in, onboarding, request for a company ID. The title of an onboarding slide is put together from several
- * of these, in the order in which they stand here.
+ * Texts of group `lg`: sign-in, onboarding, and the request for a company ID. The title of an onboarding slide consists
+ * of several of these texts, in the order in which they are listed here.
  */
 export const loginDictionary = {
   quorvinCreatedByTreeExperts: { en: 'Quorvin -  Made by tree-care professionals.', sp: 'Quorvin - Hecho por profesionales del cuidado de árboles.', fr: "Quorvin - Conçu par des professionnels de l'arboriculture.", ar: 'Quorvin - من صنع خبراء العناية بالأشجار.' },

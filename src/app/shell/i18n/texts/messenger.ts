@@ -1,4 +1,4 @@
-/** m: messages between colleagues, and the notes of a client. */
+/** Texts of group `m`: messages between colleagues, and the notes of a client. */
 export const messengerDictionary = {
   messengerTitle: { en: 'Messenger', sp: 'Mensajes', fr: 'Messagerie', ar: 'الرسائل' },
   readAll: { en: 'Mark all as read', sp: 'Marcar todo como leído', fr: 'Tout marquer comme lu', ar: 'تحديد الكل كمقروء' },

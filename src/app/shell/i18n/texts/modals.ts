@@ -1,4 +1,4 @@
-/** md: dialogs. */
+/** Texts of group `md`: dialogs. */
 export const modalsDictionary = {
   sendEmailSms: { en: 'Send Email/SMS', sp: 'Enviar correo/SMS', fr: 'Envoyer un courriel/texto', ar: 'إرسال بريد/رسالة نصية' },
   sendEmail: { en: 'Send email', sp: 'Enviar correo', fr: 'Envoyer un courriel', ar: 'إرسال بريد إلكتروني' },

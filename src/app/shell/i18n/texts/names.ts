@@ -1,4 +1,4 @@
-/** x: names of icons and places that have no text elsewhere; mostly heard from a screen reader. */
+/** Texts of group `x`: names of icons and places without a visible text, mostly for screen readers. */
 export const namesDictionary = {
   addFile: { en: 'Add file', sp: 'Agregar archivo', fr: 'Ajouter un fichier', ar: 'إضافة ملف' },
   addressFields: { en: 'Address in separate fields', sp: 'Dirección en campos separados', fr: 'Adresse en champs séparés', ar: 'العنوان في حقول منفصلة' },

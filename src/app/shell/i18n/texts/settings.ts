@@ -1,4 +1,4 @@
-/** st: the settings screen and what the app says about itself. */
+/** Texts of group `st`: the settings screen, and information about the app. */
 export const settingsDictionary = {
   quorvinInfo: { en: 'Quorvin info', sp: 'Información de Quorvin', fr: 'Informations sur Quorvin', ar: 'معلومات كورفين' },
   appVersion: { en: 'App version:', sp: 'Versión de la aplicación:', fr: "Version de l'application :", ar: 'إصدار التطبيق:' },

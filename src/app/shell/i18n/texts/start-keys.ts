@@ -1,4 +1,4 @@
-/** What sign-in says: these texts come with the start, all others with the signed-in frame. */
+/** Keys of the texts that the sign-in screens need. They are part of the main bundle; all others are loaded later. */
 export const startKeys = [
   'a.fillRequiredFields',
   'a.fillYourUsernameFirst',

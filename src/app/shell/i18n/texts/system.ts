@@ -1,4 +1,4 @@
-/** s: titles and messages of screens that have no group of their own. */
+/** Texts of group `s`: titles and messages of screens without a group of their own. */
 export const systemDictionary = {
   dashboard: { en: 'Dashboard', sp: 'Panel', fr: 'Tableau de bord', ar: 'لوحة المعلومات' },
   globalSearch: { en: 'Global search', sp: 'Búsqueda global', fr: 'Recherche globale', ar: 'البحث الشامل' },

@@ -1,4 +1,4 @@
-/** t: tasks, and the busy times that forms show. */
+/** Texts of group `t`: tasks, and the busy times in forms. */
 export const tasksDictionary = {
   taskDetails: { en: 'Task details', sp: 'Detalles de la tarea', fr: 'Détails de la tâche', ar: 'تفاصيل المهمة' },
   taskCreatedBy: { en: 'Task created by:', sp: 'Tarea creada por:', fr: 'Tâche créée par :', ar: 'منشئ المهمة:' },

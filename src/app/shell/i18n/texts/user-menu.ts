@@ -1,4 +1,4 @@
-/** u: tabs and menus of the signed-in frame. */
+/** Texts of group `u`: the tabs and menus for signed-in users. */
 export const userMenuDictionary = {
   clients: { en: 'Clients', sp: 'Clientes', fr: 'Clients', ar: 'العملاء' },
   leads: { en: 'Leads', sp: 'Prospectos', fr: 'Prospects', ar: 'العملاء المحتملون' },

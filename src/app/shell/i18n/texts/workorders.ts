@@ -1,4 +1,4 @@
-/** w: work orders, crews and their schedule. */
+/** Texts of group `w`: work orders, crews and their schedule. */
 export const workordersDictionary = {
   workorderSchedule: { en: 'Workorder Schedule', sp: 'Calendario de la orden', fr: 'Horaire du bon de travail', ar: 'جدول أمر العمل' },
   servicesFor: { en: 'Services for', sp: 'Servicios de la orden', fr: 'Services du bon', ar: 'خدمات أمر العمل' },
