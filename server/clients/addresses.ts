@@ -1,4 +1,4 @@
-/** The places of a client: his own, and wherever his leads stand or have stood. */
+/** The addresses of clients: their own, and those of their current and former leads. */
 import { type Domain, existing, reading, Refusal, Reply, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { folded } from '../core/listing.ts';
@@ -11,12 +11,12 @@ import { clients, type StoredClient } from './tables.ts';
 
 interface StoredAddress extends Row {
   client: number;
-  /** Two places with the same one are the same. */
+  /** Normalised address, by which two spellings of the same place are recognised. */
   key: string;
   name: string;
-  /** As it was written last. */
+  /** The place as it was last written. */
   place: Place;
-  /** The place of a lead stays in the list when the lead has gone. */
+  /** Whether a lead has had this address. It stays in the list after the lead is deleted. */
   hadLead: boolean;
 }
 
@@ -26,7 +26,7 @@ const MAX_NAME_LENGTH = 50;
 
 const keyOf = ({ address, city }: Place) => folded(`${address}, ${city}`).replace(/\s+/g, ' ');
 
-/** For every place that a client or one of his leads gets. */
+/** Remembers a place that a client or one of their leads gets. */
 export function noteAddress(
   store: Store,
   client: number,
@@ -46,7 +46,7 @@ export function nameAddress(store: Store, id: number, name: string): void {
 const leadsAt = (store: Store, { client, key }: StoredAddress) =>
   store.list(leads, { client }).filter(({ place }) => keyOf(place) === key);
 
-/** The client's own comes first. */
+/** The client's addresses for a reply, their own first. */
 function addressRows(store: Store, client: StoredClient): ClientAddress[] {
   const isOwn = ({ key }: StoredAddress) => key === keyOf(client.place);
   const known = store.list(addresses, { client: client.id });

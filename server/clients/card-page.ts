@@ -1,6 +1,6 @@
 /**
- * The page on which a client's payment card is entered. The app shows it in a frame, and hears from it by
- * messages. This one takes no real card: the user picks an invented one.
+ * The page on which a client's payment card is entered. The app shows it in a frame, and gets messages from it. This
+ * page takes no real cards: the user picks an invented one.
  */
 import { readFileSync } from 'node:fs';
 import type { Context } from 'hono';
@@ -66,7 +66,7 @@ const form = ({ name }: StoredClient) =>
     </footer>
   </form>`;
 
-/** Any page may frame it, but none may learn its address, in which the token stands. */
+/** Sends the card page. Every site may show it in a frame, but none may read its URL, which contains the token. */
 function cardPage(c: Context<Env>, content: ReturnType<typeof html>) {
   c.header('Cache-Control', 'no-store');
   c.header('Referrer-Policy', 'no-referrer');

@@ -1,4 +1,4 @@
-/** The payment cards of a client. All of them are invented: see card-page.ts. */
+/** The payment cards of clients. All of them are invented: see card-page.ts. */
 import { forFieldWorkers } from '../core/access.ts';
 import { addDays, today } from '../core/clock.ts';
 import { type Domain, reading, Refusal } from '../core/domain.ts';
@@ -9,11 +9,11 @@ import { cards, type StoredCard, type StoredClient } from './tables.ts';
 
 type InventedCard = Pick<StoredCard, 'type' | 'species' | 'number'> & {
   title: string;
-  /** How many days from now, or ago. */
+  /** Days from now until the card expires; negative if it has expired. */
   expiresIn: number;
 };
 
-/** A payment with this card is always refused. */
+/** Number of the card with which every payment is refused. */
 export const DECLINING_NUMBER = '0002';
 
 export const inventedCards = {
@@ -46,7 +46,7 @@ export type InventedCardName = keyof typeof inventedCards;
 export const expiryOf = ({ expiresIn }: InventedCard): string =>
   addDays(today(), expiresIn).slice(0, 7);
 
-/** A card that the client has already stays as it is. */
+/** Adds an invented card to a client, unless they have it already. */
 export function addCard(store: Store, client: StoredClient, name: InventedCardName): StoredCard {
   const card = inventedCards[name];
   const expires = expiryOf(card);

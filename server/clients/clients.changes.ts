@@ -1,4 +1,4 @@
-/** What can happen to a client, by whichever call. */
+/** Changes of clients, shared by all calls that make them. */
 import { now } from '../core/clock.ts';
 import { type Body, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent } from '../core/fields.ts';
@@ -34,7 +34,10 @@ export const sentType = (sent: unknown) => ([1, 2, 3] as const).find((type) => t
 export const sentBrand = (store: Store, sent: unknown): number | undefined =>
   company(store).brands.find(({ b_id }) => b_id === idOf(sent))?.b_id;
 
-/** A client under the names that it goes out with; what wasn't sent is left out. */
+/**
+ * Reads the details of a client from a request, in which the fields have the same names as in replies. Fields that
+ * weren't sent are undefined.
+ */
 export function sentClient(store: Store, body: Body, before?: StoredClient): ClientDetails {
   const hasTax = 'client_tax_name' in body || 'client_tax_value' in body;
   const {

@@ -1,4 +1,4 @@
-/** A client with the related records that a reply nests in it; clients.rows.ts gives it alone. */
+/** A client with the related records that a reply nests in it. Without them, it comes from clients.rows.ts. */
 import type { Reader } from '../core/domain.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { taskRow } from '../estimatorhome/tasks.rows.ts';
@@ -8,7 +8,7 @@ import { clientRow } from './clients.rows.ts';
 import type { Client } from './records.ts';
 import type { StoredClient } from './tables.ts';
 
-/** With all its projects and tasks, the newest first. */
+/** A client with all their projects and tasks, the newest first. */
 export function wholeClient(reader: Reader, client: StoredClient): Client {
   const { store } = reader;
   const own = { client: client.id };

@@ -1,4 +1,4 @@
-/** Clients and their contacts as they go out. */
+/** Clients and their contacts in the form in which replies contain them. */
 import { flag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { cents, projectSums, type ProjectSums, sumOf } from '../estimates/sums.ts';
@@ -14,7 +14,7 @@ export const digitsOf = (phone: string): string => phone.replace(/\D/g, '');
 
 const partsOf = (phone: string) => phone.split(/#|x/i).map(digitsOf);
 
-/** "(705) 555-0123 #204"; a number from abroad stays as it came. */
+/** Formats a phone number, such as "(705) 555-0123 #204". A foreign number isn't changed. */
 function phoneView(phone: string): string {
   const [number = '', extension] = partsOf(phone);
   const parts = /^1?(\d{3})(\d{3})(\d{4})$/.exec(number);
@@ -30,7 +30,7 @@ export function contactRow(contact: StoredContact): Contact {
     cc_name: contact.name,
     cc_email: contact.email,
     cc_phone: contact.phone,
-    cc_phone_clean: partsOf(contact.phone)[0] ?? '', // with its extension it could not be dialled
+    cc_phone_clean: partsOf(contact.phone)[0] ?? '', // with its extension, the number could not be dialled
     cc_phone_view: phoneView(contact.phone),
     cc_print: flag(contact.primary),
     cc_email_check: flag(!!contact.email),
@@ -72,7 +72,7 @@ function salesTotals(projects: Project[]): Client['sales_totals'] {
   };
 }
 
-/** Without its leads and tasks. */
+/** A client for a reply, without leads and tasks. */
 export function clientRow(store: Store, client: StoredClient): Client {
   const { id, name, place, tax } = client;
   const people = store.list(contacts, { client: id }).map(contactRow);

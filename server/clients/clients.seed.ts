@@ -13,7 +13,7 @@ import { addContact } from './contacts.ts';
 interface Special extends Pick<ClientDetails, 'type' | 'brand' | 'tax'> {
   tags?: string[];
   info?: string;
-  /** "Name, title" each; without any the client speaks for himself. */
+  /** Contacts, each as "Name, title". Without any, the client is their own contact. */
   people?: string[];
   email?: string;
   extension?: string;
@@ -95,7 +95,7 @@ export function seedClients(store: Store): void {
       ...details
     } = special;
     const place = { ...placeAt(address, info), ...(noPosition && { lat: 0, lng: 0 }) };
-    // each has come before his first lead
+    // each client was added before their first lead
     const client = at(daysAgo(200 - index * 4, index), () =>
       addClient(store, { ...details, name, place, tags: tagsFor(store, tags) }),
     );
@@ -113,7 +113,7 @@ export function seedClients(store: Store): void {
   });
 }
 
-/** The book of a large company: so many more clients, named after those of the seed, without leads. */
+/** Adds clients without leads, for trying out the app with a large company. Their names combine those of the seed. */
 export function addManyClients(store: Store, count: number): void {
   const people = book.map(([name]) => name.split(' ')).filter(({ length }) => length === 2);
   for (let index = 0; index < count; index++) {

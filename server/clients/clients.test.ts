@@ -197,7 +197,7 @@ test("a client's addresses follow his leads, and are named and deleted", async (
   await olivia.data('/leads/addresses/delete', station);
   assert.deepEqual((await addresses()).length, 3);
 
-  // the old home of a client where no lead has stood is no place of his any more
+  // a client's former address without a lead is no longer among their addresses
   await olivia.data('/clients/update/10048', { client_address: '1 Elm Street' });
   assert.deepEqual(grouped(await addresses(10048)), [['1 Elm Street', '', 0]]);
 });

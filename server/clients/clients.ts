@@ -1,4 +1,4 @@
-/** The client book. */
+/** The list of clients, their details, and changes of these. */
 import { forFieldWorkers } from '../core/access.ts';
 import {
   type Body,
@@ -48,7 +48,7 @@ import { clientRow, estimatesTotals, projectsOf } from './clients.rows.ts';
 import { addContact, contactTexts } from './contacts.ts';
 import { clients, contacts, type StoredClient } from './tables.ts';
 
-/** All clients, each with what a search finds him by: a large book is searched at every key stroke. */
+/** All clients with the texts in which a search looks. It is a view, as a large list is searched at every keystroke. */
 export const book: View<(StoredClient & { words: string })[]> = {
   from: [clients, contacts],
   compute(store) {
@@ -99,7 +99,7 @@ function details(request: CallRequest) {
   return client && wholeClient(request, client);
 }
 
-/** The form sends a list for each column; a row that was left empty is no contact. */
+/** Adds the contacts of a new client. The form sends a list for each column, and empty rows are ignored. */
 function addContacts(store: Store, client: StoredClient, body: Body): void {
   const columns = [
     'client_name',

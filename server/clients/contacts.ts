@@ -1,4 +1,4 @@
-/** The people who speak for a client. */
+/** The contacts of clients. */
 import { type Body, type Domain, existing, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent, isOn } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
@@ -15,7 +15,7 @@ function makePrimary(store: Store, { id, client }: StoredContact): void {
   store.change(contacts, id, { primary: true });
 }
 
-/** A client's first contact is the primary one until another is made so. */
+/** Adds a contact. A client's first contact is the primary one until another becomes it. */
 export function addContact(
   store: Store,
   client: number,
@@ -28,7 +28,7 @@ export function addContact(
   return contact;
 }
 
-/** What a search finds a contact by. */
+/** The texts of a contact in which a search looks. */
 export const contactTexts = ({ name, email, phone }: StoredContact): string[] => [
   name,
   email,

@@ -1,4 +1,7 @@
-/** Clients, their contacts and addresses, as the server sends them. Types only: see core/records.ts. */
+/**
+ * Types of clients, their contacts and addresses in the server's replies. This file contains only types: see
+ * core/records.ts.
+ */
 import type { Flag } from '../core/records.ts';
 import type { Task } from '../estimatorhome/records.ts';
 import type { Lead } from '../leads/records.ts';

@@ -1,4 +1,4 @@
-/** Clients and their contacts, as they are stored. */
+/** The tables of clients, their contacts and payment cards. */
 import type { DateTime } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Place } from '../maps/places.ts';
@@ -6,14 +6,14 @@ import type { Tax } from '../signin/company/records.ts';
 
 export interface StoredClient extends Row {
   name: string;
-  /** Residential, commercial, municipal. */
+  /** Type of client: residential, commercial, or municipal. */
   type: 1 | 2 | 3;
   place: Place;
   brand: number;
   tags: number[];
   tax: Tax | null;
   created: DateTime;
-  /** The lead that the client came with; it may be gone since. */
+  /** Id of the lead that was created together with the client; it may be deleted by now. */
   firstLead: number | null;
   madeOffline: boolean;
 }
@@ -24,16 +24,16 @@ export interface StoredContact extends Row {
   name: string;
   email: string;
   phone: string;
-  /** Exactly one of a client's contacts is. */
+  /** Whether this is the client's primary contact. Exactly one contact is. */
   primary: boolean;
 }
 
-/** A payment card. Only the last four digits of its number are known. */
+/** A client's payment card. Only the last four digits of its number are stored. */
 export interface StoredCard extends Row {
   client: number;
   type: 'visa' | 'mastercard';
   species: 'DEBIT' | 'CREDIT';
-  /** Its last day is that of this month: "2026-09". */
+  /** The month at whose end the card expires, such as "2026-09". */
   expires: string;
   name: string;
   number: string;

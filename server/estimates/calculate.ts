@@ -1,4 +1,4 @@
-/** The rules by which lines add up, for estimates and invoices alike. The app's editor follows the same. */
+/** The rules for adding up lines, for both estimates and invoices. The app's editor uses the same rules. */
 import type { Tax } from '../signin/company/records.ts';
 import type { Calculate } from './records.ts';
 
@@ -22,14 +22,16 @@ interface Terms {
   taxIncluded: boolean;
 }
 
-/** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
+/**
+ * Rounds an amount to cents. Half a cent is rounded up, even if its binary fraction is slightly smaller, as for 1.005.
+ */
 export const cents = (amount: number): number =>
   Math.round(Number((amount * 100).toPrecision(15))) / 100;
 
 export const sumOf = (amounts: number[]): number =>
   cents(amounts.reduce((sum, amount) => sum + amount, 0));
 
-/** A bundle counts by its own lines. */
+/** Whether a line's price counts. A bundle is counted by its own lines. */
 export const counts = ({ kind, status }: Pick<CountedLine, 'kind' | 'status'>): boolean =>
   kind !== 'bundle' && status !== lineStatus.declined;
 
@@ -78,13 +80,13 @@ const added = [
 ];
 
 export interface ProjectSums {
-  /** By the id of the invoice. */
+  /** The sums of each invoice, by its id. */
   invoices: Map<number, Calculate>;
-  /** What is still to be invoiced, with what the invoices have left of a discount in money. */
+  /** The sums of the lines that aren't invoiced yet, with the unused part of a fixed discount. */
   open: Calculate;
   /**
-   * The estimate's: all of the above, added up. Worked out over all lines at once, tax and discount could
-   * differ from what the client was billed, and a project that is paid would show a rest.
+   * The sums of the estimate, which are those of all invoices and open lines added up. If they were computed from all
+   * lines at once, rounding could make them differ from what was billed, and a paid project could show an amount due.
    */
   whole: Calculate;
 }

@@ -1,4 +1,4 @@
-/** What the documents of a project say, on paper and on the portal alike. */
+/** The contents of a project's documents, for PDFs and for the client portal. */
 import { clients } from '../clients/tables.ts';
 import { longDay } from '../core/clock.ts';
 import { type Actor, existing, type Reader, text } from '../core/domain.ts';
@@ -29,20 +29,20 @@ import type { Calculate, Line } from './records.ts';
 import { calculate } from './sums.ts';
 import { drafts, estimates, lineStatus, type StoredEstimate } from './tables.ts';
 
-/** What they have in common. */
+/** A project's document, whatever its kind. */
 export interface Paper {
   title: string;
   lead: StoredLead;
   brand: number;
   estimator: number | null;
-  /** An empty value leaves out its row. */
+  /** Labelled dates. A row without a value isn't shown. */
   dates: Row[];
   lines: Line[];
-  /** Without them no amount is shown. */
+  /** The totals. Without them, the document shows no amounts. */
   sums?: Calculate;
   taxLabel: string;
   notes: Html;
-  /** Only those that the reader may see. */
+  /** Paths of the pictures that the reader may see. */
   pictures: Path[];
   hasTerms?: boolean;
 }
@@ -97,7 +97,10 @@ export function invoicePaper(reader: Reader, invoice: StoredInvoice): Paper {
   };
 }
 
-/** For the crew, who may not be meant to know the amounts. With an event, only over its work. */
+/**
+ * The document of a work order for its crew, who may not be allowed to see amounts. With an event, it contains only the
+ * work of that event.
+ */
 export function workorderPaper(
   reader: Reader & Actor,
   workorder: StoredWorkorder,
@@ -132,7 +135,7 @@ function seesAmounts(store: Store, { estimator }: User, isLeader: boolean): bool
   return who === '2' || (who === '1' && (estimator || isLeader));
 }
 
-/** Priced as its save would price it. */
+/** The document of a draft, with the prices that saving it would give. */
 export function draftPaper(reader: Reader & Actor, lead: StoredLead, brand: number): Paper {
   const { store, user } = reader;
   const draft = existing(store.find(drafts, { lead: lead.id }), 'draft');
@@ -182,7 +185,7 @@ export function lookOf(store: Store, paper: Pick<Paper, 'brand'>): PdfLook {
   };
 }
 
-/** The document itself, then its terms. */
+/** The content of a document, followed by its terms. */
 export function partsOf(store: Store, paper: Paper): { title: string; blocks: Block[] }[] {
   const { lead, sums } = paper;
   const settings = company(store);
@@ -236,11 +239,11 @@ function termsOf(brand: Brand, clientType: number): { title: string; blocks: Blo
   });
 }
 
-/** Notes and descriptions mark *bold*, ~italic~ and _underlined_ words, which paper prints like the others. */
+/** Removes the markers of *bold*, ~italic~ and _underlined_ words, which documents print as normal text. */
 const withoutMarkers = (text: string) =>
   plainText(text).replace(/(?<!\w)([*~_])(\S|\S.*?\S)\1(?!\w)/g, '$2');
 
-/** A bundle shows its own lines only if it is set so. What the client doesn't take is left out. */
+/** Prints a line. A bundle shows its own lines only if that is set. Declined lines are left out. */
 function lineBlocks(line: Line, money: (amount: number) => string): Block[] {
   if (line.service_status === lineStatus.declined) return [];
   const count = line.quantity === 1 ? '' : `${line.quantity} × `;

@@ -1,4 +1,4 @@
-/** The documents of a project as PDF, and as the pages on which its client reads them. */
+/** A project's documents as PDFs, and the pages on which the client reads them. */
 import { createHash } from 'node:crypto';
 import type { Context } from 'hono';
 import { html } from 'hono/html';
@@ -24,7 +24,7 @@ import {
 import { invoices } from '../clients/invoices/tables.ts';
 import { estimates } from './tables.ts';
 
-/** Who asks for a document: its address may hold the token. */
+/** The user who requests a document, whose token may be in the URL. */
 export function readerOfDocument(store: Store, c: Context<Env>): Reader & Actor {
   const { user } = signedInByAddress(store, c);
   checkAccess({ openTo: 'field workers' }, user);

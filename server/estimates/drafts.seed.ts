@@ -66,7 +66,7 @@ export function seedDrafts(store: Store): void {
   });
 }
 
-/** So many lines in the draft of a lead, from all over the catalogue. */
+/** Replaces a lead's draft by one with many lines from the whole catalogue. */
 export function addLongDraft(store: Store, lead: number, count: number): void {
   const sold = store.list(items).filter(({ kind, off }) => kind !== 'bundle' && !off);
   const lines = Array.from({ length: count }, (_, index) =>

@@ -8,7 +8,7 @@ const draftOf = { client_id: 10021, lead_id: 20068 }; // a lead without an estim
 const picture = (shade: number) => Buffer.from(png(2, 2, () => [shade, 0, 0]));
 const dataUrl = (shade: number) => `data:image/png;base64,${picture(shade).toString('base64')}`;
 
-/** Diego is a field worker: he makes estimates on his jobs. */
+/** Signs in Diego, a field worker, who makes estimates on jobs. */
 async function begin() {
   const server = await start();
   const diego = await server.as('diego.ramos');

@@ -1,4 +1,4 @@
-/** Drafts: what the editor keeps here of an estimate until it is saved, one for each lead. */
+/** Drafts: the unsaved content of the estimate editor, one for each lead. */
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import {
@@ -75,13 +75,16 @@ export const draftsDomain: Domain = {
   },
 };
 
-/** Only under the client whose lead it is. */
+/** The lead of a request, if it belongs to the client in the request. */
 function leadOf({ store, body }: CallRequest): StoredLead | undefined {
   const lead = store.get(leads, idOf(body.lead_id));
   return lead?.client === idOf(body.client_id) ? lead : undefined;
 }
 
-/** `change` alters the draft in place. Once the lead has its estimate nothing changes: the call may come late. */
+/**
+ * Makes a call that changes a draft in place with `change`. A late call after the lead has got its estimate changes
+ * nothing.
+ */
 function changing(change: (request: CallRequest, draft: StoredDraft) => void): Call {
   return forFieldWorkers((request) => {
     const { store } = request;
@@ -96,13 +99,13 @@ function changing(change: (request: CallRequest, draft: StoredDraft) => void): C
   });
 }
 
-/** The lines of the draft, or those of the bundle at that place. */
+/** The lines of a draft, or those of the bundle with this index. */
 function listAt(lines: Body[], bundle: unknown): Body[] | undefined {
   if (!isGiven(bundle)) return lines;
   return lines[numberOf(bundle)]?.items as Body[] | undefined;
 }
 
-/** A line is known again by its `tempId`, or by its place. */
+/** Inserts or replaces a line of a draft. A known line is recognised by its `tempId`, or else by its index. */
 function putLine(lines: Body[], sent: Body): void {
   const { bundles_services, ...line } = sent;
   if (isBundle(sent)) line.items = contentsOf(sent);
@@ -122,7 +125,7 @@ function putLine(lines: Body[], sent: Body): void {
   list.splice(place, isAnother ? 0 : 1, line);
 }
 
-/** A copy in which no list names this file any more. */
+/** Copies a value without references to a file. */
 function without<T>(value: T, path: string): T {
   if (!value || typeof value !== 'object') return value;
   if (Array.isArray(value)) {
@@ -132,7 +135,7 @@ function without<T>(value: T, path: string): T {
   return Object.fromEntries(members);
 }
 
-/** For a file that is deleted elsewhere. */
+/** Removes a file that was deleted elsewhere from all drafts. */
 export function dropFromDrafts(store: Store, path: string): void {
   for (const draft of store.list(drafts)) {
     if (!JSON.stringify(draft).includes(path)) continue;
@@ -141,7 +144,7 @@ export function dropFromDrafts(store: Store, path: string): void {
   }
 }
 
-/** As it would be stored if it were saved. */
+/** Converts a line of a draft to what saving it would store. */
 const draftLine = (sent: Body): StoredLine => ({
   ...sentLine(sent),
   id: 0,
@@ -151,7 +154,7 @@ const draftLine = (sent: Body): StoredLine => ({
   invoice: null,
 });
 
-/** All lines as they would be stored. A declined bundle takes its own along. */
+/** Converts all lines of a draft to what saving them would store. The lines of a declined bundle are declined, too. */
 export function storedLinesOf({ lines }: StoredDraft): StoredLine[] {
   return lines.flatMap((sent) => {
     const line = draftLine(sent);

@@ -1,4 +1,4 @@
-/** What can happen to an estimate after it is saved, by whichever call. */
+/** Changes of saved estimates, shared by all calls that make them. */
 import { type Actor, digestOf, Refusal, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { estimateNo } from '../leads/project.ts';
@@ -19,7 +19,7 @@ export function noteOnEstimate(actor: Actor, { id, lead }: StoredEstimate, words
   });
 }
 
-/** The kind of work whose wages are reported; 0 is none. */
+/** Sets the type of certified job, for which wages are reported; 0 for none. */
 export function setCertifiedJob(actor: Actor, estimate: StoredEstimate, sent: unknown): void {
   const { store } = actor;
   const job = company(store).pw_certified_jobs.find(({ id }) => id === idOf(sent));
@@ -29,7 +29,10 @@ export function setCertifiedJob(actor: Actor, estimate: StoredEstimate, sent: un
   noteOnEstimate(actor, estimate, `is classified as "${job?.name ?? 'not certified'}"`);
 }
 
-/** A confirmed estimate has a work order, and no other has: one that is no longer confirmed loses it with its invoices. */
+/**
+ * Changes the status of an estimate. A confirmed estimate has a work order; one that is no longer confirmed loses it
+ * together with its invoices.
+ */
 export function setEstimateStatus(
   actor: Actor,
   estimate: StoredEstimate,
@@ -50,7 +53,7 @@ export function setEstimateStatus(
   });
 }
 
-/** One that is confirmed already keeps its status. */
+/** Confirms an estimate. If it is confirmed already, its status stays. */
 export function confirmEstimate(actor: Actor, estimate: StoredEstimate): StoredEstimate {
   const statuses = estimateStatuses(actor.store);
   const status = statuses.is(estimate.status, 'confirmed')
@@ -59,7 +62,7 @@ export function confirmEstimate(actor: Actor, estimate: StoredEstimate): StoredE
   return setEstimateStatus(actor, estimate, status);
 }
 
-/** The client's signature, a data URL, confirms the estimate. False when it has done so before. */
+/** Confirms an estimate by the client's signature, a data URL. Returns false if it already has the same signature. */
 export function signEstimate(actor: Actor, estimate: StoredEstimate, signature: unknown): boolean {
   const { store, user } = actor;
   const digest = digestOf(signature);

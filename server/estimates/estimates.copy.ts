@@ -1,4 +1,4 @@
-/** An estimate is offered again: to the same client or to another, in a project of its own. */
+/** Copies an estimate to a new project of the same client or another. */
 import { clients } from '../clients/tables.ts';
 import { type CallRequest, existing, Refusal, Reply, text } from '../core/domain.ts';
 import { idOf, isGiven } from '../core/fields.ts';
@@ -68,7 +68,7 @@ export function copyEstimate(request: CallRequest): Reply {
   return new Reply({ status: true, result: { lead_id: lead.id, invoice_id: made } });
 }
 
-/** All lines, or those of an invoice within their bundles. What was done is to be done again. */
+/** Copies all lines, or those of an invoice with their bundles. Completed lines are new again in the copy. */
 function copyLines(store: Store, from: StoredEstimate, to: StoredEstimate, invoice?: number): void {
   const all = store.list(lines, { estimate: from.id });
   const wanted = all.filter((line) => !invoice || line.invoice === invoice);

@@ -1,4 +1,4 @@
-/** An estimate with the related records that a reply nests in it; estimates.rows.ts gives it alone. */
+/** An estimate with the related records that a reply nests in it. Without them, it comes from estimates.rows.ts. */
 import { clientRow } from '../clients/clients.rows.ts';
 import type { Client } from '../clients/records.ts';
 import { clients } from '../clients/tables.ts';
@@ -14,7 +14,7 @@ import { invoices } from '../clients/invoices/tables.ts';
 import type { Estimate } from './records.ts';
 import type { StoredEstimate } from './tables.ts';
 
-/** With its work order and its invoices. */
+/** An estimate with its work order and invoices. */
 export function estimateAndBelow(reader: Reader, estimate: StoredEstimate): Estimate {
   const { store } = reader;
   const row = estimateRow(reader, estimate);
@@ -41,7 +41,7 @@ export function leadAndClient(
   };
 }
 
-/** At the top of a reply: with the records above and below it. */
+/** An estimate with its client and lead, its work order and its invoices. */
 export function wholeEstimate(reader: Reader, estimate: StoredEstimate): Estimate {
   return { ...estimateAndBelow(reader, estimate), ...leadAndClient(reader, estimate) };
 }

@@ -1,4 +1,4 @@
-/** Estimates as they go out. */
+/** Estimates in the form in which replies contain them. */
 import { flag, type Reader, textFlag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { contactOf, estimateNo } from '../leads/project.ts';
@@ -27,7 +27,7 @@ export type BriefEstimate = Pick<
   'estimate_id' | 'estimate_no' | 'status' | 'estimate_status'
 >;
 
-/** As much as a list of leads shows. */
+/** A short form of an estimate, for lists of leads. */
 export function briefEstimate(store: Store, estimate: StoredEstimate): BriefEstimate {
   const { id, lead, status, reason } = estimate;
   const statuses = estimateStatuses(store);
@@ -45,7 +45,7 @@ export function briefEstimate(store: Store, estimate: StoredEstimate): BriefEsti
   };
 }
 
-/** With its lines; without client, lead, work order and invoices. */
+/** An estimate for a reply, with its lines but without client, lead, work order and invoices. */
 export function estimateRow(reader: Reader, estimate: StoredEstimate): Estimate {
   const { store, web } = reader;
   const { id, tax, reason } = estimate;

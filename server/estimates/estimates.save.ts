@@ -1,4 +1,4 @@
-/** The editor's save: of an estimate alone, or on to its work order or its invoice. */
+/** Saves an estimate from the editor, and optionally creates its work order or its invoice. */
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { sentBrand } from '../clients/clients.changes.ts';
@@ -47,17 +47,20 @@ import { estimates, lines, type StoredDiscount, type StoredEstimate } from './ta
 export type Goal = 'estimate' | 'workorder' | 'invoice';
 
 /**
- * Saves that were made offline come again when their reply is lost. Of each estimate the first is
- * kept and each user's latest: an earlier state that he goes back to is a change like any other.
+ * Offline saves, to recognise a repetition after a lost reply. For each estimate, the first one and each user's latest
+ * are kept. Older ones aren't, as a user may return to an earlier state on purpose.
  */
 const offlineSaves = table<
   Row & { digest: string; user: number; estimate: number; isFirst: boolean; reply: ChainReply }
 >('offline_saves', { purpose: 'traffic', indexes: ['digest', 'estimate'] });
 
-/** What the user can mend in the editor. */
+/** Refuses a save for a reason that the user can correct in the editor. */
 const fault = (message: string) => new Refusal(200, message, { errors: [message] });
 
-/** Real ids win over temporary ones. The screen that fills in a new project queues no lead of its own. */
+/**
+ * Finds the lead of a save, or creates one. Real ids take precedence over temporary ones. A client who was created
+ * offline with a lead uses that one, as the screen for new projects doesn't queue a lead of its own.
+ */
 function leadOf(actor: Actor, body: Body): StoredLead {
   const { store } = actor;
   if (ownId(body.estimate_id)) {
@@ -79,10 +82,13 @@ function leadOf(actor: Actor, body: Body): StoredLead {
   return isFree ? first : addLead(actor, client, {});
 }
 
-/** The temporary ids that an estimate is known by from its first save on. */
+/** The temporary ids by which an estimate is known after its first save. */
 const namesOf = (body: Body) => [body.estimate_id, body.tmpEstId, body.tmp_lead_id];
 
-/** A change that was made offline comes without the estimate's id. */
+/**
+ * Whether a save changes this estimate. A change that was made offline may lack the estimate's id, and is recognised by
+ * its lines.
+ */
 function isUpdate(actor: Actor, body: Body, { id }: StoredEstimate): boolean {
   const hasOwnLine = allSentLines(body.estimates_service).some(
     (line) => actor.store.get(lines, idOf(line.id))?.estimate === id,
@@ -130,7 +136,7 @@ export function sentDiscount(sent: unknown): StoredDiscount {
   return { amount, percent: !!amount && isOn(discount_percents), comment: text(discount_comment) };
 }
 
-/** Why the estimate's tax and discount have to stay as they are, if they have to. */
+/** Returns why the estimate's tax and discount can't be changed; undefined if they can. */
 export function fixedTerms(store: Store, { id, created }: StoredEstimate): string | undefined {
   if (store.find(invoices, { estimate: id }))
     return 'Tax and discount cannot be changed once a line is invoiced';
@@ -153,7 +159,7 @@ function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEst
   });
 }
 
-/** An estimate that was saved before may no longer be free to take other terms. */
+/** Refuses a changed tax or discount of a saved estimate if these can no longer be changed. */
 function checkTerms(store: Store, before: StoredEstimate, estimate: StoredEstimate): void {
   const terms = ({ discount, tax, taxIncluded }: StoredEstimate) => [
     ...[discount.amount, discount.percent],
@@ -163,7 +169,7 @@ function checkTerms(store: Store, before: StoredEstimate, estimate: StoredEstima
   if (reason) throw fault(reason);
 }
 
-/** A file that the save doesn't name stays as it is. */
+/** Assigns, shows, hides and deletes files as the save says. Files that it doesn't mention aren't changed. */
 function saveFiles(actor: Actor, estimate: number, client: number, body: Body): void {
   const { store } = actor;
   const uploaded = listOf(body.pre_uploaded_client_files);
@@ -193,7 +199,7 @@ function saveFiles(actor: Actor, estimate: number, client: number, body: Body): 
   for (const file of own(body.removed_images)) removeFile(store, file);
 }
 
-/** The client has signed without network, so the app could not write to him. */
+/** Sends the client a confirmation of a signature that was made offline, which the app couldn't send. */
 function mailConfirmation(reader: Actor & Reader, estimate: StoredEstimate, emails: unknown): void {
   const topic = topicOf(reader.store, { id: estimate.id });
   const mail = filledEmail(reader, topic, 'confirmed_estimate');
@@ -208,7 +214,7 @@ function mailConfirmation(reader: Actor & Reader, estimate: StoredEstimate, emai
   });
 }
 
-/** On to the work order, or to the invoice. */
+/** Confirms an estimate and creates its work order, or also its invoice, depending on `goal`. */
 export function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
   const { store } = actor;
   if (goal === 'estimate') return;

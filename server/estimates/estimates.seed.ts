@@ -1,4 +1,4 @@
-/** The estimates that a new company starts with, and what has become of them. */
+/** The estimates that a new company starts with, with their work orders and invoices. */
 import { addDays, at, daysSince, today } from '../core/clock.ts';
 import type { Actor, Body } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
@@ -23,7 +23,7 @@ import { estimates, lines } from './tables.ts';
 const confirmed = 6;
 const finished = 5;
 
-/** The status of the estimate, and of its work order. */
+/** Statuses of an estimate and its work order, by the letter in `history`. */
 const fates: Record<string, [estimate: number, workorder?: number]> = {
   n: [1],
   s: [2],
@@ -36,10 +36,10 @@ const fates: Record<string, [estimate: number, workorder?: number]> = {
   M: [confirmed, 4],
   F: [confirmed, finished],
 };
-/** A letter for each estimate, the oldest first. */
+/** A letter from `fates` for each estimate, the oldest first. */
 const history = 'FFFdFFdFFFdFFFWoWWdWHWWMuWPWdWouWMsWPusWsnsnnn';
 
-/** A line as the editor sends it; what has no list price is priced by its hours and crews. */
+/** A line as the editor sends it. Items without a list price are priced by their hours and crews. */
 export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1): Body {
   const { service_name, service_description, crews, addons } = catalogueItem(store, item);
   const common = { service_id: item.id, service_name, service_description, is_view_in_pdf: true };
@@ -89,7 +89,7 @@ export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1):
   };
 }
 
-/** How many lines of an estimate were done and invoiced ahead of the rest, each for itself. */
+/** Number of lines that were completed and invoiced separately before the rest, by the index of the estimate. */
 const invoicedAhead: Record<number, number> = {
   1: 1,
   2: 2,
@@ -105,7 +105,10 @@ const invoicedAhead: Record<number, number> = {
   21: 1,
 };
 
-/** The latest were made so many days ago, whenever their lead came: the first of them last month, whatever day it is. */
+/**
+ * Age in days of the latest estimates, by index, independent of their leads. The first of these is always from last
+ * month.
+ */
 const lateDays = (): Record<number, number> => ({
   41: Math.max(28, Number(today().slice(8))),
   42: 25,
@@ -114,7 +117,7 @@ const lateDays = (): Record<number, number> => ({
   45: 0,
 });
 
-/** What some saves have beside the lines that their lead asks for, by their place in the history. */
+/** Additional fields of some saves, by the index of the estimate. */
 function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
   const line = (name: string, more: Body) => lineOf(store, itemNamed(store, name), more);
   const discount = (discount_amount: number, discount_percents: number, comment: string) => ({
@@ -222,7 +225,7 @@ export function seedEstimates(store: Store): void {
   });
 }
 
-/** So many more estimates, each for a new lead: one client's, or those of all. With the goal "workorder" they are accepted. */
+/** Adds estimates, each for a new lead, for one client or for all. With the goal "workorder", they are confirmed. */
 export function addManyEstimates(
   store: Store,
   count: number,

@@ -204,7 +204,7 @@ test('saves made offline find their lead and their estimate, and make nothing tw
   assert.deepEqual(await olivia.data('/estimates/save', first), made);
   assert.deepEqual(await linesNow(), ['B'], 'a late repeat changes nothing');
 
-  // the user goes back to what he had before; a colleague's change outlasts a repeat
+  // the user returns to an earlier state; a colleague's change isn't undone by a repeated save
   const { id } = (await fetch(tmpEstId)).estimates_service[0]!;
   const edit = (name: string) => ({
     ...offline,

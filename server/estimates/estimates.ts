@@ -1,4 +1,4 @@
-/** Estimates: what the work of a lead is to cost. */
+/** Calls for estimates, which are offers for the work of a lead. */
 import { wholeClient } from '../clients/clients.nesting.ts';
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
@@ -73,7 +73,10 @@ function withOpenTerms({ store, body }: CallRequest): StoredEstimate {
   return estimate;
 }
 
-/** One of the company's taxes by its title, "HST (13%)", or one of that name with the value beside it. */
+/**
+ * Finds one of the company's taxes by its title, such as "HST (13%)". An unknown one is created from the title and the
+ * value.
+ */
 function titledTax(store: Store, title: string, value: unknown): Tax {
   const known = company(store).taxes.find((tax) => taxTitle(tax) === title);
   if (known) return known;
@@ -86,7 +89,10 @@ const save = (goal: Goal) =>
     saveEstimate(request, request.body, goal),
   );
 
-/** Signed offline, it may not know its lead: then the estimate's save has brought the same signature. */
+/**
+ * Confirms an estimate by a signature. If this was made offline, the request may lack the lead; then the estimate is
+ * found by the same signature, which was sent with its save.
+ */
 function confirm(request: CallRequest): void {
   const { store, body } = request;
   if (!isGiven(body.data)) throw new Refusal(400, 'The signature is missing');

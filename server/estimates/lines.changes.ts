@@ -1,4 +1,4 @@
-/** An estimate's lines as the editor sends them, and their statuses. */
+/** Reads an estimate's lines as the editor sends them, and changes lines and their statuses. */
 import { type Actor, type Body, flag, Refusal, text } from '../core/domain.ts';
 import { dayOf, idOf, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
@@ -16,7 +16,7 @@ export const isBundle = (sent: Body) => isOn(sent.is_bundle ?? objectOf(sent.ser
 export const contentsOf = (sent: Body): Body[] =>
   isBundle(sent) ? recordsOf(sent.bundles_services ?? sent.items) : [];
 
-/** The lines of a save, each bundle with its own behind it. */
+/** All lines of a save, each bundle followed by its own lines. */
 export const allSentLines = (sent: unknown): Body[] =>
   recordsOf(sent).flatMap((line) => [line, ...contentsOf(line)]);
 
@@ -117,14 +117,14 @@ export function sentLine(sent: Body, before?: StoredLine): LineDetails {
 }
 
 /**
- * The estimate has these lines from now on, in this order. A line is known again by its id, or by the
- * editor's while it had none. What is invoiced stays as it is, sent or not.
+ * Replaces an estimate's lines by the sent ones, in this order. A known line is recognised by its id, or by the
+ * editor's temporary one. Invoiced lines stay as they are, even if they weren't sent.
  */
 export function saveLines(actor: Actor, estimate: number, client: number, sent: unknown): void {
   setLines(actor, { estimate, client, sent, before: actor.store.list(lines, { estimate }) });
 }
 
-/** They join the estimate's other lines, behind them. Those in bundles aren't given. */
+/** Adds lines after an estimate's existing ones. The result doesn't include the lines in bundles. */
 export function addLines(
   actor: Actor,
   estimate: number,
@@ -135,7 +135,7 @@ export function addLines(
   return setLines(actor, { estimate, client, sent, before: [], firstOrder: last + 1 });
 }
 
-/** What was sent takes the place of the lines `before`. */
+/** Replaces the lines in `before` by the sent ones. */
 function setLines(
   actor: Actor,
   change: {
@@ -192,7 +192,7 @@ function setLines(
   return top;
 }
 
-/** A bundle takes its lines along, and follows them. */
+/** Changes the status of a line. The lines of a bundle change with it, and a bundle follows its lines. */
 export function setLineStatus(store: Store, line: StoredLine, status: StoredLine['status']): void {
   if (line.invoice && line.status !== status) {
     throw new Refusal(200, 'This line is invoiced already', { exists_unfinished: true });
@@ -206,7 +206,7 @@ export function setLineStatus(store: Store, line: StoredLine, status: StoredLine
   if (bundle) followContents(store, store.need(lines, bundle));
 }
 
-/** A bundle is new while one of its lines is, and declined only when all are. */
+/** Updates a bundle's status from its lines: it is new while one of them is, and declined only if all are. */
 export function followContents(store: Store, { id, estimate }: StoredLine): void {
   const contents = store.list(lines, { estimate, bundle: id });
   const status = [lineStatus.new, lineStatus.completed, lineStatus.declined].find((status) =>

@@ -1,4 +1,4 @@
-/** The lines of an estimate as they go out, the same in every record that shows them. */
+/** An estimate's lines in the form in which replies contain them, equal in all records. */
 import { flag, type Reader } from '../core/domain.ts';
 import type { Path } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
@@ -22,11 +22,11 @@ import {
 export const shownPaths = (files: FileRow[]): Path[] =>
   files.filter(({ checked }) => checked).map(({ filepath }) => filepath);
 
-/** Each bundle with its own lines behind it. */
+/** All lines, each bundle followed by its own lines. */
 export const flatLines = (tree: Line[]): Line[] =>
   tree.flatMap((line) => [line, ...(line.items ?? [])]);
 
-/** The work itself, without the bundles that hold it, in the order in which it is shown. */
+/** The lines of an estimate without the bundles that contain them, in the order in which they are shown. */
 export function singleLines(store: Store, estimate: number): StoredLine[] {
   const all = store.list(lines, { estimate }).sort((one, other) => one.order - other.order);
   const contentsOf = (line: StoredLine) => all.filter(({ bundle }) => bundle === line.id);
@@ -64,7 +64,7 @@ function classRow(store: Store, id: number | null): Line['classes'] {
   };
 }
 
-/** Of the lines in a bundle: those that are declined cost nothing. */
+/** Total price of the lines in a bundle; declined ones cost nothing. */
 export const priceOf = (contents: Line[]): number =>
   sumOf(
     contents
@@ -143,7 +143,10 @@ export function lineRows(reader: Reader, estimate: StoredEstimate): Line[] {
   return listIn(null, null);
 }
 
-/** Those that are `wanted`, within their bundles; they keep their positions. A bundle costs what they cost. */
+/**
+ * The `wanted` lines, within their bundles and with their old positions. The price of a bundle is that of its remaining
+ * lines.
+ */
 export function someLines(tree: Line[], wanted: (line: Line) => boolean): Line[] {
   return tree.flatMap((line) => {
     if (!line.items) return wanted(line) ? line : [];

@@ -1,4 +1,4 @@
-/** Estimates and their lines, as the server sends them. Types only: see core/records.ts. */
+/** Types of estimates and their lines in the server's replies. This file contains only types: see core/records.ts. */
 import type { Client } from '../clients/records.ts';
 import type { DateTime, Day, Flag, Html, Path, TextFlag, Url } from '../core/records.ts';
 import type { Lead } from '../leads/records.ts';

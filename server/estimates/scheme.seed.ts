@@ -1,10 +1,10 @@
-/** Property schemes for the seed: drawn here, and in the web version. */
+/** The property schemes of the seed, one as drawn in the app and one as drawn in the web version. */
 import type { Body } from '../core/domain.ts';
 import { type Colour, png } from '../seeding.ts';
 
 const [width, height] = [390, 520];
 
-/** The property from above: a house with its drive, and trees on the lawn. The oak may be ringed. */
+/** Draws a property from above: a house with its drive, and trees on the lawn. With `isDrawnOn`, the oak is circled. */
 function property(isDrawnOn: boolean): string {
   const trees = [
     [90, 110, 46],
@@ -46,11 +46,11 @@ const drawing = {
 
 let pictures: { original: string; result: string } | undefined;
 
-/** As the app sends one that was drawn without network. */
+/** A scheme as the app sends it when it was drawn offline. */
 export const drawnScheme = (): Body => ({
   ...(pictures ??= { original: property(false), result: property(true) }),
   elements: JSON.stringify(drawing),
 });
 
-/** The app can't change what was drawn in the web version. */
+/** A scheme that was drawn in the web version, which the app can't change. */
 export const schemeOfWeb = (): Body => ({ ...drawnScheme(), elements: '{"html":"<svg></svg>"}' });

@@ -1,4 +1,4 @@
-/** The property scheme: a picture of the client's place that is drawn on, one for each lead. */
+/** The property scheme: a picture of the client's property that users draw on, one for each lead. */
 import { forFieldWorkers } from '../core/access.ts';
 import {
   type Actor,
@@ -23,7 +23,7 @@ export const schemeDomain: Domain = {
   calls: {
     'POST /estimates/presave_scheme': forFieldWorkers((request) => {
       const { store, body } = request;
-      // it comes as JSON: a text has its quotes
+      // the id is sent as JSON, so a text has quotes
       const id = realId(request, 'lead', text(body.lead_id).replaceAll('"', ''));
       const lead = existing(store.get(leads, id), 'lead');
       if (isOn(body.source)) {
@@ -50,7 +50,7 @@ export const schemeDomain: Domain = {
   },
 };
 
-/** Whether a file is a picture of this lead's scheme, be it the estimate's copy. */
+/** Returns whether a file is a picture of this lead's scheme, including the estimate's copy. */
 export const isSchemeOf =
   (store: Store, lead: number) =>
   ({ ownerKind, ownerId, path }: StoredFile): boolean =>
@@ -70,7 +70,7 @@ function setScheme(
   return store.change(schemes, scheme.id, change);
 }
 
-/** Each picture gets a path of its own, so that no device shows an older one in its place. */
+/** Stores a picture under a new path, so that no device shows an older one from its cache. */
 function addPicture({ store, user }: Actor, lead: StoredLead, dataUrl: unknown): Path {
   const bytes = bytesOf(text(dataUrl));
   const kind = kindOf(bytes);
@@ -87,7 +87,7 @@ function addPicture({ store, user }: Actor, lead: StoredLead, dataUrl: unknown):
 
 const isDataUrl = (image: unknown) => text(image).startsWith('data:');
 
-/** A data URL becomes a file; an address must name one of the scheme's pictures. */
+/** The path of a picture. A data URL is stored as a file; a URL must be that of one of the scheme's pictures. */
 function pictureAt(actor: Actor, lead: StoredLead, image: unknown): Path {
   if (isDataUrl(image)) return addPicture(actor, lead, image);
   return existing(namedPicture(actor, lead, image), 'scheme').path;
@@ -98,7 +98,7 @@ function namedPicture(actor: Actor, lead: StoredLead, named: unknown): StoredFil
   return file && isSchemeOf(actor.store, lead.id)(file) ? file : undefined;
 }
 
-/** What was drawn without network comes as data URLs. */
+/** Stores a scheme that was drawn offline, whose pictures are sent as data URLs. */
 export function storeScheme(actor: Actor, lead: StoredLead, sent: Body): StoredScheme {
   const { original, result, elements } = sent;
   return setScheme(actor.store, lead, {
@@ -108,7 +108,7 @@ export function storeScheme(actor: Actor, lead: StoredLead, sent: Body): StoredS
   });
 }
 
-/** The estimate gets its own copy of the picture that a save names, in place of an earlier one. */
+/** Stores a copy of the scheme's picture with the estimate, and replaces an earlier copy. */
 export function saveScheme(actor: Actor, lead: StoredLead, estimate: number, body: Body): void {
   const { store, user } = actor;
   const sent = objectOf(body.presave_scheme);

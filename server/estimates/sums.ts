@@ -1,4 +1,4 @@
-/** What the estimates and invoices in the store come to. */
+/** The sums of stored estimates and invoices. */
 import type { Store } from '../core/store.ts';
 import { addUp, type ProjectSums } from './calculate.ts';
 import { invoices, shares, type StoredInvoice } from '../clients/invoices/tables.ts';
@@ -26,6 +26,6 @@ export const invoiceSums = (
   estimate: StoredEstimate,
 ): Calculate => projectSums(store, estimate).invoices.get(id)!;
 
-/** What the invoices have left of a discount in money, as far as there is something to invoice. */
+/** The part of a fixed discount that the invoices haven't used, limited by the open amount. */
 export const freeDiscount = (store: Store, estimate: StoredEstimate): number =>
   estimate.discount.percent ? 0 : projectSums(store, estimate).open.discount_total;

@@ -1,4 +1,4 @@
-/** Estimates and their lines, as they are stored. Their sums are computed, in sums.ts. */
+/** The tables of estimates and their lines. Sums aren't stored, but computed in sums.ts. */
 import type { Body } from '../core/domain.ts';
 import type { DateTime, Day, Html, JsonText, Path } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
@@ -9,7 +9,7 @@ import type { Line } from './records.ts';
 export { lineStatus } from './calculate.ts';
 
 export interface StoredDiscount {
-  /** Money, or a percentage. */
+  /** An amount of money, or a percentage. */
   amount: number;
   percent: boolean;
   comment: string;
@@ -18,18 +18,18 @@ export interface StoredDiscount {
 export interface StoredEstimate extends Row {
   lead: number;
   status: number;
-  /** Why it was declined. */
+  /** Id of the reason why the estimate was declined. */
   reason: number | null;
   estimator: number | null;
   brand: number;
   crewNotes: Html;
   officeNotes: Html;
   portalNotes: Html;
-  /** 0: none. */
+  /** Id of the type of certified job; 0 for none. */
   certifiedJob: number;
   discount: StoredDiscount;
   tax: Tax;
-  /** The prices contain the tax. */
+  /** Whether the prices include the tax. */
   taxIncluded: boolean;
   /** Digest of the client's signature, whose picture is among the files; "" without one. */
   signature: string;
@@ -39,35 +39,35 @@ export interface StoredEstimate extends Row {
 
 export interface StoredLine extends Row {
   estimate: number;
-  /** The line of the bundle that it stands in. */
+  /** Id of the bundle that contains the line. */
   bundle: number | null;
-  /** Its place in its own list. */
+  /** Position of the line in its list. */
   order: number;
-  /** What it was made from; the catalogue may have changed since. */
+  /** Id of the catalogue item from which the line was created. The item may have changed since. */
   item: number;
   kind: 'service' | 'product' | 'bundle';
   name: string;
   description: string;
   quantity: number;
-  /** For one. */
+  /** Price of a single unit. */
   unitPrice: number;
-  /** For all. A bundle counts by its own lines. */
+  /** Price of the whole quantity. A bundle is counted by its own lines. */
   price: number;
   nonTaxable: boolean;
-  /** An optional line that the client didn't choose is declined. */
+  /** Status of the line. An optional line that the client didn't choose is declined. */
   status: (typeof lineStatus)[keyof typeof lineStatus];
   optional: boolean;
   invoice: number | null;
-  /** The day suggested for the work. */
+  /** The suggested day for the work. */
   suggested: Day | '';
   class: number | null;
   crews: number[];
   equipment: EquipmentSet[];
-  /** What the editor calls the line until it has an id; pictures are uploaded under it. */
+  /** The editor's temporary id of the line, under which pictures are uploaded before it is saved. */
   tempId: number | null;
-  /** Set where pictures were held on the device: they come after the save. */
+  /** Key that is set if pictures of the line are still queued on the device, and arrive after the save. */
   heldPictures: string;
-  /** What the server only keeps for the app, under the app's names. */
+  /** Fields that the server only stores for the app, under the app's names. */
   kept: Pick<
     Line,
     | 'estimate_service_ti_title'
@@ -96,27 +96,27 @@ export interface EquipmentSet {
   vehicleOptions: string[];
   trailer: number | null;
   trailerOptions: string[];
-  /** Chosen options by tool. */
+  /** The chosen options of each tool. */
   tools: Record<string, string[]>;
 }
 
-/** What the editor has of an estimate that isn't saved yet. */
+/** The unsaved content of the estimate editor. */
 export interface StoredDraft extends Row {
   lead: number;
-  /** Under the app's names, as it sent them. */
+  /** Fields of the estimate, under the app's names and as the app sent them. */
   fields: Body;
-  /** As the app sent them; a bundle has its own in `items`. */
+  /** Lines as the app sent them. A bundle has its own lines in `items`. */
   lines: Body[];
   created: DateTime;
 }
 
-/** A picture of the client's property, drawn on. An estimate keeps a copy of its own of the result. */
+/** A picture of the client's property with drawings. The estimate has its own copy of the result. */
 export interface StoredScheme extends Row {
   lead: number;
-  /** The untouched picture; "" when only the result was ever sent. */
+  /** Path of the picture without drawings; "" if only the result was sent. */
   original: Path | '';
   result: Path | '';
-  /** What is drawn on it; never looked into. */
+  /** The drawings, which only the app interprets. */
   elements: JsonText | '';
 }
 

@@ -1,4 +1,4 @@
-/** An estimator's sales: how much was quoted and confirmed in the periods around today. */
+/** An estimator's sales figures: what was quoted and confirmed today and in other periods. */
 import { clients } from '../clients/tables.ts';
 import { addDays, mondayOf, today } from '../core/clock.ts';
 import type { CallRequest, Domain } from '../core/domain.ts';

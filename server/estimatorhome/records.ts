@@ -1,4 +1,4 @@
-/** Tasks, as the server sends them. Types only: see core/records.ts. */
+/** Types of tasks in the server's replies. This file contains only types: see core/records.ts. */
 import type { Contact } from '../clients/records.ts';
 import type { Clock, DateTime, Day, Flag, TextFlag } from '../core/records.ts';
 import type { Lead, Priority } from '../leads/records.ts';

@@ -1,4 +1,4 @@
-/** One text finds clients, leads, estimates, work orders and invoices. */
+/** The search for clients, leads, estimates, work orders and invoices. */
 import { book } from '../clients/clients.ts';
 import { contactRow } from '../clients/clients.rows.ts';
 import { contacts, type StoredClient } from '../clients/tables.ts';
@@ -34,7 +34,7 @@ interface Found {
   status: string;
   created: DateTime;
   client: StoredClient;
-  /** Of a project. */
+  /** The lead of the project; undefined for a client. */
   lead?: StoredLead;
 }
 

@@ -1,10 +1,10 @@
-/** Tasks as they are stored. */
+/** The table of tasks. */
 import type { Clock, DateTime, Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Place } from '../maps/places.ts';
 
 export interface StoredTask extends Row {
-  /** 0: a busy block. */
+  /** Id of the category; 0 for a time in which the assignee is busy. */
   category: number;
   status: 'new' | 'cancelled' | 'done';
   description: string;

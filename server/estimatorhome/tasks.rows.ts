@@ -1,4 +1,4 @@
-/** Tasks as they go out: one flat record with their people, client and lead. */
+/** Tasks in the form in which replies contain them: a flat record with their people, client and lead. */
 import { contactRow } from '../clients/clients.rows.ts';
 import { clients, contacts } from '../clients/tables.ts';
 import { type Reader, textFlag } from '../core/domain.ts';

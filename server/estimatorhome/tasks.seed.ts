@@ -11,7 +11,7 @@ const [busy, appointment, callBack, siteCheck, officeWork] = [0, 1, 2, 3, 4];
 const meet = 'Meet the client and look at the trees together.';
 const access = 'Check access, power lines and where the chipper can stand.';
 
-/** `where`: a lead, an address, or "office". */
+/** A task of the seed. `where` is a lead's id, an address, or "office". */
 type Entry = [
   inDays: number,
   time: string,

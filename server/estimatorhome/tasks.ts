@@ -1,4 +1,6 @@
-/** Appointments and other things to do at a time; a busy block only keeps the time free. */
+/**
+ * Calls for tasks, which are appointments and other things to do at a certain time, or times in which somebody is busy.
+ */
 import { clients } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
 import {
@@ -26,7 +28,7 @@ import { taskRow } from './tasks.rows.ts';
 
 export type TaskDetails = Omit<StoredTask, 'id' | 'status' | 'creator' | 'created'>;
 
-/** "" for what is no time of day. */
+/** Reads a time of day; "" if the text isn't one. */
 function clockOf(sent: unknown): Clock {
   const [, hours, minutes, seconds = ':00'] =
     /^([01]?\d|2[0-3])(:[0-5]\d)(:[0-5]\d)?$/.exec(text(sent)) ?? [];
@@ -51,8 +53,9 @@ export function office(store: Store): Place {
 }
 
 /**
- * What wasn't sent stays as `before`. With a category the whole form was sent: a client, lead or part of the place
- * that it lacks was cleared there. A lead that is deleted by now doesn't cost the task.
+ * Reads a task from a request. Fields that weren't sent are taken from `before`. If a category was sent, the request
+ * contains the whole form, so a missing client, lead or part of the place was cleared. A lead that is deleted by now is
+ * ignored.
  */
 function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetails {
   const category = isGiven(body.category) ? numberOf(body.category) : (before?.category ?? -1);
@@ -84,7 +87,7 @@ function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetail
   };
 }
 
-/** The form shows each fault at its field. */
+/** Refuses a task with all faults by field, which the form shows at its fields. */
 function refuse(faults: Record<string, string>): never {
   const errors = Object.entries(faults).map(([field, fault]) => [field, [fault]]);
   const message = Object.values(faults)[0] ?? '';
@@ -123,7 +126,7 @@ export function addTask({ store, user }: Actor, details: TaskDetails): StoredTas
   return store.add(tasks, { ...details, status: 'new', creator: user.id, created: now() });
 }
 
-/** Nobody is told of what they have planned themselves. */
+/** Notifies the assignee of a new task, unless they have created it themselves. */
 function tellAssignee({ store, user }: Actor, task: StoredTask): void {
   if (task.assignee === user.id) return;
   sendPush(store, task.assignee, {
@@ -139,7 +142,7 @@ function createTask(request: CallRequest): StoredTask {
   return task;
 }
 
-/** The asking user's own, whatever else they may see. */
+/** The tasks of the requesting user, even if they may see those of others. */
 function agenda(request: CallRequest, status?: StoredTask['status']): Task[] {
   const { store, user, params } = request;
   const [from, to] = [params.from, params.to].map(sentDay);

@@ -1,4 +1,4 @@
-/** A field worker's day at a glance: the crew, what it takes along, and where it goes. */
+/** The field worker's dashboard: the crew on a day, its equipment, and its jobs. */
 import { clients } from '../clients/tables.ts';
 import { forFieldWorkers } from '../core/access.ts';
 import type { CallRequest, Domain } from '../core/domain.ts';

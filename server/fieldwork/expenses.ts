@@ -1,4 +1,4 @@
-/** What a crew has spent on a day: a leader notes it for each of the members. */
+/** A crew's expenses on a day, which the leader enters for each member. */
 import { forFieldWorkers } from '../core/access.ts';
 import { addDays, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, existing, flag, Refusal, text } from '../core/domain.ts';
@@ -12,7 +12,7 @@ import { isPaid } from './paydays.ts';
 import type { FwMember } from './records.ts';
 import { expenses } from './tables.ts';
 
-/** Without any it is an empty list. */
+/** A member's expenses for a reply; an empty list if there are none. */
 export function expensesRow(
   store: Store,
   team: number,
@@ -64,11 +64,11 @@ function saveExpenses({ store, user, body }: CallRequest): { expense_id: number 
 
 export const expensesDomain: Domain = {
   calls: {
-    // the record follows from team, user and date, so that a device may save one twice under -1
+    // the record is found by team, user and date, as a device may save a new one twice with the id -1
     'POST /jobs/save_expenses/:id': forFieldWorkers(saveExpenses),
   },
 
-  /** The leaders had their lunch each day, the others every other one. */
+  /** Adds expenses: leaders had lunch on each day, the others on every second one. */
   seed(store) {
     for (const team of store.list(teams)) {
       for (let date = team.firstDay; date <= team.lastDay && date <= today();) {

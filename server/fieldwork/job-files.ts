@@ -1,4 +1,4 @@
-/** The photos that a crew takes on a job, and the papers that come of its reports. */
+/** The photos that a crew takes at a job, and the documents from its reports. */
 import { forFieldWorkers } from '../core/access.ts';
 import { longDay } from '../core/clock.ts';
 import {
@@ -27,7 +27,7 @@ import { events, teams } from '../workorders/tables.ts';
 import { formPaper } from './forms/answers.ts';
 import { emptyReport, isInCrew, isJob, type Job, projectOfJob } from './jobs.rows.ts';
 
-/** A job that the user may see: of the own crew, and for estimators every one. */
+/** Finds a job that the user may see: one of their own crew, or any job for an estimator. */
 function openJob({ store, user }: Actor, id: unknown): Job {
   const job = existing(store.get(events, idOf(id)), 'job');
   if (!user.estimator && !isInCrew(store.need(teams, job.team), user.id)) {
@@ -47,7 +47,7 @@ function upload(request: CallRequest) {
   return takeFiles(request, lead.client, { kind: 'line', id: line.id });
 }
 
-/** Those of its lines too: the app deletes both in the same way. */
+/** Deletes a file of a job or of its lines, as the app uses the same call for both. */
 function deleteFile(request: CallRequest): void {
   const { store, body } = request;
   const job = openJob(request, body.id);
@@ -63,7 +63,7 @@ function deleteFile(request: CallRequest): void {
 
 const clock = (time: string) => time.slice(11, 16);
 
-/** What every paper of a job begins with. */
+/** The first rows of every document about a job. */
 function headRows(reader: Reader, job: Job): PdfBlock[] {
   const { store } = reader;
   const { lead } = projectOfJob(store, job);

@@ -1,4 +1,4 @@
-/** The crews' jobs as they go out. A job is an event of the crew schedule. */
+/** The crews' jobs in the form in which replies contain them. A job is an event of the crew schedule. */
 import { contactRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import { instantOf } from '../core/clock.ts';
@@ -35,16 +35,16 @@ export const emptyReport: JobReport = {
   work_done: '',
 };
 
-/** Whether the user goes out with this team. */
+/** Whether a user is in this team. */
 export const isInCrew = (team: StoredTeam, user: number): boolean =>
   team.leader === user || membersOf(team).includes(user);
 
 export type Job = StoredEvent & { workorder: number };
 
-/** What is left of an event without its work order is no job any more. */
+/** Whether an event is a job. After its work order was deleted, it no longer is. */
 export const isJob = (event: StoredEvent): event is Job => !!event.workorder;
 
-/** A user's jobs that start on one of these days, by their start. */
+/** A user's jobs that start on these days, sorted by start. */
 export const jobsBetween = (store: Store, user: number, from: Day, to: Day): Job[] =>
   teamsBetween(store, from, to)
     .filter((team) => isInCrew(team, user))
@@ -53,7 +53,7 @@ export const jobsBetween = (store: Store, user: number, from: Day, to: Day): Job
     .filter((job) => from <= dayOfEvent(job) && dayOfEvent(job) <= to)
     .sort((one, other) => one.start.localeCompare(other.start));
 
-/** What the work needs besides its crew, each thing once. */
+/** The add-ons and tools that the work needs, each once. */
 export function needsOf(
   store: Store,
   work: Line[],
@@ -85,14 +85,14 @@ function pdfsOf(web: string, { id, forms, isSummarized }: Job): AgendaEntry['pdf
   };
 }
 
-/** The project that the job is a part of. */
+/** The work order, estimate and lead of a job. */
 export function projectOfJob(store: Store, { workorder: id }: Job) {
   const workorder: StoredWorkorder = store.need(workorders, id);
   const estimate = store.need(estimates, workorder.estimate);
   return { workorder, estimate, lead: store.need(leads, estimate.lead) };
 }
 
-/** `index` is its place in the list. */
+/** A job for a reply. `index` is its position in the list. */
 export function jobRow(reader: Reader, job: Job, index: number): AgendaEntry {
   const { store, web } = reader;
   const { id, start, end } = job;

@@ -1,4 +1,4 @@
-/** A crew's work on site: its jobs, and what it reports of them. */
+/** Calls for a crew's jobs, and for its reports about them. */
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type CallRequest, type Domain, existing, Refusal, text } from '../core/domain.ts';
@@ -17,7 +17,7 @@ import type { AgendaEntry, FormRef, JobReport } from './records.ts';
 const jobOf = ({ store }: CallRequest, id: unknown): StoredEvent =>
   existing(store.get(events, idOf(id)), 'job');
 
-/** A job that only its leader may report on. */
+/** Finds a job, and refuses users who don't lead its crew. */
 function ledJob(request: CallRequest, id: unknown = request.params.id): StoredEvent {
   const job = jobOf(request, id);
   if (request.store.need(teams, job.team).leader !== request.user.id) {
@@ -52,7 +52,7 @@ const reached = {
   [eventState.finished]: 'was worked on',
 } as const;
 
-/** A job never goes back to an earlier state. */
+/** Stores a crew's report. A job never returns to an earlier state. */
 function report(
   request: CallRequest,
   job: StoredEvent,
@@ -66,7 +66,7 @@ function report(
   if (workorder && isNews) noteOnWorkorder(request, workorder, reached[state]);
 }
 
-/** The form that comes with a start or a stop. */
+/** Adds the form that was sent with the start or end of a job. */
 function withForm(
   { body }: CallRequest,
   { forms = {} }: StoredEvent,
@@ -90,7 +90,7 @@ function withClassifications(
   return { classifications: { ...classifications, ...Object.fromEntries(given) } };
 }
 
-/** One that waited on a device comes late, and says when it was. */
+/** Reports that the crew is on its way. A queued request arrives late, and contains the time. */
 function ride(request: CallRequest): void {
   const job = ledJob(request);
   if (job.state >= eventState.onTheWay) return;
@@ -100,7 +100,7 @@ function ride(request: CallRequest): void {
   });
 }
 
-/** Likewise. It may also come twice, so it never changes a time that is known. */
+/** Reports that the work has begun. A queued request arrives late and maybe twice, so known times aren't changed. */
 function start(request: CallRequest): void {
   const { store, body } = request;
   const job = ledJob(request);
@@ -132,7 +132,7 @@ function stop(request: CallRequest): void {
   });
 }
 
-/** Its times replace the stored ones: a job done without network has nothing but its summary. */
+/** Stores the summary of a job. Its times replace the stored ones, as a job done offline may have only its summary. */
 function stopSummary(request: CallRequest): void {
   const { body } = request;
   const job = ledJob(request);
@@ -163,7 +163,9 @@ function stopSummary(request: CallRequest): void {
   });
 }
 
-/** They come in the order of the work, as two lines may have the same add-on. */
+/**
+ * Stores the used amounts of add-ons. They are sent in the order of the lines, as two lines may have the same add-on.
+ */
 function setUsedAddons(request: CallRequest, job: StoredEvent): void {
   const { store, body } = request;
   const sent = listOf(body.addons).map(objectOf);

@@ -1,4 +1,4 @@
-/** A crew's working hours, as its leader corrects them. */
+/** Calls with which a crew's leader corrects working hours. */
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type CallRequest, type Domain, Reply, text } from '../core/domain.ts';
@@ -13,7 +13,7 @@ import { clockOf, dateOf, dayTotals, secondsOf, type Shift, shifts } from './shi
 
 const minutes = (clock: string) => clock.slice(0, 5);
 
-/** A user's hours of a day. */
+/** A user's working hours on a day. */
 export function hoursOf(
   store: Store,
   user: number,
@@ -35,7 +35,7 @@ export function hoursOf(
   };
 }
 
-/** The user, the day and the entry of a request; or, as a text, why it may not change them. */
+/** Reads the user, the day and the entry of a request. Returns a text if the requesting user may not change them. */
 function askedTime(request: CallRequest, id: unknown) {
   const { store, user, body } = request;
   const [date, member] = [dayOf(body.date), idOf(body.member)];

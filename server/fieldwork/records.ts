@@ -1,4 +1,7 @@
-/** Jobs, the crew's day and working times, as the server sends them. Types only: see core/records.ts. */
+/**
+ * Types of jobs, the crew's day and working times in the server's replies. This file contains only types: see
+ * core/records.ts.
+ */
 import type { Contact } from '../clients/records.ts';
 import type { Clock, DateTime, Day, Flag, Html, Path, Url } from '../core/records.ts';
 import type { Line } from '../estimates/records.ts';
@@ -20,15 +23,15 @@ export interface FormDescriptor {
   entity: 'clock' | 'app' | 'estimate' | 'general' | 'event';
   mandatory: boolean;
 }
-/** Where the user's forms live, and what each is for. */
+/** The address of the form service, the user's token for it, and their forms. */
 export interface FormServiceConfig {
   projectUrl: Url;
   token: string;
   forms: Partial<Record<'clock' | 'app' | 'estimate' | 'general', FormDescriptor[]>>;
-  /** Named values for the `properties` of every form definition. */
+  /** Named values that are added to the `properties` of every form definition. */
   formProperties: Record<string, string>;
 }
-/** A form's fields, as its author has made them in the form service. */
+/** A form as its author has created it on the form service. */
 export interface FormDefinition {
   _id: string;
   title: string;
@@ -51,7 +54,7 @@ export interface FormComponent {
   columns?: { components: FormComponent[] }[];
   [setting: string]: unknown;
 }
-/** What a user has filled in. */
+/** A form that a user has filled. */
 export interface FormSubmission {
   _id: string;
   form: string;
@@ -59,7 +62,7 @@ export interface FormSubmission {
   created: string;
   modified: string;
 }
-/** Why a submission was refused. */
+/** Why the form service has refused a submission. */
 export interface FormError {
   message?: string;
   details?: {
@@ -119,7 +122,7 @@ export interface AgendaEntry {
   formsConfig?: { event: FormDescriptor[] }; // first entry of a list only
 }
 
-/** A job at which an incident may have happened, whichever crew's it is. */
+/** A job at which an incident may have happened, of any crew. */
 export interface IncidentJob {
   id: number;
   workorder_no: string;
@@ -213,7 +216,7 @@ export interface TrackerData {
   >;
 }
 
-/** A clock-in is answered with the first two, a clock-out with the others. */
+/** Reply to clocking in (the first two fields) or out (the others). */
 export interface TimerReply {
   login_time?: Clock;
   new_rec_id?: number;

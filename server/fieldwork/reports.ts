@@ -1,4 +1,4 @@
-/** What anybody may report from the field: incidents, and machines that need a repair. */
+/** Reports that everybody can send from the field: incidents, and equipment that needs a repair. */
 import { forEverybody } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import {
@@ -35,10 +35,10 @@ interface Incident extends Report {
   type: string;
   date: Day;
   time: string;
-  /** Null when it happened elsewhere. */
+  /** Id of the job; null if the incident happened elsewhere. */
   job: number | null;
   place: string;
-  /** 0 when only the address is known. */
+  /** Latitude; 0 if only the address is known. */
   lat: number;
   lng: number;
   injury: string;
@@ -84,7 +84,7 @@ function incidentJobs({ store, params }: CallRequest): IncidentJob[] {
     });
 }
 
-/** The office hears of each report by e-mail. */
+/** Sends a report to the office by e-mail. */
 function tellOffice(
   { store, user }: Actor,
   subject: string,
@@ -166,11 +166,11 @@ function equipmentPage({ store, body }: CallRequest): Reply {
   });
 }
 
-/** What can't be used any more is no longer offered to the crews. */
+/** Stores a request for a repair. Equipment that can't be used is no longer offered to the crews. */
 function requestRepair(request: CallRequest): void {
   const { store, user, body } = request;
   const machine = existing(store.get(equipment, idOf(body.eq_id)), 'equipment', 400);
-  // without network, a device that has never seen the types can't name one
+  // a device that was offline may not know the types of repair
   const type = repairTypes.find((one) => one.repair_type_id === idOf(body.repair_type_id));
   const isEmergency = idOf(body.repair_priority) === 2;
   const description = text(body.repair_description);

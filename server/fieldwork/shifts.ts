@@ -1,15 +1,18 @@
-/** When people worked, from each clocking in to the clocking out, and what it adds up to in a day. */
+/** The users' working times, and their totals for a day. */
 import { addDays, now } from '../core/clock.ts';
 import type { DateTime, Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 
-/** From a clocking in to the clocking out; somebody may have several in a day, and one may last over midnight. */
+/**
+ * The time between clocking in and clocking out. A user may have several shifts on a day, and one may last past
+ * midnight.
+ */
 export interface Shift extends Row {
   user: number;
   login: DateTime;
-  /** "" while it lasts. */
+  /** Time of clocking out; "" while the shift lasts. */
   logout: DateTime | '';
-  /** Seconds of it that don't count as worked; they belong to its first day. */
+  /** Seconds of the shift that don't count as working time. They are subtracted on its first day. */
   lunch: number;
 }
 
@@ -22,10 +25,10 @@ export const timeOf = (seconds: number): DateTime =>
   new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ');
 export const later = (one: DateTime, other: DateTime) => (one > other ? one : other);
 
-/** Also false for a day that the month doesn't have. */
+/** Whether a text is a valid time; false also for days that don't exist. */
 export const isTime = (time: string) => !isNaN(secondsOf(time)) && timeOf(secondsOf(time)) === time;
 
-/** What a day's share of the shifts adds up to; today, one that still lasts counts once it is over. */
+/** The totals of a day. A shift that hasn't ended yet doesn't count in today's working time. */
 export function dayTotals(all: Shift[], day: Day) {
   const [morning, midnight] = [`${day} 00:00:00`, `${addDays(day, 1)} 00:00:00`];
   const parts = all

@@ -1,4 +1,4 @@
-/** Places of the company that its crews see on every map: the yard, where the wood goes. */
+/** Places of the company that its crews see on every map, such as the yard. */
 import { forFieldWorkers } from '../core/access.ts';
 import type { Domain } from '../core/domain.ts';
 import { type Row, table } from '../core/store.ts';

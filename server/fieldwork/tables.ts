@@ -1,8 +1,8 @@
-/** What crews spend, as it is stored. */
+/** The table of the crews' expenses. */
 import type { Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 
-/** One for each member of a team and day. An approved amount stays as it is. */
+/** The expenses of a team member on a day. An approved amount can't be changed. */
 export interface Expense extends Row {
   team: number;
   user: number;

@@ -1,4 +1,4 @@
-/** Clocking in and out, and a user's own hours of a week. */
+/** Calls for clocking in and out, and for a user's working hours of a week. */
 import { forEverybody } from '../core/access.ts';
 import { addDays, mondayOf, now, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
@@ -51,23 +51,24 @@ function trackerData(store: Store, user: number, asked: Day): TrackerData {
   };
 }
 
-/** A time as the device has sent it; "" when it has sent none. */
+/** Reads a time that a device has sent; "" if there is none. */
 function sentTime(value: unknown): DateTime | '' {
   const time = text(value).replace('T', ' ');
   if (time && !isTime(time)) throw new Refusal(400, 'This is not a time');
   return time;
 }
 
-/** A checked working time doesn't begin before its hour. */
+/** The time from which a shift counts: not before the start of the user's checked working hours. */
 const counted = ({ checkWorkTime, startTime }: User, time: DateTime): DateTime =>
   checkWorkTime ? later(time, `${dateOf(time)} ${startTime}`) : time;
 
-/** Seconds by which the clocks of two devices may differ. */
+/** Maximum difference in seconds between the clocks of two devices. */
 const CLOCKS_DIFFER = 600;
 
 /**
- * One that waited on a device comes late, when another device may have clocked the user in and out: no minute is counted
- * twice, and nobody is at work again who has left since. `until`: the clock-out that has come along.
+ * Clocks a user in. A queued request arrives late, and another device may have clocked the user in or out since: then
+ * no minute is counted twice, and a user who has left isn't clocked in again. `until` is the clock-out in the same
+ * request.
  */
 function clockIn(store: Store, user: User, time: DateTime, until: DateTime | ''): Shift {
   const own = store
@@ -86,7 +87,10 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
   return store.add(shifts, { user: user.id, login, logout, lunch: 0 });
 }
 
-/** A shift that another device has closed stays as it is. If that has opened another one since, this is the one to close. */
+/**
+ * Clocks a user out. If another device has ended the shift, it isn't changed. If that device has started another shift
+ * since, this one is ended instead.
+ */
 function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
   const [last] = store
     .list(shifts, { user: user.id })
@@ -131,7 +135,7 @@ export const trackerDomain: Domain = {
     'POST /tracker/timer': forEverybody(timer),
   },
 
-  /** Two weeks of work behind every field worker and estimator; one of them is at work now. */
+  /** Adds two weeks of shifts for every field worker and estimator. One of them is still at work. */
   seed(store) {
     const date = today();
     const minute = 60;

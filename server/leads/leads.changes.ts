@@ -1,4 +1,4 @@
-/** What can happen to a lead, by whichever call. */
+/** Changes of leads, shared by all calls that make them. */
 import { noteAddress } from '../clients/addresses.ts';
 import { clients, contacts, type StoredClient } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
@@ -19,7 +19,7 @@ import { leads, type StoredLead } from './tables.ts';
 
 export type LeadDetails = Partial<Omit<StoredLead, 'id' | 'client' | 'status' | 'created'>>;
 
-/** Unless its details say otherwise, it stands at the client's address and has his primary contact. */
+/** Adds a lead. Unless `details` say otherwise, it has the client's address and primary contact. */
 export function addLead(actor: Actor, client: StoredClient, details: LeadDetails): StoredLead {
   const { store } = actor;
   const lead = store.add(leads, {
@@ -44,7 +44,10 @@ export function addLead(actor: Actor, client: StoredClient, details: LeadDetails
   return lead;
 }
 
-/** A lead is estimated exactly while it has an estimate. `refusedWith` is the HTTP status of a no. */
+/**
+ * Changes the status of a lead. A lead has the status "estimated" exactly while it has an estimate. `refusedWith` is
+ * the HTTP status of a refusal.
+ */
 export function setLeadStatus(
   actor: Actor,
   lead: StoredLead,
@@ -53,7 +56,7 @@ export function setLeadStatus(
 ): void {
   const { store } = actor;
   const statuses = leadStatuses(store);
-  // 0 is what leads show while they are only on a device
+  // 0 is the status of leads that exist only on a device
   if (!status || !statuses.has(status)) throw new Refusal(refusedWith, 'There is no such status');
   if (!statuses.is(status, 'estimated')) removeEstimateOf(actor, lead);
   else if (!store.find(estimates, { lead: lead.id })) {
@@ -79,9 +82,9 @@ export function nameOfEstimator(store: Store, estimator: number | null): string 
   return user ? `${user.firstname} ${user.lastname}` : 'nobody';
 }
 
-// What several calls send in the same way. A choice that is gone by now doesn't cost the lead.
+// Fields that several calls send in the same way. A choice that was deleted by now is ignored, and the lead is saved.
 
-/** The app says "nobody" by null or by a number that no user has. */
+/** Reads the id of an estimator. For "nobody", the app sends null or a number that no user has. */
 export const sentEstimator = (store: Store, sent: unknown): number | null =>
   store.get(users, idOf(sent))?.id ?? null;
 
@@ -102,7 +105,7 @@ export const sentCall = (sent: unknown) =>
 export const sentItems = (store: Store, ...sent: unknown[]): number[] =>
   [...new Set(sent.flatMap(idsOf))].filter((id) => store.get(items, id));
 
-/** Of client, user and comment only what the source asks for is kept. */
+/** Reads how the client found the company. Client, user and comment are kept only if the chosen source needs them. */
 export function sentReferral(
   actor: Actor,
   sent: { source: unknown; client: unknown; user: unknown; other: unknown },

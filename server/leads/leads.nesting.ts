@@ -1,4 +1,4 @@
-/** A lead with the related records that a reply nests in it; leads.rows.ts gives it alone. */
+/** A lead with the related records that a reply nests in it. Without them, it comes from leads.rows.ts. */
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import type { Reader } from '../core/domain.ts';
@@ -9,7 +9,7 @@ import { leadRow } from './leads.rows.ts';
 import type { Lead } from './records.ts';
 import type { StoredLead } from './tables.ts';
 
-/** For lists and maps: with its client, and a word on its estimate. */
+/** A lead for lists and maps, with its client and a short form of its estimate. */
 export function listedLead(
   reader: Reader,
   lead: StoredLead,
@@ -24,7 +24,7 @@ export function listedLead(
   };
 }
 
-/** With all that follows from it. */
+/** A lead with its estimate, work order and invoices. */
 export function wholeLead(reader: Reader, lead: StoredLead): Lead {
   const estimate = reader.store.find(estimates, { lead: lead.id });
   return {

@@ -1,4 +1,4 @@
-/** Leads as they go out. */
+/** Leads in the form in which replies contain them. */
 import { contactRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import { flag, type Reader } from '../core/domain.ts';
@@ -12,7 +12,7 @@ import { contactOf, leadNo } from './project.ts';
 import type { CatalogueLink, Lead } from './records.ts';
 import type { StoredLead } from './tables.ts';
 
-/** Without its client and its estimate. */
+/** A lead for a reply, without its client and estimate. */
 export function leadRow(reader: Reader, lead: StoredLead): Lead {
   const { store, web } = reader;
   const { id, place, status, referral } = lead;

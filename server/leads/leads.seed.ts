@@ -39,7 +39,7 @@ const wishes: [description: string, items: string[], tags?: string[]][] = [
 const estimators = [olivia, marcus, olivia, sana, olivia];
 const [followUp, noGo] = [2, 4];
 
-/** Who came back for more, by the client's place in the book; the town has four projects. */
+/** Indexes of the clients who have further leads. The town, with index 0, has four projects. */
 const returning = [
   0, 1, 10, 29, 0, 3, 7, 18, 2, 12, 0, 14, 8, 22, 5, 24, 16, 4, 20, 9, 35, 6, 27, 13, 1,
 ];
@@ -105,7 +105,7 @@ export function seedLeads(store: Store): void {
   noteAddress(store, margaret.id, placeAt('12 Weir Street'), true);
 }
 
-/** The leads of a large company: so many more, new ones of the last 60 days all over the town. */
+/** Adds new leads of the last 60 days, for trying out the app with a large company. */
 export function addManyLeads(store: Store, count: number, client?: StoredClient): void {
   const actor = acting(store, olivia);
   const book = client ? [client] : store.list(clients);

@@ -1,4 +1,4 @@
-/** Leads: what a client has asked for, at one place. */
+/** Calls for leads. A lead is what a client has asked for at one place. */
 import { noteAddress } from '../clients/addresses.ts';
 import { addClient, sentClient } from '../clients/clients.changes.ts';
 import { clientRow } from '../clients/clients.rows.ts';
@@ -54,7 +54,7 @@ import type { ChainReply } from './records.ts';
 import { removeLead } from './removal.ts';
 import { leads, type StoredLead } from './tables.ts';
 
-/** What a search finds a project by. */
+/** The texts of a project in which a search looks. */
 export function leadTexts(store: Store, { id, client, place, description }: StoredLead): string[] {
   return [
     ...[leadNo(id), place.address, place.city, place.zip, description],
@@ -81,7 +81,7 @@ function list(request: CallRequest) {
   return paged(request, found, (page) => ({ leads: page.map((one) => listedLead(request, one)) }));
 }
 
-/** What is still to be visited. */
+/** Leads for the map: those that still have to be visited. */
 function map(request: CallRequest) {
   const { store, user } = request;
   checkBookAccess(user);
@@ -178,7 +178,10 @@ function create(request: CallRequest): ChainReply {
   return chainReply(store, client.id, lead.id);
 }
 
-/** Each kind of item has a list of its own: one that wasn't sent stays. */
+/**
+ * Ids of the requested items after a change. Each kind of item has its own list, and a list that wasn't sent isn't
+ * changed.
+ */
 function changedItems({ store, body }: CallRequest, lead: StoredLead): number[] {
   const lists: Record<Item['kind'], unknown> = {
     service: body.est_services,
@@ -201,8 +204,8 @@ function changedReferral(request: CallRequest, { referral }: StoredLead): Stored
 }
 
 /**
- * Every edit carries the status that the device last saw. One from before the estimate was made
- * must not delete it, and one from before it was deleted must not cost the edit.
+ * The lead's status after an edit. Every edit contains the status that the device last saw, which may be outdated: it
+ * must neither delete an estimate that was made since, nor be refused because the estimate was deleted.
  */
 function changedStatus(store: Store, lead: StoredLead, sent: number): number {
   const statuses = leadStatuses(store);
@@ -210,7 +213,7 @@ function changedStatus(store: Store, lead: StoredLead, sent: number): number {
   return !sent || isStale ? lead.status : sent;
 }
 
-/** The project goes to another client with its tasks, and with his contact. */
+/** Moves a project with its tasks to another client. Its contact is then that client's primary one. */
 function moveLead(store: Store, lead: StoredLead, to: unknown): StoredLead {
   const client = existing(store.get(clients, idOf(to)), 'client', 400).id;
   if (client === lead.client) return lead;

@@ -1,4 +1,4 @@
-/** The way from one record of a project to the others, and their numbers. */
+/** The numbers of a project's records, and functions that lead from one of them to the others. */
 import { contacts, type StoredContact } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
 import { invoices } from '../clients/invoices/tables.ts';
@@ -23,7 +23,7 @@ export function estimatesOfClient(store: Store, client: number): StoredEstimate[
   return store.list(leads, { client }).flatMap(({ id }) => store.list(estimates, { lead: id }));
 }
 
-/** The ids of all that a project has by now. */
+/** The ids of all records that a project has so far. */
 export function chainReply(store: Store, client: number, lead: number): ChainReply {
   const estimate = store.find(estimates, { lead });
   const workorder = estimate && store.find(workorders, { estimate: estimate.id });

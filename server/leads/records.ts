@@ -1,4 +1,4 @@
-/** Leads, as the server sends them. Types only: see core/records.ts. */
+/** Types of leads in the server's replies. This file contains only types: see core/records.ts. */
 import type { Client, Contact } from '../clients/records.ts';
 import type { DateTime, Flag } from '../core/records.ts';
 import type { Estimate } from '../estimates/records.ts';
@@ -72,7 +72,7 @@ export interface Lead {
 export type Priority = 'Regular' | 'Priority' | 'Emergency';
 export type CatalogueLink = CatalogueItem & { id: number }; // id = service_id
 
-/** What a call that makes records answers; a later request of a chain carries it on. */
+/** Reply to a call that creates records, with the ids that later requests of the same chain need. */
 export interface ChainReply {
   client_id: number;
   lead_id: number;

@@ -1,4 +1,4 @@
-/** A record of a project is deleted with all that hangs on it. */
+/** Functions that delete a record of a project with everything that depends on it. */
 import { type Actor, Refusal } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import {
@@ -20,7 +20,7 @@ export function removeLine(store: Store, id: number): void {
   store.remove(lines, id);
 }
 
-/** What money was paid on stays, and all above it. */
+/** Refuses the deletion of records for which there are payments. */
 function checkUnpaid(store: Store, on: Partial<StoredShare>): void {
   const paid = store.find(shares, on);
   if (!paid) return;
@@ -32,7 +32,7 @@ function checkUnpaid(store: Store, on: Partial<StoredShare>): void {
   throw new Refusal(200, `${name} has payments, so it cannot be deleted`);
 }
 
-/** Its lines are free again, still completed. */
+/** Deletes an invoice. Its lines can be invoiced again, and stay completed. */
 export function removeInvoice(actor: Actor, { id, estimate, part }: StoredInvoice): void {
   const { store } = actor;
   checkUnpaid(store, { estimate, invoice: id });
@@ -55,7 +55,10 @@ export function removeEvent(store: Store, id: number): void {
   store.remove(events, id);
 }
 
-/** With its invoices, and with the work that is planned. What a crew has begun stays in its day. */
+/**
+ * Deletes a project's work order with its invoices and planned events. Work that a crew has begun stays in the
+ * schedule.
+ */
 export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id })?.id ?? 0;
@@ -71,7 +74,7 @@ export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} was deleted`);
 }
 
-/** The lead's status is left to the caller. */
+/** Deletes a lead's estimate with its work order and invoices. The caller must change the lead's status. */
 export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id });
@@ -85,7 +88,7 @@ export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   noteOnProject(actor, lead, `Estimate ${estimateNo(lead.id)} was deleted`);
 }
 
-/** With its map of trees. The files that were uploaded for it wait for whichever save names them. */
+/** Deletes a lead's draft and its map of trees. Files that were uploaded for it are kept for a later save. */
 export function removeDraftOf(store: Store, lead: number): void {
   removeFilesOf(store, { kind: 'treeMap', id: lead });
   for (const { id } of store.list(drafts, { lead })) store.remove(drafts, id);
@@ -96,7 +99,7 @@ export function removeSchemeOf(store: Store, lead: number): void {
   for (const { id } of store.list(schemes, { lead })) store.remove(schemes, id);
 }
 
-/** Its tasks stay with the client. */
+/** Deletes a lead and its project. Its tasks stay with the client. */
 export function removeLead(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   removeEstimateOf(actor, lead);

@@ -1,7 +1,7 @@
 /**
- * Leads as they are stored. The chain of records is client → lead → one estimate with its lines → one
- * work order → invoices. A lead is a project, and its id numbers all that follows.
- * Each row points up the chain. Nothing is kept twice: sums, numbers and counts are computed.
+ * The table of leads. The chain of records is client → lead → one estimate with its lines → one work order → invoices.
+ * A lead stands for a project, and the numbers of all following records contain its id. Each row refers to the one
+ * above it. Nothing is stored twice: sums, numbers and counts are computed.
  */
 import type { DateTime } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
@@ -11,21 +11,21 @@ import type { Priority } from './records.ts';
 
 export interface StoredLead extends Row {
   client: number;
-  /** Null: whoever is the client's primary one. */
+  /** Id of the lead's contact; null for the client's primary contact. */
   contact: number | null;
   description: string;
   place: Place;
   estimator: number | null;
   status: number;
-  /** Why it was declined. */
+  /** Id of the reason why the lead was declined. */
   reason: number | null;
   priority: Priority;
-  /** How the client wants to hear from us: e-mail, call, text message. */
+  /** How the client wants to be contacted: by e-mail, call, or text message. */
   call: 0 | 1 | 2;
   tags: number[];
-  /** What the client asks for, from the catalogue. */
+  /** Ids of the catalogue items that the client asks for. */
   items: number[];
-  /** One of the company's sources, and by its kind who or what it was. */
+  /** How the client found the company: one of its sources, and details that depend on the source. */
   referral: { source: number; client: number | null; user: number | null; other: string } | null;
   tax: Tax | null;
   created: DateTime;

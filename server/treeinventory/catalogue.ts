@@ -1,4 +1,4 @@
-/** The species and the kinds of work that a company chooses from. */
+/** The species and types of work from which users choose. */
 import type { TreeSpecies, TreeWorkType } from './records.ts';
 
 export const species: TreeSpecies[] = (

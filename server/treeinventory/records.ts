@@ -1,4 +1,6 @@
-/** Tree projects and their trees, as the server sends them. Types only: see core/records.ts. */
+/**
+ * Types of tree projects and their trees in the server's replies. This file contains only types: see core/records.ts.
+ */
 import type { DateTime, Url } from '../core/records.ts';
 import type { Lead } from '../leads/records.ts';
 
@@ -48,7 +50,7 @@ export interface TreeWorkType {
   ip_name_short: string;
 }
 
-/** A client's projects, with what their trees are chosen from. */
+/** A client's tree projects, with the species and types of work to choose from. */
 export interface TreeInventoryData {
   client: {
     client_lat: number;
@@ -60,7 +62,7 @@ export interface TreeInventoryData {
   work_types: TreeWorkType[];
 }
 
-/** One estimate in which a tree stands. */
+/** An estimate that contains a tree. */
 export interface TreeHistoryEntry {
   estimate: { estimate_no: string; date_created: DateTime; lead_id: number }[]; // a list of one
   estimates_services: { service_description: string };

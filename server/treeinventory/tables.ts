@@ -1,10 +1,10 @@
-/** Tree projects, as they are stored. */
+/** The tables of tree projects and their trees. */
 import type { DateTime } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Place } from '../maps/places.ts';
 import type { TreePriority } from './records.ts';
 
-/** The trees that were recorded on one of a client's grounds. */
+/** A project with the trees that were recorded on a client's grounds. */
 export interface StoredTreeProject extends Row {
   client: number;
   name: string;
@@ -14,11 +14,11 @@ export interface StoredTreeProject extends Row {
 
 export interface StoredTree extends Row {
   project: number;
-  /** No other tree of the project has it. */
+  /** Number of the tree, unique within its project. */
   number: string;
   lat: number;
   lng: number;
-  /** 0: none. */
+  /** Id of the species; 0 for none. */
   species: number;
   priority: TreePriority;
   size: string;

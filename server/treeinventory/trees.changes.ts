@@ -1,4 +1,4 @@
-/** What can happen to tree projects, by whichever call. */
+/** Changes of tree projects, shared by all calls that make them. */
 import { now } from '../core/clock.ts';
 import { type Actor, type Body, Refusal } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
@@ -13,7 +13,7 @@ import { type StoredTree, type StoredTreeProject, treeProjects, trees } from './
 
 type NewTree = Omit<StoredTree, 'id'>;
 
-/** Adds a tree, or changes it when it has an id. */
+/** Changes a tree, or adds it if it has no id. */
 export function saveTree(store: Store, tree: NewTree & { id?: number }): StoredTree {
   const { id, ...members } = tree;
   const other = store.find(trees, { project: tree.project, number: tree.number });
@@ -23,7 +23,7 @@ export function saveTree(store: Store, tree: NewTree & { id?: number }): StoredT
   return id ? store.change(trees, id, members) : store.add(trees, members);
 }
 
-/** JPEG or PNG, whatever its name says. */
+/** Adds a picture. It must be a JPEG or PNG by its content, whatever its name is. */
 export function addPicture(
   { store, user }: Actor,
   owner: Owner,
@@ -36,7 +36,7 @@ export function addPicture(
   addFile(store, { name, bytes, uploader: user.id, client, owner });
 }
 
-/** The new picture takes the place of the present one. */
+/** Replaces the picture that lies over the project's map. */
 export function setOverlay(
   actor: Actor,
   { id, client }: StoredTreeProject,
@@ -53,14 +53,14 @@ export function removeTree(store: Store, id: number): void {
   store.remove(trees, id);
 }
 
-/** Estimates that were made of its trees stay. */
+/** Deletes a tree project with its trees. Estimates for these stay. */
 export function removeTreeProject(store: Store, id: number): void {
   for (const tree of store.list(trees, { project: id })) removeTree(store, tree.id);
   removeFilesOf(store, { kind: 'treeProject', id });
   store.remove(treeProjects, id);
 }
 
-/** A tree as the editor would send it as a line. */
+/** Converts a tree to a line as the estimate editor would send it. */
 export function treeLine(store: Store, tree: StoredTree): Body {
   const service = store.list(items).find(({ kind }) => kind === 'service')!;
   const kind = species.find(({ trees_id }) => trees_id === tree.species);
@@ -99,7 +99,7 @@ export function treeLine(store: Store, tree: StoredTree): Body {
 
 const treeOf = (line: Body) => (line.tree_inventory as { ti_id?: number } | undefined)?.ti_id;
 
-/** The trees join the lead's draft. A tree that is in it isn't added again. */
+/** Adds trees to the lead's draft, except those that it contains already. */
 export function draftTrees(
   actor: Actor,
   lead: StoredLead,

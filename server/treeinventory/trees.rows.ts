@@ -1,4 +1,4 @@
-/** Tree projects as they go out. */
+/** Tree projects in the form in which replies contain them. */
 import type { Reader } from '../core/domain.ts';
 import { fileRows } from '../media/files.ts';
 import { species } from './catalogue.ts';

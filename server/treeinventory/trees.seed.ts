@@ -1,4 +1,4 @@
-/** The trees that a new company has recorded. */
+/** The trees that a new company starts with. */
 import { at, now } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
 import { addLines } from '../estimates/lines.changes.ts';
@@ -10,7 +10,7 @@ import type { TreePriority } from './records.ts';
 import { type StoredTree, treeProjects } from './tables.ts';
 import { saveTree, setOverlay, treeLine } from './trees.changes.ts';
 
-/** Metres north and east of the house. */
+/** A tree, with its distance from the house in metres. */
 type Entry = [
   north: number,
   east: number,
@@ -47,7 +47,7 @@ const grounds: { client: number; name: string; hasOverlay?: boolean; trees: Entr
 
 const METRE = { lat: 1 / 111_200, lng: 1 / 79_500 };
 
-/** A survey of the grounds: lawn, the house, and the drive. */
+/** Draws a picture of the grounds: lawn, house and drive. */
 function drawSurvey(): Buffer {
   const house = (x: number, y: number) => x > 130 && x < 190 && y > 100 && y < 145;
   const drive = (x: number, y: number) => y >= 145 && x > 150 && x < 168;
@@ -96,7 +96,7 @@ const addTree = (
     remark,
   });
 
-/** They stand in the client's latest estimate. */
+/** Adds trees to the client's latest estimate. */
 function estimateTrees(store: Store, client: number, trees: StoredTree[]): void {
   const own = store.list(leads, { client }).map(({ id }) => id);
   const estimate = store.list(estimates).findLast(({ lead }) => own.includes(lead));
@@ -104,7 +104,7 @@ function estimateTrees(store: Store, client: number, trees: StoredTree[]): void 
   if (estimate) addLines(acting(store, olivia), estimate.id, client, lines);
 }
 
-/** A project with so many trees, in rows around the client's house. */
+/** Adds a project with many trees, in rows around the client's house. */
 export function addManyTrees(store: Store, client: number, count: number): void {
   const { place } = store.need(clients, client);
   const project = store.add(treeProjects, { client, name: 'Forest', place, created: now() });

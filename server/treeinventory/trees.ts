@@ -1,4 +1,4 @@
-/** Tree inventory: projects of a client's trees, and estimates that are made of them. */
+/** Calls for the tree inventory: clients' tree projects, and estimates for their trees. */
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
@@ -166,7 +166,7 @@ function createEstimate(request: CallRequest) {
   return { client_id: lead.client, lead_id: lead.id };
 }
 
-/** In which estimates a tree stands. */
+/** Lists the estimates that contain a tree. */
 function history({ store, body }: CallRequest): Reply {
   const tree = idOf(body.tis_id); // the tree's id, whatever its name says
   const list: TreeHistoryEntry[] = store

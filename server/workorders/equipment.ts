@@ -1,4 +1,4 @@
-/** The machines, vehicles and tools that the company owns, and that its crews take along. */
+/** The machines, vehicles and tools that the company owns, and that its crews use. */
 import { flag } from '../core/domain.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import type { EquipmentItem } from './records.ts';
@@ -6,9 +6,9 @@ import type { EquipmentItem } from './records.ts';
 interface StoredEquipment extends Row {
   name: string;
   group: string;
-  /** Its number within the group. */
+  /** Number of the item within its group. */
   number: number;
-  /** Chosen among the tools of a crew, not among its machines. */
+  /** Whether it is chosen among a crew's tools, not among its machines. */
   tool: boolean;
   inRepair: boolean;
 }

@@ -1,4 +1,4 @@
-/** What a crew takes along on paper: its people, machines and work, a page for each day. */
+/** The printed overview for a crew: its people, machines and work, with a page for each day. */
 import { addDays, longDay } from '../core/clock.ts';
 import { type Domain, existing, type Reader } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';

@@ -1,4 +1,7 @@
-/** Work orders, schedule events and teams, as the server sends them. Types only: see core/records.ts. */
+/**
+ * Types of work orders, schedule events and teams in the server's replies. This file contains only types: see
+ * core/records.ts.
+ */
 import type { Client } from '../clients/records.ts';
 import type {
   Clock,

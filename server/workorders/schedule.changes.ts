@@ -1,4 +1,4 @@
-/** What can happen to crews and their events, by whichever call. */
+/** Changes of crews and their events, shared by all calls that make them. */
 import { longDay } from '../core/clock.ts';
 import { Refusal } from '../core/domain.ts';
 import type { DateTime, Day } from '../core/records.ts';
@@ -16,7 +16,7 @@ import {
   teams,
 } from './tables.ts';
 
-/** The teams that are out on one of these days. */
+/** The teams that work on at least one of these days. */
 export const teamsBetween = (store: Store, firstDay: Day, lastDay = firstDay): StoredTeam[] =>
   store.list(teams).filter((team) => team.firstDay <= lastDay && firstDay <= team.lastDay);
 
@@ -31,7 +31,7 @@ const equipmentOf = ({ items, tools }: Taking) => [
   ...tools,
 ];
 
-/** Who and what belongs to one of the teams. */
+/** Ids of the users and the equipment that belong to one of these teams. */
 export const takenBy = (busy: Taking[]) => ({
   users: new Set(busy.flatMap(membersOf)),
   equipment: new Set(busy.flatMap(equipmentOf)),
@@ -39,7 +39,7 @@ export const takenBy = (busy: Taking[]) => ({
 
 type NewTeam = Omit<StoredTeam, 'id'>;
 
-/** Who or what of the team is in another one on one of its days, in words; "" when all are free. */
+/** Says which person or machine is in another team on one of the team's days; "" if there is no conflict. */
 export function conflictOf(store: Store, team: NewTeam & { id?: number }): string {
   for (const other of teamsBetween(store, team.firstDay, team.lastDay)) {
     if (other.id === team.id) continue;
@@ -76,7 +76,7 @@ export function checkTimes(team: StoredTeam, { start, end }: Pick<StoredEvent, '
   if (!isOut(team, dayOfEvent({ start }))) throw new Refusal(400, 'This crew is not out that day');
 }
 
-/** Those of the lines that still exist. A line of another work order is refused. */
+/** Filters out the ids of lines that no longer exist. A line of another work order is refused. */
 export function linesOf(store: Store, { estimate }: StoredWorkorder, asked: number[]): number[] {
   const found = [...new Set(asked)].flatMap((id) => store.get(lines, id) ?? []);
   if (found.some((line) => line.estimate !== estimate)) {

@@ -1,4 +1,4 @@
-/** Crews, their people and their work as they go out. */
+/** Crews, their members and their events in the form in which replies contain them. */
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import { instantOf } from '../core/clock.ts';
@@ -23,31 +23,31 @@ import { workorderRow } from './workorders.rows.ts';
 
 export const dayOfEvent = ({ start }: Pick<StoredEvent, 'start'>): Day => start.slice(0, 10);
 
-/** The people of a team, as users. */
+/** Ids of the users in a team. */
 export const membersOf = ({ items }: Pick<StoredTeam, 'items'>): number[] =>
   items.filter(({ type }) => type === 'user').map(({ id }) => id);
 
-/** By their start. */
+/** The events of a team, sorted by start. */
 export const eventsOf = (store: Store, team: number, day?: Day): StoredEvent[] =>
   store
     .list(events, { team })
     .filter((event) => !day || dayOfEvent(event) === day)
     .sort((one, other) => one.start.localeCompare(other.start));
 
-/** Whether an event over these lines covers the line: a bundle stands for its own. */
+/** Returns whether an event with these lines includes a line. A bundle includes its own lines. */
 const covers =
   (booked: number[]) =>
   (line: number, bundle: number | null): boolean =>
     booked.includes(line) || (!!bundle && booked.includes(bundle));
 
-/** The work of an event, line by line, without the bundles that hold it. */
+/** The lines that are done at an event, without the bundles that contain them. */
 export function workOf(store: Store, event: StoredEvent): StoredLine[] {
   const { estimate = 0 } = store.get(workorders, event.workorder ?? 0) ?? {};
   const isCovered = covers(event.lines);
   return singleLines(store, estimate).filter(({ id, bundle }) => isCovered(id, bundle));
 }
 
-/** The same work as it goes out, within its bundles. `all` are the estimate's lines. */
+/** The lines of an event for a reply, within their bundles. `all` are the lines of the estimate. */
 export function workRows(event: StoredEvent, all: Line[]): Line[] {
   const isCovered = covers(event.lines);
   return someLines(all, (line) => isCovered(line.id, line.service_parent_id));
@@ -59,7 +59,7 @@ export const priceOfEvent = (store: Store, event: StoredEvent): number =>
 const joined = (names: (string | undefined)[]) =>
   [...new Set(names.filter((name) => !!name))].join(', ');
 
-/** An event names its client and its work order, with estimate and lead. */
+/** An event for a reply, with its client and its work order, which contains estimate and lead. */
 export function eventRow(reader: Reader, event: StoredEvent): ScheduleEvent {
   const { store } = reader;
   const { id, team, start, end, report } = event;
@@ -112,7 +112,7 @@ export function eventRow(reader: Reader, event: StoredEvent): ScheduleEvent {
   };
 }
 
-/** Where and when a work order is done, by start. */
+/** The events of a work order, sorted by start. */
 export const workorderSchedules = (reader: Reader, workorder: number): WorkorderSchedule[] =>
   reader.store
     .list(events, { workorder })
@@ -140,7 +140,7 @@ function machineName(store: Store, id: number): Pick<EquipmentItem, 'eq_id' | 'e
   return { eq_id: id, eq_name: store.need(equipment, id).name };
 }
 
-/** The company keeps no personnel files: what they would hold is empty. */
+/** A team member for a reply. Personnel data is empty, as this server doesn't store it. */
 export function memberRow({ web }: Reader, user: User): Member {
   const { id, firstname, lastname, full_name, initials, color, picture } = userRow(user, web);
   const added = '2023-04-03 09:00:00';
@@ -209,7 +209,7 @@ export function memberRow({ web }: Reader, user: User): Member {
   };
 }
 
-/** What a team could earn on a day, and what is booked. */
+/** What a team could earn on a day, and the amount that is booked. */
 export function teamFigures(store: Store, team: StoredTeam, day: Day) {
   const { crew_schedule_start: opens, crew_schedule_end: closes } = company(store);
   const hours = membersOf(team).length * (closes - opens);
@@ -220,7 +220,7 @@ export function teamFigures(store: Store, team: StoredTeam, day: Day) {
   };
 }
 
-/** A team with its events of that day. */
+/** A team for a reply, with its events on this day. */
 export function teamRow(reader: Reader, team: StoredTeam, day: Day): Team {
   const { store } = reader;
   const { id, crew, items, firstDay, lastDay } = team;

@@ -1,4 +1,4 @@
-/** The crews of a new company, from two weeks ago until tomorrow, and their work. */
+/** The crews that a new company starts with, from two weeks ago until tomorrow, and their work. */
 import { addDays, companyTime, instantOf, today } from '../core/clock.ts';
 import { existing, flag } from '../core/domain.ts';
 import type { Day } from '../core/records.ts';
@@ -23,7 +23,7 @@ import {
 
 const [diego, nia, tomasz, lea] = [4, 5, 6, 7];
 
-/** Lines are named by their place in the estimate. */
+/** A crew's work on a day. Lines are given by their index in the estimate. */
 type Job = [
   state: StoredEvent['state'],
   workorder: number,
@@ -32,7 +32,7 @@ type Job = [
   ...lines: number[],
 ];
 
-/** What the crew has reported so far. */
+/** The report of an event in this state. */
 function reportOf({ start, end }: StoredEvent, state: StoredEvent['state']): JobReport | null {
   if (state === eventState.scheduled) return null;
   const hasBegun = state >= eventState.inProgress;
@@ -184,7 +184,7 @@ export function seedSchedule(store: Store): void {
   book(planters, tomorrow, [[scheduled, 60014, '08:00', '10:30', 1]]);
 }
 
-/** A long day of a large company: so many more crews of two, each with so many events, one after the other. */
+/** Adds crews of two people with consecutive events, for trying out the app with a large company. */
 export function addManyCrews(store: Store, day: Day, crews: number, eventsEach: number): void {
   const worker = store.need(users, lea);
   const isOpen = ({ status }: StoredWorkorder) => !workorderStatuses(store).is(status, 'finished');

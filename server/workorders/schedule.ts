@@ -1,4 +1,4 @@
-/** The crew schedule: who works together on a day, with which machines, and on what. */
+/** Calls for the crew schedule: who works together on a day, with which machines, and on what. */
 import { longDay } from '../core/clock.ts';
 import {
   type Body,
@@ -58,7 +58,7 @@ function unlockedTeam(request: CallRequest, id: unknown): StoredTeam {
   return team;
 }
 
-/** Active field workers and working machines that are in none of these teams. */
+/** Active field workers and usable machines that aren't in any of these teams. */
 function free(request: CallRequest, busy: StoredTeam[]) {
   const { store } = request;
   const taken = takenBy(busy);
@@ -77,7 +77,7 @@ function free(request: CallRequest, busy: StoredTeam[]) {
   };
 }
 
-/** People and machines in one order: by their weights, or as they were sent. */
+/** Reads a team's members and machines in their common order: by their weights, or else as they were sent. */
 function sentItems({ body }: CallRequest, before: TeamItem[]): TeamItem[] {
   const details = (list: unknown, name: string) =>
     new Map(listOf(list).map((entry) => [idOf(objectOf(entry)[name]), objectOf(entry)]));
@@ -112,7 +112,7 @@ function sentItems({ body }: CallRequest, before: TeamItem[]): TeamItem[] {
     .map(({ item }) => item);
 }
 
-/** What wasn't sent stays as `before`. */
+/** Reads a team from a request. Fields that weren't sent are taken from `before`. */
 function sentTeam(request: CallRequest, before?: StoredTeam): Omit<StoredTeam, 'id'> {
   const { store, body } = request;
   const team = {
@@ -164,7 +164,7 @@ function createEvent(request: CallRequest): { id: number } {
   return { id: event.id };
 }
 
-/** The order of the changes makes no difference: events may pass one another. */
+/** Changes an event. Overlaps are allowed, so that several changes can be made in any order. */
 function updateEvent(request: CallRequest, sent: Body): void {
   const { store } = request;
   const event = store.get(events, idOf(sent.id));
@@ -177,7 +177,7 @@ function updateEvent(request: CallRequest, sent: Body): void {
   };
   checkTimes(team, times);
 
-  // one whose work order was deleted has no work any more, whatever an older copy of it says
+  // an event whose work order was deleted stays without lines, even if a device sends old ones
   const asked = realId(request, 'workorder', sent.wo_id) || event.workorder;
   const workorder = event.workorder && existing(store.get(workorders, asked!), 'work order');
   const booked = ifSent(sent.services, idsOf) ?? event.lines;
@@ -191,7 +191,7 @@ function updateEvent(request: CallRequest, sent: Body): void {
   }
 }
 
-/** One team for each of the days, or none at all; then the reasons are given. */
+/** Copies a team to several days. If one of these has a conflict, nothing is copied, and the conflicts are returned. */
 function copyTeam(request: CallRequest): string[] {
   const { store, body } = request;
   const { id: _, ...team } = namedTeam(request, body.crew_id);

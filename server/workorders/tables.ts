@@ -1,4 +1,4 @@
-/** Work orders, crews and their schedule, as they are stored. */
+/** The tables of work orders, crews, and the crew schedule. */
 import type { DateTime, Day, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { AgendaEntry, JobReport } from '../fieldwork/records.ts';
@@ -12,52 +12,52 @@ export interface StoredWorkorder extends Row {
   created: DateTime;
 }
 
-/** A crew with all that belongs to it, on one day or on several that follow one another. */
+/** A crew with its members and equipment, on one day or several consecutive ones. */
 export interface StoredTeam extends Row {
-  /** The type of the crew. */
+  /** Id of the crew's type. */
   crew: number;
-  /** 0: nobody. */
+  /** Id of the leader; 0 for none. */
   leader: number;
   color: string;
   firstDay: Day;
   lastDay: Day;
-  /** People and machines in the one order in which they are shown. */
+  /** Members and machines, in the order in which they are shown. */
   items: TeamItem[];
-  /** Equipment; one may stand here twice. */
+  /** Ids of the tools. An id may occur twice. */
   tools: number[];
   note: Html;
   hiddenNote: Html;
   manHours: number;
-  /** Nobody may change it, nor its events. */
+  /** Whether the team and its events can't be changed. */
   locked: boolean;
 }
 
 export type TeamItem =
   | { type: 'user'; id: number }
-  | { type: 'equipment'; id: number; /** 0: nobody. */ driver: number };
+  | { type: 'equipment'; id: number; /** Id of the driver; 0 for none. */ driver: number };
 
-/** Work that is booked for a team. For the crew it is a job. */
+/** Work that is booked for a team. The crew sees it as a job. */
 export interface StoredEvent extends Row {
   team: number;
-  /** Null once it is deleted. */
+  /** Id of the work order; null after it was deleted. */
   workorder: number | null;
   start: DateTime;
   end: DateTime;
-  /** Lines of the estimate. A bundle stands for its own lines. */
+  /** Ids of the estimate's lines to be done. A bundle includes its own lines. */
   lines: number[];
   note: string;
   state: ScheduleEvent['event_state'];
-  /** Null until the crew is on its way. */
+  /** The crew's report; null until the crew is on its way. */
   report: JobReport | null;
-  /** The leader has written the summary. */
+  /** Whether the leader has written the summary. */
   isSummarized?: boolean;
-  /** The filled forms; missing while there is none. */
+  /** The filled forms; missing if there are none. */
   forms?: AgendaEntry['forms'];
   /** Work classifications by user, for certified payroll. */
   classifications?: Record<number, number>;
 }
 
-/** States of an event. */
+/** The states of an event. */
 export const eventState = { scheduled: 0, onTheWay: 1, inProgress: 2, finished: 3 } as const;
 
 export const workorders = table<StoredWorkorder>('workorders', {
@@ -65,5 +65,5 @@ export const workorders = table<StoredWorkorder>('workorders', {
   indexes: ['estimate'],
 });
 export const teams = table<StoredTeam>('teams', { firstId: 1001 });
-/** Their ids are the time at which they were made, in milliseconds. */
+/** The table of events. Their ids are timestamps in milliseconds. */
 export const events = table<StoredEvent>('events', { indexes: ['team', 'workorder'] });

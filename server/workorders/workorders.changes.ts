@@ -1,4 +1,4 @@
-/** What can happen to a work order, by whichever call. */
+/** Changes of work orders, shared by all calls that make them. */
 import { now } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
 import { addInvoice, billableLines } from '../clients/invoices/invoices.changes.ts';
@@ -12,7 +12,7 @@ import { noteOnProject } from '../messaging/notes.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
 import { type StoredWorkorder, workorders } from './tables.ts';
 
-/** The estimate's work order; it is made when there is none. */
+/** Returns the estimate's work order, and creates it if there is none. */
 export function workorderFor(actor: Actor, estimate: StoredEstimate): StoredWorkorder {
   const { store } = actor;
   const known = store.find(workorders, { estimate: estimate.id });
@@ -41,8 +41,8 @@ export function noteOnWorkorder(
 }
 
 /**
- * A finished one invoices whatever is left, each time that it is set; that invoice is given. One that is no longer finished
- * loses its invoices, and its lines stay completed.
+ * Changes the status of a work order. "Finished" invoices the remaining lines every time it is set, and returns that
+ * invoice. A work order that is no longer finished loses its invoices, but its lines stay completed.
  */
 export function setWorkorderStatus(
   actor: Actor,

@@ -1,4 +1,4 @@
-/** A work order with the related records that a reply nests in it; workorders.rows.ts gives it alone. */
+/** A work order with the related records that a reply nests in it. Without them, it comes from workorders.rows.ts. */
 import type { Reader } from '../core/domain.ts';
 import { leadAndClient } from '../estimates/estimates.nesting.ts';
 import { estimateRow } from '../estimates/estimates.rows.ts';

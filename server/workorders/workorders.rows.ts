@@ -1,4 +1,4 @@
-/** Work orders as they go out. */
+/** Work orders in the form in which replies contain them. */
 import { clients } from '../clients/tables.ts';
 import { daysSince } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
@@ -13,7 +13,9 @@ import { workorderStatuses } from '../signin/company/statuses.ts';
 import type { Workorder, WorkorderRow } from './records.ts';
 import type { StoredWorkorder } from './tables.ts';
 
-/** Without client, estimate and schedules. `estimate` is the row of the one that it follows from. */
+/**
+ * A work order for a reply, without client, estimate and schedules. `estimate` is the row of the work order's estimate.
+ */
 export function workorderRow(store: Store, one: StoredWorkorder, estimate: Estimate): Workorder {
   const { id, status, created } = one;
   const { place } = store.need(leads, estimate.lead_id);
@@ -46,7 +48,7 @@ export function workorderRow(store: Store, one: StoredWorkorder, estimate: Estim
   };
 }
 
-/** What a map or a picker shows of one. */
+/** A short form of a work order, for maps and pickers. */
 export function flatWorkorderRow(store: Store, one: StoredWorkorder): WorkorderRow {
   const estimate = store.need(estimates, one.estimate);
   const { id: lead, client, place } = store.need(leads, estimate.lead);

@@ -1,4 +1,4 @@
-/** Work orders: the estimates that the client has accepted, until the work is done. */
+/** Calls for work orders, which are estimates that the client has accepted. */
 import { forFieldWorkers } from '../core/access.ts';
 import { type CallRequest, type Domain, existing, reading, Reply, text } from '../core/domain.ts';
 import { idOf, idsOf, ifSent, isGiven, isOn, objectOf } from '../core/fields.ts';
@@ -17,7 +17,7 @@ import { noteOnWorkorder, setWorkorderStatus } from './workorders.changes.ts';
 import { wholeWorkorder } from './workorders.nesting.ts';
 import { flatWorkorderRow } from './workorders.rows.ts';
 
-/** How a filter says that nobody is the estimator. */
+/** Id with which a filter asks for work orders without an estimator. */
 const nobody = 9999;
 
 function found(request: CallRequest) {

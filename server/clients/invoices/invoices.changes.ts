@@ -1,4 +1,4 @@
-/** How an invoice is made, by whichever call. */
+/** Creating invoices and changing their status, shared by all calls that do this. */
 import { randomUUID } from 'node:crypto';
 import { addDays, now, today } from '../../core/clock.ts';
 import { type Actor, Refusal } from '../../core/domain.ts';
@@ -18,11 +18,14 @@ import {
 } from '../../estimates/tables.ts';
 import { invoices, shares, type StoredInvoice } from './tables.ts';
 
-/** Neither declined nor invoiced. */
+/** The lines of an estimate that can be invoiced: neither declined nor invoiced already. */
 export const billableLines = (store: Store, estimate: number): StoredLine[] =>
   store.list(lines, { estimate, invoice: null }).filter(counts);
 
-/** Over some of the billable lines. It takes a percentage along, or `discount` of the money. */
+/**
+ * Creates an invoice for some of the billable lines. A percentage discount applies to it too; of a fixed discount, it
+ * gets the amount `discount`.
+ */
 export function addInvoice(
   actor: Actor,
   estimate: StoredEstimate,
@@ -63,7 +66,7 @@ export function addInvoice(
   return passDeposits(actor, estimate, invoice);
 }
 
-/** What was paid ahead is used for the new invoice, the oldest first; the rest waits for the next one. */
+/** Uses deposits for a new invoice, the oldest first. What exceeds it is kept for the next invoice. */
 function passDeposits(
   actor: Actor,
   estimate: StoredEstimate,
@@ -83,7 +86,7 @@ function passDeposits(
   return deposits.length ? settleInvoice(actor, invoice) : invoice;
 }
 
-/** To be called when money has come in for it: one that is paid says so. */
+/** Marks an invoice as paid or overpaid if nothing is due any more. Call it after each payment. */
 export function settleInvoice(actor: Actor, invoice: StoredInvoice): StoredInvoice {
   const { store } = actor;
   const due = invoiceSums(store, invoice, store.need(estimates, invoice.estimate)).total_due;
@@ -92,7 +95,7 @@ export function settleInvoice(actor: Actor, invoice: StoredInvoice): StoredInvoi
   return setInvoiceStatus(actor, invoice, status);
 }
 
-/** An invoice is paid only by money. `refusedWith` is the HTTP status of a no. */
+/** Changes the status of an invoice. "Paid" needs actual payments. `refusedWith` is the HTTP status of a refusal. */
 export function setInvoiceStatus(
   actor: Actor,
   invoice: StoredInvoice,

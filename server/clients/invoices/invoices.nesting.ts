@@ -1,4 +1,4 @@
-/** An invoice with the related records that a reply nests in it; invoices.rows.ts gives it alone. */
+/** An invoice with the related records that a reply nests in it. Without them, it comes from invoices.rows.ts. */
 import type { Reader } from '../../core/domain.ts';
 import { leadAndClient } from '../../estimates/estimates.nesting.ts';
 import { estimateRow } from '../../estimates/estimates.rows.ts';

@@ -1,4 +1,4 @@
-/** Invoices as they go out. */
+/** Invoices in the form in which replies contain them. */
 import { today } from '../../core/clock.ts';
 import type { Reader } from '../../core/domain.ts';
 import type { Store } from '../../core/store.ts';
@@ -14,7 +14,7 @@ import { estimates } from '../../estimates/tables.ts';
 import type { Invoice } from './records.ts';
 import type { StoredInvoice } from './tables.ts';
 
-/** What isn't paid after its day shows as overdue, whatever was set. */
+/** The status to show: an invoice that isn't paid by its due date is overdue, whatever status was set. */
 export function shownStatus(store: Store, invoice: StoredInvoice): number {
   const { status, due } = invoice;
   const isOverdue =
@@ -23,7 +23,10 @@ export function shownStatus(store: Store, invoice: StoredInvoice): number {
   return isOverdue ? invoiceStatuses(store).first('overdue') : status;
 }
 
-/** With its lines; without lead and estimate. `estimate` is the row of the one that it follows from. */
+/**
+ * An invoice for a reply, with its lines but without lead and estimate. `estimate` is the row of the invoice's
+ * estimate.
+ */
 export function invoiceRow(
   { store, web }: Reader,
   one: StoredInvoice,

@@ -1,4 +1,4 @@
-/** Invoices: their list, their dates and statuses, and those over some of a project's lines. */
+/** Calls for invoices: the list, changes of dates and statuses, and new invoices for some of a project's lines. */
 import { forFieldWorkers } from '../../core/access.ts';
 import {
   type CallRequest,
@@ -74,7 +74,7 @@ function list(request: CallRequest) {
   return paged(request, found, (page) => page.map((invoice) => wholeInvoice(request, invoice)));
 }
 
-/** Over some lines of a work order. A percentage discount goes along by itself. */
+/** Invoices some lines of a work order. A percentage discount is applied automatically. */
 function create(request: CallRequest): Reply {
   const { store, body } = request;
   const no = (message: string) => new Refusal(200, message);

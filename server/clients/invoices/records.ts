@@ -1,10 +1,10 @@
-/** Invoices and payments, as the server sends them. Types only: see core/records.ts. */
+/** Types of invoices and payments in the server's replies. This file contains only types: see core/records.ts. */
 import type { DateTime, Day, Path, Url } from '../../core/records.ts';
 import type { Lead } from '../../leads/records.ts';
 import type { Email } from '../../messaging/records.ts';
 import type { Calculate, Discount, Estimate, Line } from '../../estimates/records.ts';
 
-/** Cash, credit card, cheque, debit card, ACH. */
+/** Payment method: cash, credit card, cheque, debit card, or ACH. */
 export type PaymentMethod = 1 | 2 | 3 | 4 | 6;
 
 export interface Payment {

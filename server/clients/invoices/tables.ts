@@ -1,4 +1,4 @@
-/** Invoices and payments as they are stored. A line points to the invoice that covers it. */
+/** The tables of invoices and payments. A line refers to the invoice that covers it. */
 import type { DateTime, Day } from '../../core/records.ts';
 import { type Row, table } from '../../core/store.ts';
 import type { StoredDiscount } from '../../estimates/tables.ts';
@@ -6,11 +6,11 @@ import type { PaymentMethod } from './records.ts';
 
 export interface StoredInvoice extends Row {
   estimate: number;
-  /** 0 when it covers the whole project, else which part of it. */
+  /** Number of the part of the project that the invoice covers; 0 for the whole project. */
   part: number;
-  /** As it was set: see `shownStatus` for the one that shows. */
+  /** The status that was set. The one to show comes from `shownStatus`. */
   status: number;
-  /** The estimate's percentage, or this invoice's share of its money. */
+  /** The estimate's percentage discount, or this invoice's share of a fixed discount. */
   discount: StoredDiscount;
   due: Day;
   portalCode: string;
@@ -21,30 +21,30 @@ export const invoices = table<StoredInvoice>('invoices', { firstId: 50001, index
 
 export interface StoredPayment extends Row {
   client: number;
-  /** Who took it. */
+  /** Id of the user who took the payment. */
   user: number;
-  /** The sum of its shares. */
+  /** The amount paid, which is the sum of the payment's shares. */
   amount: number;
   method: PaymentMethod;
-  /** The company's account that it went to. */
+  /** Id of the company's account that received the payment. */
   account: number | null;
-  /** The last four of the card's or the bank account's number, "" for the other methods. */
+  /** The last four digits of the card or bank account; "" for other payment methods. */
   digits: string;
-  /** For the use of a card, charged on top. */
+  /** The fee for paying by card, which is charged in addition to the amount. */
   fee: number;
   tips: number;
   notes: string;
-  /** When it was paid, in seconds since 1970. */
+  /** Time of the payment, in seconds since 1970. */
   time: number;
 }
 
-/** What of a payment fell to a project, or to one of its invoices. */
+/** The share of a payment that belongs to a project, or to one of its invoices. */
 export interface StoredShare extends Row {
   payment: number;
   estimate: number;
-  /** None while it is a deposit: that passes to the next invoice. */
+  /** Id of the invoice; null for a deposit, which is used for the next invoice. */
   invoice: number | null;
-  /** Paid before there was an invoice. */
+  /** Whether this was paid before there was an invoice. */
   isDeposit: boolean;
   amount: number;
 }

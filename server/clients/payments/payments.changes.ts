@@ -1,4 +1,4 @@
-/** How money comes in, by whichever call. */
+/** Receiving payments, shared by all calls that do this. */
 import type { StoredCard } from '../tables.ts';
 import { type Actor, Refusal } from '../../core/domain.ts';
 import type { Store } from '../../core/store.ts';
@@ -17,7 +17,7 @@ import {
   type StoredShare,
 } from '../invoices/tables.ts';
 
-/** What a payment by card costs on top. */
+/** The fee for paying this amount by card. */
 export function cardFee(store: Store, amount: number, species: StoredCard['species']): number {
   const { cc_extra_fee, cc_fee_applies_on_above, cc_fee_not_charge_debit_cards } = company(store);
   const isFree =
@@ -27,7 +27,7 @@ export function cardFee(store: Store, amount: number, species: StoredCard['speci
 
 export type Share = Pick<StoredShare, 'estimate' | 'invoice' | 'amount'>;
 
-/** Shared out as `parts` says; what is above goes to the last of them. */
+/** Stores a payment with its shares in `parts`. What exceeds these is added to the last one. */
 export function addPayment(
   actor: Actor,
   details: Omit<StoredPayment, 'id' | 'user'>,

@@ -1,11 +1,11 @@
-/** Payments as they go out. */
+/** Payments in the form in which replies contain them. */
 import type { Reader } from '../../core/domain.ts';
 import { fileRows } from '../../media/files.ts';
 import { company } from '../../signin/company/company.ts';
 import type { Payment } from '../invoices/records.ts';
 import { payments, shares } from '../invoices/tables.ts';
 
-/** What was paid on a project, a row for each part of a payment. */
+/** The payments for a project, with a row for each share. */
 export function paymentRows({ store, web }: Reader, estimate: number): Payment[] {
   const methods = company(store).payment_methods;
   return store.list(shares, { estimate }).map((share) => {

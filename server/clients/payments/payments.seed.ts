@@ -1,4 +1,4 @@
-/** What the clients of a new company have paid. Estimates are named by their place in its history. */
+/** The payments that a new company starts with. Estimates are identified by their index in the seed's history. */
 import { at, daysSince, instantOf, now } from '../../core/clock.ts';
 import type { Actor } from '../../core/domain.ts';
 import { leads } from '../../leads/tables.ts';
@@ -12,11 +12,11 @@ import { invoices } from '../invoices/tables.ts';
 
 interface Received {
   method: PaymentMethod;
-  /** The places of the invoices that it paid. */
+  /** Indexes of the project's invoices that were paid. */
   on?: number[];
-  /** Without an amount, all that was due. */
+  /** The amount paid; without it, everything that was due. */
   amount?: number;
-  /** Above the amount. */
+  /** Amount that was paid in excess. */
   above?: number;
   tips?: number;
   notes?: string;
@@ -25,7 +25,7 @@ interface Received {
 
 const [cash, card, cheque, debit, bank] = [1, 2, 3, 4, 6] as const;
 
-/** Paid before there was an invoice; the last of them still has none. */
+/** Payments before there was an invoice, by the index of the estimate. The last estimate still has none. */
 const deposits: Record<number, Received> = {
   9: { method: cheque, amount: 300, notes: 'Half of the stump, as agreed' },
   21: { method: cash, amount: 250 },
@@ -113,7 +113,7 @@ function receive(actor: Actor, { lead }: StoredEstimate, payment: Received, part
 
 let picture: Buffer | undefined;
 
-/** Lines of writing on pale green paper. */
+/** Draws a picture of a cheque, with lines of writing on pale green paper. */
 function drawCheque(): Buffer {
   const lines = [
     [30, 24, 130],

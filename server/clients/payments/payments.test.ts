@@ -11,7 +11,7 @@ const client_id = 10048; // without a project
 
 interface Part {
   estimate_id: number;
-  /** Of an invoice; an estimate is paid ahead. */
+  /** Id of the invoice; without it, the payment is a deposit for the estimate. */
   id?: number;
 }
 
@@ -20,7 +20,7 @@ async function company() {
   const olivia = await server.as('olivia.hart');
   const fetch = (id: number): Promise<Estimate> => olivia.data(`/estimates/fetch/${id}`);
 
-  /** A confirmed estimate with a line of each of these prices; the last one is without tax. */
+  /** Creates a confirmed estimate with a line for each price. The last line isn't taxed. */
   const confirmed = async (prices: number[], more: object = {}): Promise<Estimate> => {
     const estimates_service = prices.map((service_price, place) => ({
       ...{ service_id: 101, service_price },
@@ -30,7 +30,7 @@ async function company() {
     return fetch((await olivia.data('/workorder/create_force', body)).estimate_id);
   };
 
-  /** An invoice over the lines at these places. */
+  /** Creates an invoice for the lines with these indexes. */
   const bill = async (of: Estimate, places: number[], discount = 0): Promise<Invoice> => {
     const items = places.map((place) => of.estimates_service[place]!.id);
     const { workorder_id } = of;
@@ -39,7 +39,7 @@ async function company() {
     return reply.body.invoice;
   };
 
-  /** Each part with what falls to it. The reply in brief: "ok", or why not. */
+  /** Pays these amounts for the parts. Returns "ok", or the reason for a refusal. */
   const pay = async (parts: [Part, number][], more: object = {}): Promise<string> => {
     const projects = parts.map(([{ estimate_id, id }, amount]) => ({
       ...{ estimate_id, amount, invoice_id: id },
@@ -64,7 +64,7 @@ test('from a deposit over two partial invoices to the last cent, every record sa
   const made = await confirmed([180, 33.33, 350], { discount });
   const { estimate_id, lead_id, workorder_id } = made;
 
-  /** What is still to be paid, wherever a sum shows. */
+  /** The amount that is due, as each kind of reply shows it. */
   const open = async () => {
     const client: Client = await olivia.data(`/clients/details/${client_id}`);
     const workorder: Workorder = await olivia.data(`/workorders/fetch/${workorder_id}`);

@@ -1,4 +1,4 @@
-/** Payments that the app takes from clients. */
+/** Calls for payments that the app takes from clients. */
 import { DECLINING_NUMBER } from '../cards.ts';
 import { cards, clients } from '../tables.ts';
 import { forFieldWorkers } from '../../core/access.ts';
@@ -30,7 +30,7 @@ import { invoices, type StoredPayment } from '../invoices/tables.ts';
 const byCard = 2;
 const byBank = 6;
 
-/** The payments of the last seconds: an app that marks no requests may send one twice. */
+/** Payments of the last seconds, to recognise repeated requests from apps that don't mark these. */
 const recent = table<Row & { digest: string; time: number }>('recent_payments', {
   purpose: 'traffic',
   indexes: ['digest'],
@@ -50,7 +50,7 @@ function isRepeat({ store, user, body }: CallRequest): boolean {
   return false;
 }
 
-/** "03/05/2026 02:30 PM", as the company writes its dates. */
+/** Reads a time in the company's format, such as "03/05/2026 02:30 PM". */
 function timeOf({ date_format }: Pick<Configuration, 'date_format'>, written: string): DateTime {
   const english =
     date_format === 'dd/mm/yyyy' ? written.replace(/^(\d+)\/(\d+)/, '$2/$1') : written;
@@ -66,12 +66,12 @@ function sentShares(request: CallRequest, client: number): Share[] {
   try {
     sent = JSON.parse(text(body.projects));
   } catch {
-    // said below
+    // reported below
   }
   const shares = listOf(sent)
     .map(objectOf)
     .map(({ type, estimate_id, invoice_id, amount }): Share => {
-      // the last share takes what the others leave, so none may pass for nothing
+      // a missing amount must not be read as 0, as the last share gets what the others leave
       const part = isGiven(amount) ? Number(text(amount)) : NaN;
       if (!(part >= 0) || !['estimate', 'invoice'].includes(text(type))) throw unclear();
       const estimate = store.get(estimates, realId(request, 'estimate', estimate_id));
@@ -93,7 +93,7 @@ function sentShares(request: CallRequest, client: number): Share[] {
   return shares;
 }
 
-/** What the method asks for. Of a card's or an account's number only the end is kept. */
+/** Checks the fields that the payment method needs. Of a card's or account's number, only the last digits are kept. */
 function checkedMethod(
   { store, body }: CallRequest,
   client: number,

@@ -1,4 +1,4 @@
-/** What has been answered in a form: which fields count, which are missing, and how they read. */
+/** Evaluates filled forms: which fields count, which are missing, and how the answers read. */
 import { createContext, runInContext } from 'node:vm';
 import { text } from '../../core/domain.ts';
 import { isOn, objectOf } from '../../core/fields.ts';
@@ -8,7 +8,7 @@ import { filledFormOf, formOf } from './tables.ts';
 
 type Data = Record<string, unknown>;
 
-/** The definitions are the company's own, so their script may run here. */
+/** Whether a field is shown. Its condition may be a script, which is allowed to run here, as the company wrote it. */
 function isShown({ conditional, customConditional }: FormComponent, data: Data): boolean {
   const { show, when, eq } = objectOf(conditional);
   if (when) return isOn(show) === (text(data[text(when)]) === text(eq));
@@ -18,7 +18,7 @@ function isShown({ conditional, customConditional }: FormComponent, data: Data):
   return !!context.show;
 }
 
-/** The fields that are to be answered, nested ones too, in their order. */
+/** All fields that are shown, including nested ones, in their order. */
 function fieldsOf(components: FormComponent[], data: Data): FormComponent[] {
   return components
     .filter((component) => isShown(component, data))
@@ -29,7 +29,7 @@ function fieldsOf(components: FormComponent[], data: Data): FormComponent[] {
     ]);
 }
 
-/** An unticked box is no answer, and neither are several of them. */
+/** Whether a value counts as an answer. Check boxes that aren't ticked don't. */
 const isAnswered = (value: unknown): boolean =>
   value && typeof value === 'object'
     ? Object.values(value).some(isAnswered)
@@ -62,7 +62,7 @@ function written(component: FormComponent, value: unknown): string {
     : text(labelOf(value));
 }
 
-/** A filled form for a document: its title, and each answer beside its question. */
+/** A filled form for a document, with its title, and its questions and answers. */
 export function formPaper(
   store: Store,
   ref: FormRef,

@@ -1,9 +1,9 @@
-/** The forms that the seed company has made for itself. */
+/** The forms that the seed company has created. */
 import type { FormComponent, FormDescriptor } from '../records.ts';
 
 export interface SeedForm extends Pick<FormDescriptor, 'entity' | 'used_as' | 'mandatory'> {
   title: string;
-  /** Who fills it; without a name, everybody. */
+  /** User who has to fill the form; without a name, everybody. */
   user?: string;
   display?: 'pdf';
   components: FormComponent[];
@@ -61,7 +61,7 @@ const video = (id: string) =>
   `<figure class="media"><iframe src="https://www.youtube.com/embed/${id}" width="560" height="315"
     frameborder="0" allow="encrypted-media; picture-in-picture" allowfullscreen></iframe></figure>`;
 
-/** A grade from 1 to 5, whose value is a number. */
+/** A field for a grade from 1 to 5, whose value is a number. */
 const grade = (key: string, label: string, names: string[]) =>
   field('select', {
     widget: 'choicesjs',

@@ -1,6 +1,6 @@
 /**
- * Stands in for the outside service on which a company designs its forms and keeps what was filled in. It knows only
- * tokens of its own.
+ * Replaces the external service on which a company designs its forms and stores filled ones. It accepts only its own
+ * tokens.
  */
 import { randomBytes } from 'node:crypto';
 import type { Context } from 'hono';
@@ -23,7 +23,7 @@ import type { FormDefinition, FormSubmission } from '../records.ts';
 import { missingIn } from './answers.ts';
 import { type CompanyForm, type FilledForm, filledFormOf, filledForms, formOf } from './tables.ts';
 
-/** They last as long as the session of their user. */
+/** The tokens for the form service. Each lasts as long as its user's session. */
 const tokens = table<Row & { token: string; session: number }>('form_tokens', {
   purpose: 'session',
   indexes: ['token', 'session'],
@@ -101,7 +101,7 @@ export const formServiceDomain: Domain = {
       );
     });
 
-    /** Does the work, or gives the reply that the same request had before. */
+    /** Runs `work`, or returns the earlier reply if the request is a repetition. */
     async function save(
       c: Context<Env>,
       status: 200 | 201,

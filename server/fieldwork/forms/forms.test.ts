@@ -10,7 +10,7 @@ const safe = {
   signature: 'data:image/png;base64,AAAA',
 };
 
-/** The form service as a user's device asks it. */
+/** Signs a user in, and provides their access to the form service. */
 async function formService(name = 'diego.ramos') {
   const server = await start();
   const user = await server.as(name);
@@ -25,7 +25,10 @@ async function formService(name = 'diego.ramos') {
   return { server, user, config, ask };
 }
 
-/** The forms of jobs come with the jobs; a new seed has the same ids. */
+/**
+ * Id of the safety form. It is read from a new seed, which always has the same ids, as job forms aren't part of a
+ * user's list.
+ */
 function safetyForm(): string {
   const store = new Store();
   formsDomain.seed!(store);

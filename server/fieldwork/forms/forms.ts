@@ -1,4 +1,4 @@
-/** Which form serves what, and who has filled it. The forms themselves live on the form service. */
+/** Which form is used for what, and who has filled it. The forms themselves are stored by the form service. */
 import { createHash } from 'node:crypto';
 import { forEverybody } from '../../core/access.ts';
 import { type Domain, Refusal, text } from '../../core/domain.ts';
@@ -15,7 +15,7 @@ const reports = table<Row & { submission: string; user: number; entity: string; 
   { indexes: ['submission'] },
 );
 
-/** The safety form and the finish form. */
+/** The forms that belong to jobs: the safety form and the finish form. */
 export const jobForms = (store: Store): FormDescriptor[] =>
   store
     .list(companyForms)
@@ -69,7 +69,7 @@ export const formsDomain: Domain = {
   seed(store) {
     for (const { title, entity, used_as, mandatory, user, display, components } of seedForms) {
       const path = title.toLowerCase().replaceAll(' ', '-');
-      // devices keep forms by their ids, so a new seed has the same ones
+      // devices cache forms by their ids, so these are the same in every new seed
       const form_id = createHash('sha256').update(path).digest('hex').slice(0, 24);
       const email = `${user}@example.com`;
       store.add(companyForms, {

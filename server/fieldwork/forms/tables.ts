@@ -1,16 +1,16 @@
-/** What the company keeps about its forms, and the form service about what was filled in. */
+/** The tables of the company's forms, and of the filled forms on the form service. */
 import { type Row, type Store, table } from '../../core/store.ts';
 import type { FormDefinition, FormDescriptor, FormRef } from '../records.ts';
 
-/** One row for each form, and for each who has to fill it. */
+/** A form, with a row for each user who has to fill it. */
 export interface CompanyForm extends Row {
   descriptor: FormDescriptor;
-  /** Who gets it; null for everybody. */
+  /** Id of the user who has to fill the form; null for everybody. */
   user: number | null;
   definition: Omit<FormDefinition, '_id' | 'settings'>;
 }
 export interface FilledForm extends Row {
-  /** Its id on the form service. */
+  /** Id of the filled form on the form service. */
   key: string;
   form: string;
   data: Record<string, unknown>;
