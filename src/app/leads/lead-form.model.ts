@@ -3,6 +3,7 @@ import type { ClientReference } from '../signin/configuration.model';
 import type { ContactModel } from '../signin/models/contact.model';
 import type { FileModel } from '../signin/models/file.model';
 import type { LeadModel } from '../signin/models/lead.model';
+import type { LeadField } from '../signin/models/saved-fields';
 
 /**
  * A lead as the lead form edits it, and as `create` and `update` of `LeadService` take it. `estimatorId` may be
@@ -25,3 +26,19 @@ export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
   /** Whether the lead is made as a step towards another record, such as an estimate. */
   isDraft?: boolean;
 }
+
+/** The payloads treat these one by one. */
+type Special =
+  | ('_id' | 'tmp_lead_id' | 'clientId' | 'client' | 'projectContact' | 'addressInfo')
+  | ('services' | 'products' | 'bundles' | 'servicesId' | 'productsId' | 'bundlesId');
+
+/** These come from the server, or are there for the form alone. */
+type Unsaved =
+  | ('no' | 'dateCreated' | 'daysFromCreation' | 'estimator' | 'estimate' | 'locationTax')
+  | ('status' | 'statusId' | 'statusName' | 'reasonStatusId')
+  | ('reference' | 'contacts' | 'pending');
+
+type Values<Field extends LeadField> = Partial<Record<Field, unknown>>;
+
+/** The other fields, which are saved by their rows in `saved-fields.ts`. A field without a row doesn't compile here. */
+export type SavedLead = Values<Exclude<keyof LeadFormRecord, Special | Unsaved>>;

@@ -14,9 +14,18 @@ import type { FileModel } from '../signin/models/file.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { PersonModel } from '../signin/models/person.model';
 import { clearUndefined, hasValue } from '../signin/models/raw';
+import {
+  bodyOf,
+  clientFields,
+  leadFields,
+  leadIn,
+  placeFields,
+  referralFields,
+  valuesIn,
+} from '../signin/models/saved-fields';
 import type { ServiceModel } from '../signin/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
-import type { LeadFormRecord } from './lead-form.model';
+import type { LeadFormRecord, SavedLead } from './lead-form.model';
 
 /** What the payloads need to know of the company. */
 export interface LeadCompany {
@@ -65,49 +74,63 @@ export function placeOf(lead: LeadFormRecord): Partial<AddressInfo> {
   return { address: address ?? '', city, state, zip, country, additionalInfo, latitude, longitude };
 }
 
+/** A new record without a position gets that of the company's office. */
+export function withPosition<Place extends { latitude?: unknown; longitude?: unknown }>(
+  place: Place,
+  company: Pick<LeadCompany, 'office'>,
+) {
+  const { lat, lon } = company.office();
+  return { ...place, latitude: place.latitude ?? lat, longitude: place.longitude ?? lon };
+}
+
+/** What both creations of a lead have in common. `place`: where it differs from the client's address. */
+export function newLeadBody(
+  lead: LeadFormRecord,
+  company: LeadCompany,
+  call: 'create' | 'withClient',
+  place: Partial<AddressInfo> | undefined,
+): Payload {
+  const { estimatorId, isDifferentAddress, isDraft } = lead;
+  const own: SavedLead = {
+    ...lead,
+    description: lead.description ?? '',
+    estimatorId: estimatorId === NOT_ASSIGNED ? null : estimatorId || null,
+    tags: lead.tags ?? [],
+    files: lead.files?.map(uploadedFile),
+    projectContactId: lead.projectContact?._id,
+    isDifferentAddress: isDifferentAddress ? 1 : 0,
+    isDraft: isDraft || undefined,
+  };
+  return {
+    ...bodyOf(own, leadFields, call),
+    ...bodyOf({ ...lead, ...referralOf(lead, company) }, referralFields, call),
+    ...(place && bodyOf(withPosition(place, company), placeFields, call)),
+  };
+}
+
+const noPlace = Object.fromEntries(Object.values(placeFields).map(([name]) => [name, null]));
+
 /** The body of "/leads/create_lead". */
 export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Payload {
-  const { client, projectContact, refferedBy, files } = lead;
+  const { client, projectContact } = lead;
   const place = lead.isDifferentAddress ? placeOf(lead) : undefined;
-  const { lat, lon } = company.office();
-  const referral = referralOf(lead, company);
+  const fullAddress =
+    place?.fullAddress || convertAddress(place?.address, place?.city, place?.state, place?.zip);
   const items = (kind: Kind) => itemsOf(lead, kind, company);
   return {
     client_id: client?._id ?? lead.clientId,
     client: client ? convertClientToPayload(client, company) : {},
-    lead_estimator: lead.estimatorId === NOT_ASSIGNED ? null : lead.estimatorId || null,
-    new_add: place ? 1 : 0,
-    full_address:
-      place?.fullAddress ||
-      (place && convertAddress(place.address, place.city, place.state, place.zip)) ||
-      null,
-    new_address: place?.address ?? null,
-    new_city: place?.city ?? null,
-    new_state: place?.state ?? null,
-    new_zip: place?.zip ?? null,
-    lead_country: place?.country ?? null,
-    lead_add_info: place?.additionalInfo ?? null,
-    new_lat: place ? (place.latitude ?? lat) : null,
-    new_lon: place ? (place.longitude ?? lon) : null,
-    new_client_lead: lead.description ?? '',
-    new_lead_priority: lead.priority,
-    lead_call: lead.isCallClient,
-    lead_tags: tagNames(lead),
+    ...noPlace,
+    ...newLeadBody(lead, company, 'create', place),
+    full_address: fullAddress || null,
+    lead_reffered_by: lead.refferedBy,
     est_services: (['services', 'products', 'bundles'] as const)
       .flatMap((kind) => itemIds(lead, kind) ?? [])
       .join('|'),
     services: items('services'),
     products: items('products'),
     bundles: items('bundles'),
-    lead_reffered_by: refferedBy,
-    reffered: refferedBy,
-    lead_reffered_client: referral.refferedClientId,
-    lead_reffered_user: referral.refferedEmployeeId,
-    lead_reffered_other: referral.refferedComment,
-    tax: lead.tax,
-    ...(lead.isDraft && { is_draft: true }),
-    ...(files && { pre_uploaded_files: files.map(uploadedFile) }),
-    ...(projectContact && contactPart(projectContact, client?._id)),
+    ...(projectContact && { lead_contact: contactPart(projectContact, client?._id) }),
   };
 }
 
@@ -123,39 +146,29 @@ export function updatePayload(
   const place = placeOf(lead);
   const ids = (kind: Kind) => itemIds(lead, kind)?.join(',');
   const clientId = lead.clientId ?? client?._id;
-  const referral = referralOf(lead, company);
-  const textOf = (id?: number | null) => (id ? String(id) : null);
+  const { refferedClientId, refferedEmployeeId, refferedComment } = referralOf(lead, company);
+  const referral = {
+    refferedBy: String(refferedBy || 0),
+    refferedClientId: refferedClientId && String(refferedClientId),
+    refferedEmployeeId: refferedEmployeeId && String(refferedEmployeeId),
+    refferedComment,
+  };
   return {
     lead_id: lead._id,
     client_id: clientId,
     est_services: ids('services'),
     est_products: ids('products'),
     est_bundles: ids('bundles'),
-    lead_priority: lead.priority,
-    lead_call: lead.isCallClient,
-    lead_body: lead.description,
-    tags: lead.tags && tagNames(lead),
-    lead_estimator: lead.estimatorId,
-    tax: lead.tax,
+    ...bodyOf({ ...lead, projectContactId: projectContact?._id }, leadFields, 'update'),
     ...(place.address && {
+      ...bodyOf(place, placeFields, 'update'),
       full_address: place.fullAddress || null,
-      lead_address: place.address,
-      lead_city: place.city,
-      lead_state: place.state,
-      lead_zip: place.zip,
-      lead_country: place.country,
-      lead_add_info: place.additionalInfo,
-      latitude: place.latitude,
-      longitude: place.longitude,
     }),
     ...(refferedBy !== undefined && {
-      lead_reffered_by: String(refferedBy || 0),
-      reffered: String(refferedBy || 0),
-      lead_reffered_client: textOf(referral.refferedClientId),
-      lead_reffered_user: textOf(referral.refferedEmployeeId),
-      lead_reffered_other: referral.refferedComment,
+      ...bodyOf(referral, referralFields, 'update'),
+      lead_reffered_by: referral.refferedBy,
     }),
-    ...(projectContact && contactPart(projectContact, clientId)),
+    ...(projectContact && { lead_contact: contactPart(projectContact, clientId) }),
   };
 }
 
@@ -163,22 +176,11 @@ export function convertClientToPayload(
   client: ClientModel,
   company: Pick<LeadCompany, 'office'>,
 ): Payload {
-  const office = company.office();
   const contact = client.contacts?.[0] ?? client.primaryContact;
   return {
     _id: client._id,
     client_id: client._id,
-    client_name: client.name,
-    client_type: client.type,
-    client_brand_id: client.brandId,
-    client_address: client.address,
-    client_city: client.city,
-    client_state: client.state,
-    client_zip: client.zip,
-    client_country: client.country,
-    client_main_intersection: client.additionalInfo,
-    client_lat: client.latitude ?? office.lat,
-    client_lng: client.longitude ?? office.lon,
+    ...bodyOf({ ...withPosition(client, company), tagNames: undefined }, clientFields, 'update'),
     cc_name: client.name,
     cc_email: contact?.email ?? null,
     cc_phone: contact?.phone ?? null,
@@ -189,22 +191,17 @@ export function convertClientToPayload(
 function contactPart(contact: Partial<ContactModel>, clientId?: number | null): Payload {
   const { _id, name, email, phone, phoneLocal, isPrimary, title } = contact;
   return {
-    lead_contact_id: _id,
-    lead_contact: {
-      cc_id: _id,
-      cc_client_id: clientId,
-      cc_name: name,
-      cc_email: email,
-      cc_phone: phone,
-      cc_phone_int: phone,
-      cc_phone_view: phoneLocal,
-      cc_print: isPrimary,
-      cc_title: title,
-    },
+    cc_id: _id,
+    cc_client_id: clientId,
+    cc_name: name,
+    cc_email: email,
+    cc_phone: phone,
+    cc_phone_int: phone,
+    cc_phone_view: phoneLocal,
+    cc_print: isPrimary,
+    cc_title: title,
   };
 }
-
-const tagNames = ({ tags }: LeadFormRecord) => (tags ?? []).map(({ name }) => name);
 
 /** A file that still waits on the device is found by its `uuid` and its `fileName`, and follows its lead. */
 export function uploadedFile(file: FileModel | string): Payload {
@@ -243,41 +240,26 @@ export function convertLeadToPartialLeadCreatePayload(
 
 /** What a change of a lead says, for its form. */
 export function changedLead(body: Payload): LeadFormRecord {
-  const said = body as Queued;
+  const said = leadIn(body, 'update');
   const idsIn = (ids: unknown) =>
     ids === undefined ? undefined : String(ids).split(',').filter(Boolean).map(Number);
-  const { lead_contact: contact, lead_estimator: estimator } = body;
+  const { lead_contact: contact } = body;
   return clearUndefined({
-    description: said.lead_body,
-    priority: said.lead_priority,
-    isCallClient: said.lead_call,
-    estimatorId: estimator === undefined ? undefined : Number(estimator),
-    tags: body.tags && listIn<string>(body.tags).map((name) => ({ id: 0, name })),
-    tax: body.tax,
-    servicesId: idsIn(said.est_services),
-    productsId: idsIn(said.est_products),
-    bundlesId: idsIn(said.est_bundles),
+    ...said,
+    estimatorId: Number(said.estimatorId),
+    refferedBy: Number(said.refferedBy),
+    refferedClientId: Number(said.refferedClientId) || null,
+    refferedEmployeeId: Number(said.refferedEmployeeId) || null,
+    servicesId: idsIn(body.est_services),
+    productsId: idsIn(body.est_products),
+    bundlesId: idsIn(body.est_bundles),
     projectContact: isRecord(contact) ? getFormattedContact(contact) : undefined,
-    ...(said.lead_address && {
-      addressInfo: {
-        address: said.lead_address,
-        city: said.lead_city,
-        state: said.lead_state,
-        zip: said.lead_zip,
-        country: said.lead_country,
-        additionalInfo: said.lead_add_info,
-        latitude: said.latitude,
-        longitude: said.longitude,
-      },
-    }),
-    ...(said.reffered !== undefined && {
-      refferedBy: Number(said.reffered),
-      refferedClientId: Number(said.lead_reffered_client) || null,
-      refferedEmployeeId: Number(said.lead_reffered_user) || null,
-      refferedComment: said.lead_reffered_other,
-    }),
   }) as LeadFormRecord;
 }
+
+const changeable = (Object.keys(leadFields) as (keyof typeof leadFields)[]).filter(
+  (member) => leadFields[member][1],
+);
 
 /** A listed lead after its form's record has been taken. */
 export function editedLead<T extends LeadModel>(
@@ -289,11 +271,12 @@ export function editedLead<T extends LeadModel>(
   const { latitude, longitude, fullAddress: _, ...place } = placeOf(lead);
   const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
   const items = (kind: Kind) => itemIds(lead, kind) && itemsOf(lead, kind, company);
-  const { description, priority, isCallClient, tags, tax, refferedBy } = lead;
+  const { refferedBy } = lead;
   return {
     ...before,
     ...clearUndefined({
-      ...{ description, priority, isCallClient, tags, tax, clientId, client },
+      ...Object.fromEntries(changeable.map((member) => [member, lead[member]])),
+      ...{ clientId, client },
       ...(place.address && { ...place, ...position }),
       ...(refferedBy !== undefined && { refferedBy, ...referralOf(lead, company) }),
       services: items('services'),
@@ -316,9 +299,6 @@ export interface People {
   /** Of the company's users; 0 is nobody. */
   person(id: number): Partial<PersonModel>;
 }
-
-/** What a queued creation says, which may come from an older version of the app. */
-type Queued = Record<string, string | number | null | undefined>;
 
 /** A payload that makes the client too has no record of him. */
 export const isFullPayload = (payload: Payload) => !('client' in payload);
@@ -343,111 +323,91 @@ export function draftsIn({ list, item, path, body }: Entry, people: People): Lea
 }
 
 /** Of "/leads/create_lead". */
-export function convertPartialLeadPayloadToLead(payload: Payload, people: People): LeadDraft {
-  const said = payload as Queued;
-  const client = getClientFromPartialLeadPayload(payload);
-  const isDifferentAddress = !!Number(said.new_add);
-  const contact = isRecord(payload.lead_contact) ? payload.lead_contact : undefined;
-  const place = isDifferentAddress
-    ? {
-        address: said.new_address,
-        city: said.new_city,
-        state: said.new_state,
-        zip: said.new_zip,
-        country: said.lead_country,
-        additionalInfo: said.lead_add_info,
-        latitude: said.new_lat,
-        longitude: said.new_lon,
-      }
-    : client;
-  return {
-    ...draftOf(payload, Number(said.tmp_lead_id), place, people),
-    client,
-    clientId: client._id,
-    isDifferentAddress,
-    isDraft: !!said.is_draft,
-    refferedClientId: Number(said.lead_reffered_client) || null,
-    refferedEmployeeId: Number(said.lead_reffered_user) || null,
-    refferedComment: textOf(said.lead_reffered_other) || null,
-    projectContactId: Number(said.lead_contact_id) || null,
-    projectContact: contact && getFormattedContact(contact),
-    tax: (payload.tax ?? {}) as LeadModel['tax'],
-  };
-}
+export const convertPartialLeadPayloadToLead = (payload: Payload, people: People): LeadDraft =>
+  draftOf(payload, 'create', Number(payload.tmp_lead_id), people);
 
 /** The first lead in a client's creation, which may know its id only beside the payload. */
-export function convertFullLeadPayloadToLead(
+export const convertFullLeadPayloadToLead = (
   payload: Payload,
   people: People,
   id = Number(payload.tmp_lead_id),
+): LeadDraft => draftOf(payload, 'withClient', id, people);
+
+function draftOf(
+  payload: Payload,
+  call: 'create' | 'withClient',
+  _id: number,
+  { person, timezone }: People,
 ): LeadDraft {
-  const said = payload as Queued;
-  const client = getClientFromFullLeadPayload(payload);
-  const isDifferentAddress = !!said.new_address;
-  const place = isDifferentAddress
-    ? {
-        address: said.new_address,
-        city: said.new_city,
-        state: said.new_state,
-        zip: said.new_zip,
-        country: said.new_country,
-        latitude: said.new_lat,
-        longitude: said.new_lon,
-      }
-    : client;
+  const { fullAddress: _, ...said } = leadIn(payload, call);
+  const isFull = call === 'withClient';
+  const client = isFull
+    ? getClientFromFullLeadPayload(payload)
+    : getClientFromPartialLeadPayload(payload);
+  const isDifferentAddress = isFull ? !!said.address : !!Number(said.isDifferentAddress);
+  const place = isDifferentAddress ? said : client;
+  const estimatorId = Number(said.estimatorId) || 0;
+  const contact = isRecord(payload.lead_contact) ? payload.lead_contact : undefined;
   return {
-    ...draftOf(payload, id, { ...place, additionalInfo: said.lead_add_info }, people),
+    ...(said as Pick<LeadModel, keyof typeof said & keyof LeadModel>),
+    _id,
+    tmp_lead_id: _id,
     client,
     clientId: client._id,
     isDifferentAddress,
-    refferedClientId: Number(said.reff_id) || null,
-    refferedEmployeeId: Number(said.reff_id) || null,
-    refferedComment: textOf(said.other_comment) || null,
-    tax: (payload.lead_tax ?? {}) as LeadModel['tax'],
-  };
-}
-
-/** What both payloads say in the same way. */
-function draftOf(
-  payload: Payload,
-  _id: number,
-  place: { [Member in keyof AddressInfo]?: unknown },
-  { person, timezone }: People,
-) {
-  const said = payload as Queued;
-  const estimatorId = Number(said.lead_estimator) || 0;
-  const tags = listIn<string>(payload.lead_tags).map((name) => ({ id: 0, name }));
-  return {
-    _id,
-    tmp_lead_id: _id,
+    isDraft: !!said.isDraft,
     address: textOf(place.address),
     city: textOf(place.city),
     state: textOf(place.state),
     zip: textOf(place.zip),
     country: textOf(place.country),
-    additionalInfo: textOf(place.additionalInfo),
+    additionalInfo: textOf((isFull ? said : place).additionalInfo),
     latitude: textOf(place.latitude || ''),
     longitude: textOf(place.longitude || ''),
-    description: textOf(said.new_client_lead),
+    description: textOf(said.description),
     // a temporary id is the time of the making
     dateCreated: format(toTzDate(timezone())(_id), 'yyyy-MM-dd HH:mm:ss'),
     estimatorId,
     estimator: person(estimatorId),
     statusId: 0,
-    priority: said.new_lead_priority as LeadModel['priority'],
-    isCallClient: Number(said.lead_call) as LeadModel['isCallClient'],
-    tags,
+    isCallClient: Number(said.isCallClient) as LeadModel['isCallClient'],
+    tags: (said.tags ?? []) as LeadModel['tags'],
     services: listIn<ServiceModel>(payload.services),
     products: listIn<ServiceModel>(payload.products),
     bundles: listIn<ServiceModel>(payload.bundles),
-    files: listIn<FileModel | string>(payload.pre_uploaded_files),
-    refferedBy: Number(said.reffered) || 0,
+    files: listIn<FileModel | string>(said.files),
+    refferedBy: Number(said.refferedBy) || 0,
+    refferedClientId: Number(said.refferedClientId) || null,
+    refferedEmployeeId: Number(said.refferedEmployeeId) || null,
+    refferedComment: textOf(said.refferedComment) || null,
+    projectContactId: Number(said.projectContactId) || null,
+    projectContact: contact && getFormattedContact(contact),
+    tax: (said.tax ?? {}) as LeadModel['tax'],
+  };
+}
+
+/** What a body says of the client's own fields. */
+function clientIn(body: Payload, call: 'create' | 'update') {
+  const said = valuesIn(body, clientFields, call);
+  const { type } = said;
+  return {
+    name: textOf(said.name),
+    type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
+    brandId: Number(said.brandId),
+    address: textOf(said.address),
+    city: textOf(said.city),
+    state: textOf(said.state),
+    zip: textOf(said.zip),
+    country: textOf(said.country),
+    additionalInfo: textOf(said.additionalInfo),
+    latitude: Number(said.latitude),
+    longitude: Number(said.longitude),
   };
 }
 
 export function getClientFromPartialLeadPayload(payload: Payload): ClientModel {
-  const said = (isRecord(payload.client) ? payload.client : {}) as Queued;
-  const { client_type: type } = said;
+  const said = isRecord(payload.client) ? payload.client : {};
+  const own = clientIn(said, 'update');
   const contact = {
     name: textOf(said.cc_name),
     email: textOf(said.cc_email),
@@ -456,17 +416,8 @@ export function getClientFromPartialLeadPayload(payload: Payload): ClientModel {
   };
   return {
     _id: Number(payload.client_id || said._id),
-    name: textOf(said.client_name || said.cc_name),
-    type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
-    brandId: Number(said.client_brand_id),
-    address: textOf(said.client_address),
-    city: textOf(said.client_city),
-    state: textOf(said.client_state),
-    zip: textOf(said.client_zip),
-    country: textOf(said.client_country),
-    additionalInfo: textOf(said.client_main_intersection),
-    latitude: Number(said.client_lat),
-    longitude: Number(said.client_lng),
+    ...own,
+    name: own.name || textOf(said.cc_name),
     tagNames: (said.tags ?? []) as ClientModel['tagNames'],
     contacts: [],
     primaryContact: contact,
@@ -475,9 +426,8 @@ export function getClientFromPartialLeadPayload(payload: Payload): ClientModel {
 
 /** The first contact that is marked, or else the first of all, is the primary one. */
 export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
-  const said = payload as Queued;
-  const _id = Number(said.client_id);
-  const { new_client_type: type } = said;
+  const own = clientIn(payload, 'create');
+  const _id = Number(payload.client_id);
   const names = [payload.client_name ?? []].flat() as string[];
   const known = listIn<Partial<ContactModel>>(payload.contacts);
   const row = (key: string, place: number) => textOf([payload[key] ?? []].flat()[place]);
@@ -496,17 +446,8 @@ export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
   const primaryContact = contacts.at(primary);
   return {
     _id,
-    name: textOf(said.new_client_name || names[0]),
-    type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
-    brandId: Number(said.client_brand_id),
-    address: textOf(said.new_client_address),
-    city: textOf(said.new_client_city),
-    state: textOf(said.new_client_state),
-    zip: textOf(said.new_client_zip),
-    country: textOf(said.new_client_country),
-    additionalInfo: textOf(said.new_client_main_intersection),
-    latitude: Number(said.new_client_lat),
-    longitude: Number(said.new_client_lng),
+    ...own,
+    name: own.name || textOf(names[0]),
     tagNames: listIn<string>(payload.tag_names),
     tax: (payload.tax ?? undefined) as ClientModel['tax'],
     contacts,

@@ -1,5 +1,14 @@
 import type { Contact } from '../../../../server/clients/records';
 import { deepEqual, isRecord } from '../../core/records';
+import {
+  bodyOf,
+  clientFields,
+  leadFields,
+  leadIn,
+  placeFields,
+  referralFields,
+  valuesIn,
+} from '../../signin/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
@@ -10,31 +19,33 @@ import { MARK } from './outcome';
 // The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
 // since it was first sent must follow as changes.
 
-const renamed = (body: Payload, names: Record<string, string>): Payload =>
-  Object.fromEntries(Object.entries(names).map(([name, from]) => [name, body[from]]));
-
-/** From the creation of a lead, or of the client whose first lead it is. */
-export function leadChange(body: Payload, lead_id: number): Call {
-  // a client's creation has one member for both referrers; null is a value
-  const either = (name: string, other: string) => body[name in body ? name : other];
-  const change: Payload = {
+/** `call`: the creation of the lead, or of the client whose first lead it is. */
+function leadChange(body: Payload, lead_id: number, call: 'create' | 'withClient'): Call {
+  const said = leadIn(body, call);
+  const estimatorId = said.estimatorId === null ? NOT_ASSIGNED : said.estimatorId;
+  const refferedBy = String(said.refferedBy || 0);
+  const change = {
     lead_id,
-    ...renamed(body, {
-      lead_body: 'new_client_lead',
-      lead_priority: 'new_lead_priority',
-      lead_call: 'lead_call',
-      lead_contact_id: 'lead_contact_id',
-      tags: 'lead_tags',
-    }),
-    reffered: String(body.reffered || 0),
-    lead_reffered_by: String(body.reffered || 0),
-    lead_estimator: body.lead_estimator === null ? NOT_ASSIGNED : body.lead_estimator,
-    lead_reffered_client: either('lead_reffered_client', 'reff_id'),
-    lead_reffered_user: either('lead_reffered_user', 'reff_id'),
-    lead_reffered_other: either('lead_reffered_other', 'other_comment'),
-    tax: 'new_client_name' in body ? body.lead_tax : body.tax,
+    ...bodyOf({ ...said, estimatorId }, leadFields, 'update'),
+    ...bodyOf({ ...said, refferedBy }, referralFields, 'update'),
+    lead_reffered_by: refferedBy,
+    ...itemsIn(body),
   };
-  return { path: '/leads/update_lead', body: { ...change, ...itemsIn(body), ...placeIn(body) } };
+  // a lead without an address of its own stands at the client's
+  const home = isRecord(body.client)
+    ? valuesIn(body.client, clientFields, 'update')
+    : valuesIn(body, clientFields, 'create');
+  const place = said.address
+    ? said
+    : { ...home, additionalInfo: home.additionalInfo ?? said.additionalInfo };
+  const full_address = said.fullAddress ?? body.full_address;
+  return {
+    path: SyncEndpoints.lead.update,
+    body: {
+      ...change,
+      ...(place.address ? { ...bodyOf(place, placeFields, 'update'), full_address } : {}),
+    },
+  };
 }
 
 /** A client's creation has a list for each kind of item. That of a lead has one for all, and their records. */
@@ -58,38 +69,18 @@ function itemsIn(body: Payload): Payload {
   };
 }
 
-/** A lead without an address of its own stands at the client's. */
-function placeIn(body: Payload): Payload {
-  const [place, prefix] = body.new_address
-    ? [body, 'new_']
-    : isRecord(body.client)
-      ? [body.client, 'client_']
-      : [body, 'new_client_'];
-  const of = (name: string) => place[prefix + name];
-  if (!of('address')) return {};
-  return {
-    full_address: body.full_address1 ?? body.full_address,
-    lead_address: of('address'),
-    lead_city: of('city'),
-    lead_state: of('state'),
-    lead_zip: of('zip'),
-    lead_country: body.lead_country ?? of('country'),
-    lead_add_info: of('main_intersection') ?? body.lead_add_info,
-    latitude: of('lat'),
-    longitude: of('lng') ?? of('lon'),
-  };
-}
-
 export function clientChange(body: Payload, client_id: number): Call {
-  const members = 'name type address city state zip country lat lng main_intersection'.split(' ');
-  const names = Object.fromEntries(members.map((name) => [`client_${name}`, `new_client_${name}`]));
-  const tax = { client_tax_name: 'name', client_tax_value: 'value', client_tax_rate: 'rate' };
+  const { tax } = body;
   return {
     path: `/clients/update/${client_id}`,
     body: {
       client_id,
-      ...renamed(body, { ...names, client_brand_id: 'client_brand_id', client_tags: 'tag_names' }),
-      ...(isRecord(body.tax) && renamed(body.tax, tax)),
+      ...bodyOf(valuesIn(body, clientFields, 'create'), clientFields, 'update'),
+      ...(isRecord(tax) && {
+        client_tax_name: tax.name,
+        client_tax_value: tax.value,
+        client_tax_rate: tax.rate,
+      }),
     },
   };
 }
@@ -114,8 +105,10 @@ export function laterChanges(
     // when nobody knows what the server has got, all that it has counts as a colleague's
     seen: (sent.length ? sent : [{}]).map((version) => change(version).body),
   });
-  const lead = since((version) => leadChange(version, Number(made.lead_id)));
-  if (path !== SyncEndpoints.clients.create) return [lead];
+  const isClient = path === SyncEndpoints.clients.create;
+  const call = isClient ? 'withClient' : 'create';
+  const lead = since((version) => leadChange(version, Number(made.lead_id), call));
+  if (!isClient) return [lead];
   const id = Number(made.client_id);
   const client = since((version) => clientChange(version, id));
   return [lead, client, ...contactChanges(body, carriedOut([...sent, body], has), id, has)];
@@ -187,7 +180,7 @@ const contactRows = (body: Payload, cc_client_id: number) =>
 /** What a queued creation says of its record, as a change of that. Nothing for other requests. */
 export function asChange(path: string, body: Payload): Call | undefined {
   const { clients, lead } = SyncEndpoints;
-  if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id));
+  if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id), 'create');
   return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
 }
 
