@@ -1,5 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import { clientCreationPayload } from '../clients/client-payload';
 import { changedMembers } from '../offline/merge/three-way';
+import { laterChanges } from '../offline/replay/later-changes';
+import { SyncEndpoints } from '../offline/sync-endpoints';
 import { startLists } from '../offline/lists/lists.testing';
 import { snapshot } from '../offline/offline-request';
 import type { ClientReference } from '../signin/configuration.model';
@@ -103,6 +106,33 @@ it.each<[string, LeadFormRecord]>([
   const edited = { _id: 1709629200002, estimatorId: 9 };
   const changed = convertLeadToPartialLeadCreatePayload(queued, edited, { ...company, ...people });
   expect(snapshot(changed)).toEqual({ ...queued, lead_estimator: 9 });
+});
+
+it('a creation that was changed on its way is followed by an update that says the same', () => {
+  const record = form({
+    description: 'Oak',
+    priority: 'Priority',
+    isCallClient: 2,
+    estimatorId: NOT_ASSIGNED,
+    tags: [{ id: 3, name: 'Urgent' }],
+    tax: { name: 'HST', value: 13 },
+    refferedBy: 4,
+    refferedComment: 'A friend',
+    addressInfo: typedAddress,
+    isDifferentAddress: true,
+  });
+  const calls = [
+    { path: SyncEndpoints.lead.create, body: creationPayload(record, company) },
+    {
+      path: SyncEndpoints.clients.create,
+      body: clientCreationPayload(record.client!, record, company, 1709629200002),
+    },
+  ];
+  const { client_id: _, ...update } = updatePayload({ ...record, _id: 20001 }, company);
+  for (const call of calls) {
+    const [{ body }] = laterChanges(snapshot(call), [], { lead_id: 20001 }, []);
+    expect(changedMembers(body, update, leadShape)).toEqual([]);
+  }
 });
 
 describe('an update', () => {

@@ -257,6 +257,7 @@ export function changedLead(body: Payload): LeadFormRecord {
   }) as LeadFormRecord;
 }
 
+/** The fields that an update may change. */
 const changeable = (Object.keys(leadFields) as (keyof typeof leadFields)[]).filter(
   (member) => leadFields[member][1],
 );
@@ -267,16 +268,16 @@ export function editedLead<T extends LeadModel>(
   lead: LeadFormRecord,
   company: LeadCompany,
 ): T {
-  const { client, clientId = client?._id, estimatorId, projectContact } = lead;
+  const { client, clientId = client?._id, estimatorId, projectContact, refferedBy } = lead;
   const { latitude, longitude, fullAddress: _, ...place } = placeOf(lead);
   const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
   const items = (kind: Kind) => itemIds(lead, kind) && itemsOf(lead, kind, company);
-  const { refferedBy } = lead;
   return {
     ...before,
     ...clearUndefined({
       ...Object.fromEntries(changeable.map((member) => [member, lead[member]])),
-      ...{ clientId, client },
+      clientId,
+      client,
       ...(place.address && { ...place, ...position }),
       ...(refferedBy !== undefined && { refferedBy, ...referralOf(lead, company) }),
       services: items('services'),
