@@ -11,7 +11,7 @@ import type { Payload } from '../offline/offline-request';
 import { taxModel } from '../signin/configuration';
 import type { ClientModel } from '../signin/models/client.model';
 import { clearUndefined, hasValue } from '../signin/models/raw';
-import { bodyOf, clientFields, valuesIn } from '../signin/models/saved-fields';
+import { bodyOf, clientFields, taxFields, valuesIn } from '../signin/models/saved-fields';
 import type { TagModel } from '../signin/models/tag.model';
 import { ClientContacts, contactColumns } from './contacts/client-contacts';
 
@@ -38,9 +38,7 @@ export function clientCreationPayload(
     est_bundles: (lead.bundlesId ?? []).join('|'),
     est_products: (lead.productsId ?? []).join('|'),
     est_services: (lead.servicesId ?? []).join('|'),
-    lead_tax_rate: lead.tax?.rate,
-    lead_tax_value: lead.tax?.value,
-    lead_tax_name: lead.tax?.name,
+    ...bodyOf({ ...lead.tax }, taxFields, 'withClient'),
   };
 }
 
@@ -86,16 +84,14 @@ export function clientUpdatePayload(client: ClientFormRecord): Payload {
   const own = { name, type, brandId, tagNames: tags && names(tags), ...addressInfo };
   return {
     ...bodyOf(own, clientFields, 'update'),
+    ...bodyOf({ ...tax }, taxFields, 'update'),
     client_id: client._id,
-    client_tax_name: tax?.name,
-    client_tax_rate: tax?.rate,
-    client_tax_value: tax?.value,
   };
 }
 
 /** A client after such an update: what it doesn't say stays. */
 export function updatedClient<T extends ClientModel>(before: T, update: Payload): T {
-  const { client_tax_name: name, client_tax_value: value, client_tax_rate: rate } = update;
+  const { name, value, rate } = valuesIn(update, taxFields, 'update');
   return {
     ...before,
     ...clearUndefined(valuesIn(update, clientFields, 'update')),

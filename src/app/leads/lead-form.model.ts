@@ -27,18 +27,19 @@ export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
   isDraft?: boolean;
 }
 
-/** The payloads treat these one by one. */
+/** Fields that `lead-payload.ts` handles one by one. */
 type Special =
   | ('_id' | 'tmp_lead_id' | 'clientId' | 'client' | 'projectContact' | 'addressInfo')
   | ('services' | 'products' | 'bundles' | 'servicesId' | 'productsId' | 'bundlesId');
 
-/** These come from the server, or are there for the form alone. */
+/** Fields that only the server fills in, or only the form uses. */
 type Unsaved =
   | ('no' | 'dateCreated' | 'daysFromCreation' | 'estimator' | 'estimate' | 'locationTax')
   | ('status' | 'statusId' | 'statusName' | 'reasonStatusId')
   | ('reference' | 'contacts' | 'pending');
 
-type Values<Field extends LeadField> = Partial<Record<Field, unknown>>;
+type Rowless = Exclude<keyof LeadFormRecord, LeadField | Special | Unsaved>;
+type None<Field extends never> = Field;
 
-/** The other fields, which are saved by their rows in `saved-fields.ts`. A field without a row doesn't compile here. */
-export type SavedLead = Values<Exclude<keyof LeadFormRecord, Special | Unsaved>>;
+/** The values of a lead that are saved. A new field of a lead doesn't compile here until it has a row in `leadFields`. */
+export type SavedLead = Partial<Record<LeadField | None<Rowless>, unknown>>;

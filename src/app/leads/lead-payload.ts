@@ -346,7 +346,7 @@ function draftOf(
     ? getClientFromFullLeadPayload(payload)
     : getClientFromPartialLeadPayload(payload);
   const isDifferentAddress = isFull ? !!said.address : !!Number(said.isDifferentAddress);
-  const place = isDifferentAddress ? said : client;
+  const { address, city, state, zip, country, ...place } = isDifferentAddress ? said : client;
   const estimatorId = Number(said.estimatorId) || 0;
   const contact = isRecord(payload.lead_contact) ? payload.lead_contact : undefined;
   return {
@@ -357,11 +357,7 @@ function draftOf(
     clientId: client._id,
     isDifferentAddress,
     isDraft: !!said.isDraft,
-    address: textOf(place.address),
-    city: textOf(place.city),
-    state: textOf(place.state),
-    zip: textOf(place.zip),
-    country: textOf(place.country),
+    ...textsOf({ address, city, state, zip, country }),
     additionalInfo: textOf((isFull ? said : place).additionalInfo),
     latitude: textOf(place.latitude || ''),
     longitude: textOf(place.longitude || ''),
@@ -387,20 +383,14 @@ function draftOf(
   };
 }
 
-/** What a body says of the client's own fields. */
+/** Reads the client's own fields, which an older version of the app may have written. */
 function clientIn(body: Payload, call: 'create' | 'update') {
   const said = valuesIn(body, clientFields, call);
   const { type } = said;
   return {
-    name: textOf(said.name),
+    ...textsOf(said),
     type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
     brandId: Number(said.brandId),
-    address: textOf(said.address),
-    city: textOf(said.city),
-    state: textOf(said.state),
-    zip: textOf(said.zip),
-    country: textOf(said.country),
-    additionalInfo: textOf(said.additionalInfo),
     latitude: Number(said.latitude),
     longitude: Number(said.longitude),
   };
@@ -458,3 +448,8 @@ export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
 }
 
 const textOf = (value: unknown) => (hasValue(value) ? String(value) : '');
+
+const textsOf = <Values extends object>(values: Values) =>
+  Object.fromEntries(
+    Object.entries(values).map(([member, value]) => [member, textOf(value)]),
+  ) as Record<keyof Values, string>;

@@ -9,10 +9,14 @@ import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { ConfigService } from '../signin/config.service';
 import type { RawLead } from '../signin/models/lead.model';
+import type { leadFields } from '../signin/models/saved-fields';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
 import { leadShape, shownPayload } from './shown-lead';
+
+/** The members of an update of which a user may have to choose one value: texts and tags are joined instead. */
+type Choice = Exclude<(typeof leadFields)[keyof typeof leadFields][1], '' | 'lead_body' | 'tags'>;
 
 /** Merges a changed lead with colleagues' changes: only what the user has changed is sent. */
 @Service()
@@ -40,7 +44,7 @@ export class SharedLead implements SharedRecord {
     return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  private readonly parts: Parts = {
+  private readonly parts: Parts & Record<Choice, Parts[string]> = {
     lead_address: ['c.address', (lead) => addressIn(lead, 'lead')],
     lead_add_info: ['c.addInfo', ({ lead_add_info }) => String(lead_add_info ?? '')],
     lead_priority: ['c.priority', ({ lead_priority }) => this.priority(lead_priority)],

@@ -7,6 +7,7 @@ import {
   leadIn,
   placeFields,
   referralFields,
+  taxFields,
   valuesIn,
 } from '../../signin/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
@@ -19,31 +20,28 @@ import { MARK } from './outcome';
 // The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
 // since it was first sent must follow as changes.
 
-/** `call`: the creation of the lead, or of the client whose first lead it is. */
+/** Turns the creation of a lead, or of a client with the first lead, into an update of that lead. */
 function leadChange(body: Payload, lead_id: number, call: 'create' | 'withClient'): Call {
   const said = leadIn(body, call);
   const estimatorId = said.estimatorId === null ? NOT_ASSIGNED : said.estimatorId;
   const refferedBy = String(said.refferedBy || 0);
-  const change = {
-    lead_id,
-    ...bodyOf({ ...said, estimatorId }, leadFields, 'update'),
-    ...bodyOf({ ...said, refferedBy }, referralFields, 'update'),
-    lead_reffered_by: refferedBy,
-    ...itemsIn(body),
-  };
   // a lead without an address of its own stands at the client's
   const home = isRecord(body.client)
     ? valuesIn(body.client, clientFields, 'update')
     : valuesIn(body, clientFields, 'create');
-  const place = said.address
-    ? said
-    : { ...home, additionalInfo: home.additionalInfo ?? said.additionalInfo };
-  const full_address = said.fullAddress ?? body.full_address;
+  const place = said.address ? said : home;
+  const additionalInfo = place.additionalInfo ?? said.additionalInfo;
+  const fullAddress = said.fullAddress ?? body.full_address;
   return {
     path: SyncEndpoints.lead.update,
     body: {
-      ...change,
-      ...(place.address ? { ...bodyOf(place, placeFields, 'update'), full_address } : {}),
+      lead_id,
+      ...bodyOf({ ...said, estimatorId }, leadFields, 'update'),
+      ...bodyOf({ ...said, refferedBy }, referralFields, 'update'),
+      lead_reffered_by: refferedBy,
+      ...itemsIn(body),
+      ...(!!place.address &&
+        bodyOf({ ...place, additionalInfo, fullAddress }, placeFields, 'update')),
     },
   };
 }
@@ -70,17 +68,12 @@ function itemsIn(body: Payload): Payload {
 }
 
 export function clientChange(body: Payload, client_id: number): Call {
-  const { tax } = body;
   return {
     path: `/clients/update/${client_id}`,
     body: {
       client_id,
       ...bodyOf(valuesIn(body, clientFields, 'create'), clientFields, 'update'),
-      ...(isRecord(tax) && {
-        client_tax_name: tax.name,
-        client_tax_value: tax.value,
-        client_tax_rate: tax.rate,
-      }),
+      ...(isRecord(body.tax) && bodyOf(body.tax, taxFields, 'update')),
     },
   };
 }

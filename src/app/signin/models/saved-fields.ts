@@ -1,19 +1,16 @@
 import type { Payload } from '../../offline/offline-request';
 import type { TagModel } from './tag.model';
 
-/**
- * The calls that save a record. `withClient` is "/clients/create" for the lead that it makes too; the others are the
- * record's own.
- */
+/** The call that a body belongs to. `withClient` is "/clients/create", which makes a client together with the first lead. */
 export type SavingCall = 'create' | 'update' | 'withClient';
 
-/** How a value is written where the server takes another form of it, and how that is read. Neither gets `undefined`. */
+/** Converts a value that the server takes in another form than the app's records have it. */
 interface Conversion {
   write(value: unknown): unknown;
   read(sent: unknown): unknown;
 }
 
-/** The names of a field in the bodies of the three calls. A body that has no place for it has no name. */
+/** A field's name in the body of each call. It is empty or missing where a body doesn't have the field. */
 type Row = readonly [create: string, update: string, withClient?: string, conversion?: Conversion];
 type Fields = Record<string, Row>;
 
@@ -22,7 +19,11 @@ const tagNames: Conversion = {
   read: (names) => (Array.isArray(names) ? names : []).map((name: string) => ({ id: 0, name })),
 };
 
-/** Every field of a lead has its row here or below: reading, writing and the queue's changes all go by it. */
+/**
+ * The fields of a lead. Their rows make the bodies of all three calls, read those that still wait, and turn a creation that
+ * was edited on its way into an update. A new field also needs its member in `LeadModel`, a control in the lead's form, and
+ * the server's part; the compiler asks for the rest.
+ */
 export const leadFields = {
   description: ['new_client_lead', 'lead_body', 'new_client_lead'],
   priority: ['new_lead_priority', 'lead_priority', 'new_lead_priority'],
@@ -36,7 +37,7 @@ export const leadFields = {
   isDifferentAddress: ['new_add', ''],
 } as const satisfies Fields;
 
-/** Where the lead stands. These go together, or not at all. */
+/** The fields of a lead's address, which are sent together or not at all. */
 export const placeFields = {
   fullAddress: ['full_address', 'full_address', 'full_address1'],
   address: ['new_address', 'lead_address', 'new_address'],
@@ -49,7 +50,7 @@ export const placeFields = {
   longitude: ['new_lon', 'longitude', 'new_lon'],
 } as const satisfies Fields;
 
-/** Who has sent the client. These go together too. */
+/** The fields that say who has referred the client, which are sent together or not at all. */
 export const referralFields = {
   refferedBy: ['reffered', 'reffered', 'reffered'],
   refferedClientId: ['lead_reffered_client', 'lead_reffered_client', 'reff_id'],
@@ -72,9 +73,16 @@ export const clientFields = {
   longitude: ['new_client_lng', 'client_lng'],
 } as const satisfies Fields;
 
+/** The members of a client's tax, and of the tax of the first lead. */
+export const taxFields = {
+  name: ['', 'client_tax_name', 'lead_tax_name'],
+  rate: ['', 'client_tax_rate', 'lead_tax_rate'],
+  value: ['', 'client_tax_value', 'lead_tax_value'],
+} as const satisfies Fields;
+
 const COLUMNS = { create: 0, update: 1, withClient: 2 } as const;
 
-/** What `values` tells, under the names of the call's body. Of two fields with one name, the first that has a value counts. */
+/** Writes values into a body, without those that are undefined. Of two fields with the same name, the first value counts. */
 export function bodyOf(values: object, fields: Fields, call: SavingCall): Payload {
   const body: Payload = {};
   for (const [member, row] of Object.entries(fields)) {
@@ -84,20 +92,21 @@ export function bodyOf(values: object, fields: Fields, call: SavingCall): Payloa
   return body;
 }
 
-/** The way back: what a body tells, under the names of the record. */
+/** Reads from a body what `bodyOf` has written. */
 export function valuesIn<Table extends Fields>(
   body: Payload,
   fields: Table,
   call: SavingCall,
-): { [Member in keyof Table]?: unknown } {
-  const told = Object.entries(fields).map(([member, row]) => {
+): Partial<Record<keyof Table, unknown>> {
+  const values = Object.entries(fields).map(([member, row]) => {
     const sent = body[row[COLUMNS[call]] ?? ''];
     return [member, row[3] && sent !== undefined ? row[3].read(sent) : sent];
   });
-  return Object.fromEntries(told) as { [Member in keyof Table]?: unknown };
+  return Object.fromEntries(values) as Partial<Record<keyof Table, unknown>>;
 }
 
 const allOfLead = { ...leadFields, ...placeFields, ...referralFields };
 export type LeadField = keyof typeof allOfLead;
 
+/** Reads all fields of a lead from a body. */
 export const leadIn = (body: Payload, call: SavingCall) => valuesIn(body, allOfLead, call);
