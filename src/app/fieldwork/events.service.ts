@@ -20,10 +20,7 @@ import { addDays } from './tracker/tracker.model';
 /** Changes of a job that the device may store before the server knows of them. */
 export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobWork;
 
-/**
- * The field worker's jobs, and the service through which many others send their calls. The device stores the server's
- * entries, and each reader gets a new record of them.
- */
+/** The field worker's jobs. The device stores the server's entries, and each reader gets a new record of them. */
 @Service()
 export class EventsService extends OfflineCrudService {
   private readonly ask = inject(AskService);
