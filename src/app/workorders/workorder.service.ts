@@ -40,7 +40,6 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly kept = new RecordCache<WorkorderModel>('workorder', roomFor(30));
 
   readonly filters = this.listFilters;
-  private saveMode: SaveWithUnselectedWOMode = 'unset';
 
   constructor() {
     super('workorders', 'workorder');
@@ -158,14 +157,6 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return { outcome, id: workorder?._id };
   }
 
-  setSaveWithUnselectedWO(mode: SaveWithUnselectedWOMode): void {
-    this.saveMode = mode;
-  }
-
-  notSaveWithUnselectedWO(): boolean {
-    return this.saveMode === 'notAllowed';
-  }
-
   storeWorkorders(workorders: WorkorderModel[]): Promise<void> {
     return this.kept.put(workorders, ({ _id }) => _id);
   }
@@ -202,4 +193,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
 
   readonly workorders = this.list.rows.asReadonly();
   readonly currentWOListTotal = this.list.total;
+
+  private saveMode: SaveWithUnselectedWOMode = 'unset';
+
+  setSaveWithUnselectedWO(mode: SaveWithUnselectedWOMode): void {
+    this.saveMode = mode;
+  }
+
+  notSaveWithUnselectedWO(): boolean {
+    return this.saveMode === 'notAllowed';
+  }
 }

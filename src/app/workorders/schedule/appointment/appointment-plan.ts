@@ -36,10 +36,14 @@ export interface BookingStep {
    * elsewhere.
    */
   fromSchedule?: number;
+  /** Whether the user is booking a certain work order: the day can't be saved until the new event has one. */
+  needsWorkorder?: boolean;
 }
 
+/** State of the history entry that follows when the user chooses a work order. */
 export const nextStep = ({ fromSchedule }: BookingStep): BookingStep => ({
   fromSchedule: fromSchedule && fromSchedule + 1,
+  needsWorkorder: true,
 });
 
 /** Temporary id of the event that isn't saved yet. */

@@ -107,8 +107,6 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   protected readonly colourOf = ({ _id }: ScheduleEventModel): string | undefined =>
     this.schedule.colors[this.places.indexOf(_id)];
 
-  /** Whether a new event without a work order is ignored when the day is saved. */
-  private allowSaveWithUnselectedWO = true;
   protected readonly saveInProgress = signal(false);
   protected readonly isShowCrewLeaderDetails = signal(false);
   /** Whether the draft is being read, or the new event's work order is loading. */
@@ -201,10 +199,6 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.saved.set(withOwn(seen));
     const own = withOwn(draft);
     this.events.set(sortEventsByStartDate(own));
-    if (this.workorders.notSaveWithUnselectedWO()) {
-      this.allowSaveWithUnselectedWO = false;
-      this.workorders.setSaveWithUnselectedWO('unset');
-    }
     this.isPreparing.set(false);
     const { eventId } = this.request();
     const event = own.find(({ _id }) => _id === eventId);
@@ -333,7 +327,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   }
 
   protected showSelectWorkorder(): void {
-    this.workorders.setSaveWithUnselectedWO('notAllowed');
+    // whoever comes back without a work order still has to choose one
+    const state = { ...this.step(), needsWorkorder: true } satisfies BookingStep;
+    this.location.replaceState(this.location.path(), '', state);
     const start = clockOf(this.selectedEvent()?.startDate);
     const path = ['/estimator/workorder/select', this.team()._id, this.date, start];
     void this.router.navigate(path, { state: nextStep(this.step()) });
@@ -365,7 +361,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   protected async saveTeam(): Promise<void> {
     if (this.saveInProgress()) return;
-    const fault = saveFault(this.events(), this.saved(), this.allowSaveWithUnselectedWO);
+    const fault = saveFault(this.events(), this.saved(), !this.step().needsWorkorder);
     if (fault) {
       this.alert.destroy();
       return this.alert.error(this.translate.instant(fault));

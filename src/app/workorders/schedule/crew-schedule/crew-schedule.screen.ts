@@ -330,7 +330,6 @@ export class CrewScheduleComponent {
   protected openEvent(team: TeamModel, { _id, startDate, workorderId }: Opened): void {
     if (team.isClosed) return;
     const preselected = this.workorderId();
-    this.workorders.setSaveWithUnselectedWO(preselected ? 'notAllowed' : 'allowed');
     void this.router.navigate([APPOINTMENT], {
       queryParams: {
         team_id: team._id,
@@ -339,7 +338,7 @@ export class CrewScheduleComponent {
         start_time: startDate?.slice(11, 16),
         event_id: _id,
       },
-      state: { fromSchedule: 1 } satisfies BookingStep,
+      state: { fromSchedule: 1, needsWorkorder: !!preselected } satisfies BookingStep,
     });
   }
 
@@ -349,7 +348,6 @@ export class CrewScheduleComponent {
   }
 
   protected cancel(): void {
-    this.workorders.setSaveWithUnselectedWO('unset');
     this.ask({ id: null, no: null });
   }
 }
