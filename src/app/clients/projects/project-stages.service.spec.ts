@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { DataStoreService } from '../../core/data-store.service';
-import { NAVIGATION_INFO } from '../../estimates/saving/navigation-info';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { plan } from '../../offline/replay/order';
@@ -34,14 +33,14 @@ beforeEach(() => localStorage.clear());
 it('invoices a finished work order by finishing it again, once for a double tap', async () => {
   const { stages, lead, answer, server } = start({ _id: 7, statusId: 5 });
   const store = TestBed.inject(DataStoreService);
-  await store.setJson(NAVIGATION_INFO, { workorder_id: 7 });
+  await store.setJson('navigation_info', { workorder_id: 7 });
   const taps = [stages.createInvoice(lead), stages.createInvoice(lead)];
   expect(await answer(STATUS, { status: true, invoice_id: 50001 })).toMatchObject({
     ...{ workorder_id: 7, workorder_status_id: 5, force: true },
   });
   expect(await Promise.all(taps)).toEqual([true, false]);
   server.expectNone(({ url }) => url.endsWith(STATUS));
-  expect(await store.getJson(NAVIGATION_INFO)).toEqual({ workorder_id: 7, invoice_id: 50001 });
+  expect(await store.getJson('navigation_info')).toEqual({ workorder_id: 7, invoice_id: 50001 });
 });
 
 it('takes a reply with the status false for a failure, and tells the reason', async () => {

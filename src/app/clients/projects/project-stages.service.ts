@@ -1,11 +1,10 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
 import { isOpenLine } from '../../estimates/lines/line-states';
-import { NAVIGATION_INFO, NavigationInfo } from '../../estimates/saving/navigation-info';
+import { LastSaveService } from '../../estimates/saving/last-save.service';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
@@ -42,7 +41,7 @@ export class ProjectStagesService {
   private readonly estimates = inject(EstimateService);
   private readonly leads = inject(LeadService);
   private readonly projects = inject(ProjectService);
-  private readonly store = inject(DataStoreService);
+  private readonly lastSave = inject(LastSaveService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
@@ -127,7 +126,7 @@ export class ProjectStagesService {
     const { outcome, id }: Made = workorderId
       ? await this.workorderToFinished(workorderId, true)
       : { outcome: 'failed' };
-    if (workorderId && id) await this.noteInvoice(workorderId, id);
+    if (workorderId && id) await this.lastSave.addInvoice(workorderId, id);
     if (workorderId && outcome === 'waiting') {
       const statusId = this.config.workorderStatuses().find(({ finished }) => finished)!.id;
       this.projects.change('workorder', workorderId, { statusId });
@@ -167,13 +166,6 @@ export class ProjectStagesService {
       estimate: project.estimate && { ...project.estimate, ...status },
       workorder,
     }));
-  }
-
-  /** Adds the invoice to the information for the screen that follows a save. */
-  private async noteInvoice(workorderId: number, invoice_id: number): Promise<void> {
-    const info = await this.store.getJson<NavigationInfo>(NAVIGATION_INFO);
-    if (areIdsEqual(info?.workorder_id, workorderId))
-      await this.store.setJson(NAVIGATION_INFO, { ...info, invoice_id });
   }
 
   /** Loads the project anew, if it is the open one. */

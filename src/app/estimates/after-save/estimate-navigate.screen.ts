@@ -11,7 +11,6 @@ import {
 import type { StageRecords } from '../../clients/projects/project.model';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -21,7 +20,8 @@ import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateService } from '../estimate.service';
-import { NAVIGATION_INFO, NavigationInfo } from '../saving/navigation-info';
+import { LastSaveService } from '../saving/last-save.service';
+import type { NavigationInfo } from '../saving/navigation-info';
 import type { SaveType } from '../working-estimate.model';
 
 const EDITOR = '/estimator/estimate/create';
@@ -66,7 +66,7 @@ export class EstimateNavigateComponent {
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
-  private readonly store = inject(DataStoreService);
+  private readonly lastSave = inject(LastSaveService);
   private readonly ux = inject(UxService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
@@ -249,7 +249,7 @@ export class EstimateNavigateComponent {
   }
 
   private async open(): Promise<void> {
-    const info = await this.store.getJsonAsync<NavigationInfo>(NAVIGATION_INFO);
+    const info = await this.lastSave.read();
     if (this.destroyRef.destroyed) return;
     if (!info) return void this.router.navigateByUrl('/', { replaceUrl: true });
     this.info.set(info);

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath } from '../../offline/offline-request';
@@ -20,7 +19,8 @@ import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './line-payload';
-import { NAVIGATION_INFO, navigationInfo, waitingInfo } from './navigation-info';
+import { LastSaveService } from './last-save.service';
+import { navigationInfo, waitingInfo } from './navigation-info';
 import { countedLines } from './saved-sums';
 import { WaitingEstimates } from './waiting-estimates.service';
 
@@ -47,7 +47,7 @@ export class EstimateSaving {
   private readonly clients = inject(ClientService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
-  private readonly store = inject(DataStoreService);
+  private readonly lastSave = inject(LastSaveService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly editor = inject(EditorNavigation);
@@ -109,7 +109,7 @@ export class EstimateSaving {
     estimate._id ??= info.estimate_id;
     this.clients.forgetDetails();
     await this.drafts.removeEstimateDrafts(estimate);
-    if (this.state.isOpen(estimate)) await this.store.setJson(NAVIGATION_INFO, info);
+    if (this.state.isOpen(estimate)) await this.lastSave.keep(info);
     return isWaiting ? {} : savedBy(made);
   }
 

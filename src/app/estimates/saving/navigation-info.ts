@@ -2,9 +2,6 @@ import type { ChainReply } from '../../../../server/leads/records';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 
-/** Key under which the last save stores its `NavigationInfo`. */
-export const NAVIGATION_INFO = 'navigation_info';
-
 /** What the screen after a save tells and offers. */
 export interface NavigationInfo {
   /** When the estimate was made: a text of the server's, or milliseconds. */
