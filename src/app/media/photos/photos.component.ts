@@ -17,7 +17,7 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
-import { filter, firstValueFrom, skip } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { firstFrameShown } from '../../core/first-frame';
 import { ModalService } from '../../core/modal/modal.service';
@@ -456,13 +456,13 @@ export class PhotosComponent {
   }
 
   private followEdits(): void {
-    // both streams begin with their last value, which was meant for another strip
+    // both streams go to every strip, and each takes only what is about its own files
     const { loadedEditedImageUrl$, paymentFile$ } = this.fileService;
-    loadedEditedImageUrl$.pipe(skip(1), takeUntilDestroyed()).subscribe((notice) => {
+    loadedEditedImageUrl$.pipe(takeUntilDestroyed()).subscribe((notice) => {
       if (this.files().filter((file) => applyEdit(file, notice)).length) this.redraw();
     });
-    paymentFile$.pipe(skip(1), takeUntilDestroyed()).subscribe((files) => {
-      if (files.length && this.hostComponent() === 'payment') this.wChangePhotos.emit(files);
+    paymentFile$.pipe(takeUntilDestroyed()).subscribe((files) => {
+      if (files.some(({ uuid }) => this.find(uuid))) this.wChangePhotos.emit(files);
     });
     const names = inject(ImagesNamesStateService);
     effect((onCleanup) => {
