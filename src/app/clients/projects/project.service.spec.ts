@@ -75,25 +75,29 @@ it('keeps a change that was made while the project was loaded anew, here and on 
   await vi.waitFor(async () => expect((await copies.get(20001))?.lead.isCallClient).toBe(0));
 });
 
-it('shows a change that is on its way through a load, and takes back a refused one wherever the user is', async () => {
+it('shows a change that is on its way through a load, and keeps it once it is taken, wherever the user is', async () => {
   const { projects, answer, copies } = start();
   const open = async (id: number) => {
     const loaded = projects.load(id);
     await answer(details(id), reply(id));
     await loaded;
   };
-  await open(20001);
-  let refuse = (_: ChangeOutcome): void => undefined;
-  const word = new Promise<ChangeOutcome>((resolve) => (refuse = resolve));
-  const saved = projects.save('lead', projects.lead()!, { isCallClient: 2 }, () => word);
-  await open(20001);
-  expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([2, true]);
-  await open(20002);
-  expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([1, false]);
-  expect((await copies.get(20001))?.lead.isCallClient).toBe(2);
-  refuse('failed');
-  await saved;
-  expect((await copies.get(20001))?.lead.isCallClient).toBe(1);
+  for (const outcome of ['failed', 'taken'] as const) {
+    await open(20001);
+    let end = (_: ChangeOutcome): void => undefined;
+    const word = new Promise<ChangeOutcome>((resolve) => (end = resolve));
+    const saved = projects.save('lead', projects.lead()!, { isCallClient: 2 }, () => word);
+    await open(20001);
+    expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([2, true]);
+    await open(20002);
+    expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([1, false]);
+    end(outcome);
+    await saved;
+    const isCallClient = outcome === 'taken' ? 2 : 1;
+    await vi.waitFor(async () =>
+      expect((await copies.get(20001))?.lead).toMatchObject({ isCallClient }),
+    );
+  }
 });
 
 it('leaves the tab of a record that has been deleted, but says when an address names one that isn’t there', async () => {

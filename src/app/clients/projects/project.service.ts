@@ -4,7 +4,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { filter, merge } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
+import { listWhile } from '../../core/list-while';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { leftToRight } from '../../core/text';
 import type { ChangeOutcome } from '../../offline/changes.service';
@@ -42,8 +43,15 @@ export class ProjectService {
   readonly invoiceId = signal<number | undefined>(undefined);
 
   private readonly _project = signal<Project | undefined>(undefined);
+  /** The changes that are being sent. */
+  private readonly saves = signal<
+    readonly { stage: ProjectStage; id: number; changed: (project: Project) => Project }[]
+  >([]);
   /** The open project. Undefined while it is loaded for the first time, or if that fails: then `isMissing` is true. */
-  readonly project = this._project.asReadonly();
+  readonly project = computed(() => {
+    const project = this._project();
+    return project && this.saves().reduce((before, { changed }) => changed(before), project);
+  });
   private readonly _isMissing = signal(false);
   readonly isMissing = this._isMissing.asReadonly();
   readonly client = computed(() => this.project()?.client);
@@ -59,11 +67,8 @@ export class ProjectService {
 
   /** The load that is under way; the answer to an earlier one is dropped. */
   private last?: object;
-  /** Changes made since the last load began, or still being sent then: its answer may lack them. */
+  /** Changes made since the last load began: its answer may lack them. */
   private changes: ((project: Project) => Project)[] = [];
-  private readonly saves = signal<
-    { stage: ProjectStage; id: number; changed: (project: Project) => Project }[]
-  >([]);
   /** The record that is shown alone, without its project's screen. */
   private alone?: [stage: ProjectStage, id: number];
 
@@ -122,7 +127,7 @@ export class ProjectService {
     const id = this.lead()?._id;
     if (!id || isTemporaryId(id) || this.last || this.isWaiting()) return;
     const load = (this.last = {});
-    this.changes = this.saves().map(({ changed }) => changed);
+    this.changes = [];
     const { project, answer } = await this.reader.askServer(id, this.withChanges);
     if (this.last !== load) return;
     this.last = undefined;
@@ -194,38 +199,25 @@ export class ProjectService {
 
   /** Shows changes of a record, here and in the device's copy. Changes of another project's record are dropped. */
   change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
-    this.put(
-      this.projectId(),
-      edited(stage, id, () => changes),
-    );
+    this.put(this.projectId(), edited(stage, id, changes));
   }
 
   /**
    * Shows a change at once, and takes it back when it is refused, of which `send` tells the user. A load that comes
    * meanwhile doesn't bring the old value back.
    */
-  async save<S extends ProjectStage>(
+  save<S extends ProjectStage>(
     stage: S,
-    record: StageRecords[S],
+    { _id: id }: StageRecords[S],
     changes: Partial<StageRecords[S]>,
     send: () => Promise<ChangeOutcome>,
   ): Promise<ChangeOutcome> {
-    const [projectId, id] = [this.projectId(), record._id];
-    const save = { stage, id, changed: edited(stage, id, () => changes) };
-    this.saves.update((saves) => [...saves, save]);
-    this.put(projectId, save.changed);
-    const outcome = await send().finally(() =>
-      this.saves.update((saves) => saves.filter((one) => one !== save)),
-    );
-    const before = (now: StageRecords[S]) => {
-      // unless the user has changed it again since
-      const names = (Object.keys(changes) as (keyof StageRecords[S])[]).filter((name) =>
-        deepEqual(now[name], changes[name]),
-      );
-      return Object.fromEntries(names.map((name) => [name, record[name]])) as typeof changes;
-    };
-    if (outcome === 'failed') this.put(projectId, edited(stage, id, before));
-    return outcome;
+    const [projectId, changed] = [this.projectId(), edited(stage, id, changes)];
+    return listWhile(this.saves, { stage, id, changed }, async () => {
+      const outcome = await send();
+      if (outcome !== 'failed') this.put(projectId, changed);
+      return outcome;
+    });
   }
 
   /** Whether a change of the stage's shown record is being sent: its controls are disabled then. */
@@ -244,7 +236,7 @@ export class ProjectService {
   /** Applies a change to the project's copy, and on the screen. The project may be loading, or have been left since. */
   private put(projectId: number, changed: (project: Project) => Project): void {
     this.changes.push(changed);
-    const project = this.project();
+    const project = this._project();
     if (project) this.show(changed(project));
     // the copy may hold more than a record that is shown alone
     void this.cache.change(projectId, (copy) => changed(this.reader.fromCached(copy)));
@@ -294,7 +286,7 @@ export class ProjectService {
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
-    this.changes = this.saves().map(({ changed }) => changed);
+    this.changes = [];
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
     const invoiceId = this.invoiceId();
     const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
@@ -317,16 +309,10 @@ export class ProjectService {
 
 /** Returns a function that changes one record, wherever the project has it. */
 const edited =
-  <S extends ProjectStage>(
-    stage: S,
-    id: number,
-    changesOf: (record: StageRecords[S]) => Partial<StageRecords[S]>,
-  ) =>
+  <S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>) =>
   (project: Project): Project => {
     const edit = <T extends { _id: number }>(record: T) =>
-      areIdsEqual(record._id, id)
-        ? { ...record, ...changesOf(record as unknown as StageRecords[S]) }
-        : record;
+      areIdsEqual(record._id, id) ? { ...record, ...changes } : record;
     if (stage === 'invoice') return { ...project, invoices: project.invoices.map(edit) };
     const record = project[stage as 'estimate'];
     return record ? { ...project, [stage]: edit(record) } : project;

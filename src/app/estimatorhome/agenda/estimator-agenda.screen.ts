@@ -13,6 +13,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { listWhile } from '../../core/list-while';
 import { UiService } from '../../core/ui/ui.service';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -60,7 +61,7 @@ export class EstimatorAgendaComponent {
   protected readonly agenda = new AgendaDays(this.tasks);
   protected readonly tab = signal<TaskStatus>('new');
   /** Ids of the tasks that are being completed, or whose menu is loading. */
-  protected readonly busy = signal<ReadonlySet<number>>(new Set());
+  protected readonly busy = signal<readonly number[]>([]);
   protected readonly ofTabs = computed(() => {
     const ofStatus = (id: TaskStatus) =>
       this.agenda.records().filter(({ task_status }) => task_status === id);
@@ -122,9 +123,9 @@ export class EstimatorAgendaComponent {
   }
 
   protected async menu(task: AgendaTask): Promise<void> {
-    if (this.busy().has(task.id)) return;
+    if (this.busy().includes(task.id)) return;
     const opening = (this.opening = {});
-    await this.whileBusy(task, () =>
+    await listWhile(this.busy, task.id, () =>
       this.menus.showMenu(task, {
         complete: () => this.complete(task),
         refresh: () => this.agenda.load(),
@@ -134,7 +135,7 @@ export class EstimatorAgendaComponent {
   }
 
   private async complete(task: AgendaTask): Promise<void> {
-    const isDone = await this.whileBusy(task, () => this.tasks.complete(task));
+    const isDone = await listWhile(this.busy, task.id, () => this.tasks.complete(task));
     if (this.destroyRef.destroyed) return;
     if (isDone)
       this.agenda.records.update((all) =>
@@ -142,13 +143,6 @@ export class EstimatorAgendaComponent {
       );
     // after a refusal too, as the list may have been reloaded with the task shown as done
     if (this.config.online()) void this.agenda.load();
-  }
-
-  private async whileBusy<R>({ id }: AgendaTask, work: () => Promise<R>): Promise<R> {
-    this.busy.update((ids) => new Set([...ids, id]));
-    return work().finally(() =>
-      this.busy.update((ids) => new Set([...ids].filter((one) => one !== id))),
-    );
   }
 
   private async restore(): Promise<void> {

@@ -15,6 +15,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { CallNote, Note } from '../../../../server/messaging/records';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
+import { listWhile } from '../../core/list-while';
 import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -193,10 +194,10 @@ export class ClientNotesComponent {
         notes?.map((one) => (one._id === _id && !one.call ? { ...one, isTop } : one)),
       );
     mark(is_top);
-    this.pinning.update((ids) => [...ids, _id]);
     const body = { client_id: String(clientId), is_top, id: _id };
-    const outcome = await this.changes.send('/clientsNotes/setTopNote', body);
-    this.pinning.update((ids) => ids.filter((id) => id !== _id));
+    const outcome = await listWhile(this.pinning, _id, () =>
+      this.changes.send('/clientsNotes/setTopNote', body),
+    );
     if (outcome === 'failed') mark(isTop);
     else if (outcome === 'taken' && !this.destroyRef.destroyed) void this.loadNotes();
   }

@@ -1,5 +1,6 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { CoreService } from '../../core/core.service';
+import { listWhile } from '../../core/list-while';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
@@ -42,7 +43,7 @@ export class OwnChangesService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
 
-  private readonly own = signal<OwnChange[]>([]);
+  private readonly own = signal<readonly OwnChange[]>([]);
   private readonly typed = new Map<string, TypedChange>();
   onAnswer: OnAnswer = () => undefined;
 
@@ -88,17 +89,18 @@ export class OwnChangesService {
 
   async save(change: OwnChange & Pick<TypedChange, 'earlier'>): Promise<ChangeOutcome> {
     const { path, body, seen, earlier } = change;
-    if (!this.own().includes(change)) this.own.update((all) => [...all, change]);
     let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
       isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
     };
-    const outcome = seen
-      ? await this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier)
-      : await this.changes.send(path, body);
-    const shown = this.onAnswer(change, outcome, isMerged || outcome === 'failed');
-    this.own.update((all) => all.filter((one) => one !== change));
-    await shown;
+    const { outcome, refreshed } = await listWhile(this.own, change, async () => {
+      const outcome = await (seen
+        ? this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier)
+        : this.changes.send(path, body));
+      const isOther = isMerged || outcome === 'failed';
+      return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
+    });
+    await refreshed;
     return outcome;
   }
 

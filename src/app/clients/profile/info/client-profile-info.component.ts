@@ -11,6 +11,7 @@ import {
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { listWhile } from '../../../core/list-while';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { questionAbout } from '../../../core/text';
@@ -129,7 +130,7 @@ export class ClientProfileInfoComponent {
   protected async deleteContact(contact: Partial<ContactModel>): Promise<void> {
     const client = this.client()!;
     if (!(await this.isSure('a.deleteContact', contact.name))) return;
-    await this.leave(`contact ${contact._id}`, async () => {
+    await listWhile(this.leaving, `contact ${contact._id}`, async () => {
       // a colleague may have changed them
       if (!(await this.clientContacts.delete(client, contact))) await this.profile.load();
     });
@@ -154,7 +155,7 @@ export class ClientProfileInfoComponent {
   protected async deleteProjectAddress(address: ClientAddress): Promise<void> {
     if (!(await this.isSure('a.confirmDeletionLocation', address.street))) return;
     const id = address._id;
-    await this.leave(`address ${id}`, async () => {
+    await listWhile(this.leaving, `address ${id}`, async () => {
       const outcome = await this.changes.send('/leads/addresses/delete', { id });
       if (outcome === 'failed') return;
       this.profile.updateAddresses((all) => all.filter(({ _id }) => _id !== id));
@@ -188,11 +189,5 @@ export class ClientProfileInfoComponent {
     this.alert.destroy();
     const text = questionAbout(this.translate.instant(question), name);
     return this.alert.confirm(text, { class: '_danger' });
-  }
-
-  private async leave(name: string, deletion: () => Promise<unknown>): Promise<void> {
-    this.leaving.update((names) => [...names, name]);
-    await deletion();
-    this.leaving.update((names) => names.filter((other) => other !== name));
   }
 }

@@ -8,6 +8,7 @@ import {
   type WritableSignal,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { listWhile } from '../../../core/list-while';
 import { ModalService } from '../../../core/modal/modal.service';
 import { overRestart } from '../../../core/over-restart';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
@@ -113,7 +114,7 @@ export class ClientProfileProjectsComponent {
   protected readonly filtersCount = computed(() => Object.keys(this.filters() ?? {}).length);
 
   /** Changes that are being sent. They show at once, and disappear after a refusal. */
-  private readonly saves = signal<{ id: number; changes: Partial<ClientProject> }[]>([]);
+  private readonly saves = signal<readonly { id: number; changes: Partial<ClientProject> }[]>([]);
   protected readonly leads = computed(() => {
     const filters = this.filters();
     if (!filters) return [];
@@ -239,16 +240,14 @@ export class ClientProfileProjectsComponent {
   }
 
   /** Saves a change of a project, which shows at once. The user is told of a failure. */
-  private async save(
+  private save(
     { _id }: ClientProject,
     changes: Partial<ClientProject>,
     record: LeadFormRecord,
   ): Promise<ChangeOutcome> {
-    const save = { id: _id, changes };
-    this.saves.update((saves) => [...saves, save]);
-    return this.leadService
-      .update({ _id, ...record })
-      .finally(() => this.saves.update((saves) => saves.filter((one) => one !== save)));
+    return listWhile(this.saves, { id: _id, changes }, () =>
+      this.leadService.update({ _id, ...record }),
+    );
   }
 
   protected openChangeEstimatorModal({ _id, estimator, estimate }: ClientProject): void {

@@ -2,6 +2,7 @@ import { inject, Service, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { listWhile } from '../../../core/list-while';
 import { areIdsEqual } from '../../../core/records';
 import { questionAbout } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
@@ -78,10 +79,7 @@ export class TaskMenuService {
     this.alert.destroy();
     const question = questionAbout(this.translate.instant('a.deleteTask'), ...this.namesOf(task));
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    this.deleting.update((ids) => [...ids, _id]);
-    const outcome = await this.tasks
-      .delete(task)
-      .finally(() => this.deleting.update((ids) => ids.filter((id) => id !== _id)));
+    const outcome = await listWhile(this.deleting, _id, () => this.tasks.delete(task));
     if (outcome === 'failed') return;
     const without = (client: ClientModel): ClientModel => ({
       ...client,
