@@ -27,7 +27,7 @@ test('estimates are filtered, explained and deleted, unless the server refuses @
   await expect(total).toHaveText('46');
   expect(own).toBeLessThan(46);
 
-  await row(page, 'Wei Zhang').locator('.est-email button').click();
+  await row(page, 'Wei Zhang').locator('.row-email button').click();
   await expect(page.getByRole('dialog')).toContainText('Bounce');
   await page.keyboard.press('Escape');
 

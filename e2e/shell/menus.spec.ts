@@ -8,7 +8,7 @@ test('the menu of a row opens beside its dots too, names the record, and gives t
   await page.goto('/estimator/lead/list');
   const row = page.locator('#leadList .lead').nth(2);
   const client = await row.locator('.row-open').innerText();
-  const number = await row.locator('.lead-no').innerText();
+  const number = await row.locator('.row-no').innerText();
   const dots = row.getByRole('button', { name: 'Menu' });
   const menu = page.getByRole('dialog', { name: `Menu ${client} ${number}` });
 

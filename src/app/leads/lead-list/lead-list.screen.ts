@@ -46,9 +46,6 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly leads = inject(LeadService);
   protected readonly menu = inject(LeadMenuService);
 
-  /** Width of the column for numbers: without network, some leads have a remark in place of a number. */
-  protected readonly numberWidth = computed(() => (this.config.online() ? '4rem' : '6.5rem'));
-
   /** The list that the user has chosen without network. By default leads that wait to be sent come first. */
   protected readonly choice = linkedSignal<boolean, boolean | undefined>({
     source: this.config.online,
