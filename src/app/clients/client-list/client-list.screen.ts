@@ -1,6 +1,5 @@
 import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -33,7 +32,7 @@ import { ClientService } from '../client.service';
   styleUrl: './client-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class ClientListComponent extends ListScreenBase {
+export class ClientListComponent extends ListScreenBase<ClientModel> {
   protected readonly clients = inject(ClientService);
   protected readonly details = inject(ClientDetailsService);
   protected readonly menu = inject(ClientMenuService);
@@ -47,31 +46,16 @@ export class ClientListComponent extends ListScreenBase {
   protected readonly showClients = computed(
     () => this.config.online() || (this.choice() ?? !this.drafts().length),
   );
-  private readonly copies = computed(() => {
-    const { search = '' } = this.clients.filters();
-    const found = (client: ClientModel) =>
-      !isTemporaryId(client._id) && this.clients.holds(client, search);
-    return this.clients.offlineFilter(this.clients.getDocuments(found));
-  });
   protected readonly rows = computed(() => {
     if (!this.showClients()) return this.drafts();
-    if (!this.config.online()) return this.clients.clients();
-    // a slow network must not keep the user from what the device has
-    const answered = this.clients.list.shownFor();
-    const filters = answered ?? this.clients.filters();
-    const found = answered ? this.clients.clients() : this.copies();
-    return this.clients.withWaiting(found, filters.search, filters);
+    if (!this.config.online()) return this.records();
+    const filters = this.clients.list.shownFor() ?? this.clients.filters();
+    return this.clients.withWaiting(this.records(), filters.search, filters);
   });
 
   constructor() {
     super();
-    this.show(this.clients, 'c.clients');
-  }
-
-  /** Tells the list which of the server's rows are visible; clients that wait to be made may stand above them. */
-  protected setSeen([first, last]: readonly [first: number, last: number]): void {
-    const others = this.rows().length - this.clients.clients().length;
-    this.clients.list.seen = [Math.max(first - others, 0), Math.max(last - others, 0)];
+    this.show(this.clients, this.clients.filters, 'c.clients');
   }
 
   protected readonly tagsOf = tagsOfClient;

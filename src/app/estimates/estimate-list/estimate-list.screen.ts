@@ -8,7 +8,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { StoredListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { LastEmailCellComponent } from '../../messaging/last-email/last-email-cell.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -40,7 +40,7 @@ import { EstimateService } from '../estimate.service';
   styleUrls: ['../estimate-rows.css', './estimate-list.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
-export class EstimateListComponent extends StoredListScreenBase<EstimateModel> {
+export class EstimateListComponent extends ListScreenBase<EstimateModel> {
   private readonly users = inject(UserService);
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(EstimateMenuService);
@@ -52,7 +52,7 @@ export class EstimateListComponent extends StoredListScreenBase<EstimateModel> {
 
   constructor() {
     super();
-    this.show(this.estimates, 'c.estimates');
+    this.show(this.estimates, this.estimates.filters, 'c.estimates');
   }
 
   protected stateOf({ statusId, statusName }: EstimateModel) {

@@ -40,7 +40,7 @@ import { LeadService } from '../lead.service';
   styleUrl: './lead-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class LeadListComponent extends ListScreenBase {
+export class LeadListComponent extends ListScreenBase<LeadModel> {
   private readonly tags = inject(TagsService);
   private readonly users = inject(UserService);
   protected readonly leads = inject(LeadService);
@@ -54,27 +54,18 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly showLeads = computed(
     () => this.config.online() || (this.choice() ?? !this.leads.leadsEdited().length),
   );
-  private readonly copies = computed(() => {
-    const { search = '' } = this.leads.leadListFilters();
-    const found = (lead: LeadModel) => !isTemporaryId(lead._id) && this.leads.holds(lead, search);
-    return this.leads.offlineFilter(this.leads.getDocuments(found));
-  });
   protected readonly rows = computed(() => {
-    if (this.config.online()) {
-      // a slow network must not keep the user from what the device has
-      return this.leads.list.shownFor() ? this.leads.leadList() : this.copies();
-    }
-    const pending = this.leads.leadsEdited();
-    if (!this.showLeads()) return pending;
+    if (!this.showLeads()) return this.leads.leadsEdited();
+    const pending = this.config.online() ? [] : this.leads.leadsEdited();
     const ids = new Set(pending.map(({ _id }) => _id));
-    return this.leads.leadList().filter(({ _id }) => !ids.has(_id));
+    return this.records().filter(({ _id }) => !isTemporaryId(_id) && !ids.has(_id));
   });
 
-  protected readonly menuOptions = { refresh: { refresh: () => this.leads.refresh() } };
+  protected readonly menuOptions = { refresh: this };
 
   constructor() {
     super();
-    this.show(this.leads, 'c.leads');
+    this.show(this.leads, this.leads.leadListFilters, 'c.leads');
   }
 
   protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {

@@ -9,7 +9,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListBarComponent } from '../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { StoredListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -42,7 +42,7 @@ const MAP = '/estimator/workorder/map';
   styleUrl: './workorder-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel> {
+export class WorkorderListComponent extends ListScreenBase<WorkorderModel> {
   private readonly menu = inject(WorkorderMenuService);
   private readonly projects = inject(ProjectService);
   private readonly users = inject(UserService);
@@ -64,7 +64,7 @@ export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel>
 
   constructor() {
     super();
-    this.show(this.workorders, 'c.workorders');
+    this.show(this.workorders, this.workorders.filters, 'c.workorders');
   }
 
   protected open({ _id, lead }: WorkorderModel): Promise<void> {

@@ -7,7 +7,7 @@ import { ViewAddressComponent } from '../../../formengine/controls/address/view-
 import { ItemDirective } from '../../../formengine/controls/list/item.directive';
 import { ListBarComponent } from '../../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../../formengine/controls/list/list.component';
-import { StoredListScreenBase } from '../../../formengine/controls/list/list-screen.base';
+import { ListScreenBase } from '../../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../../formengine/controls/phone/phone.pipe';
 import { LastEmailCellComponent } from '../../../messaging/last-email/last-email-cell.component';
@@ -41,7 +41,7 @@ import { InvoiceService } from '../invoice.service';
   styleUrl: './invoice-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class InvoiceListComponent extends StoredListScreenBase<InvoiceModel> {
+export class InvoiceListComponent extends ListScreenBase<InvoiceModel> {
   private readonly menu = inject(InvoiceMenuService);
   private readonly projects = inject(ProjectService);
   private readonly users = inject(UserService);
@@ -59,7 +59,7 @@ export class InvoiceListComponent extends StoredListScreenBase<InvoiceModel> {
 
   constructor() {
     super();
-    this.show(this.invoices, 'c.invoices');
+    this.show(this.invoices, this.invoices.filters, 'c.invoices');
   }
 
   protected open({ _id, lead }: InvoiceModel): Promise<void> {

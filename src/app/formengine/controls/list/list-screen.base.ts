@@ -4,73 +4,71 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { injectSteppedBack } from '../../../core/stepped-back';
 import { UiService } from '../../../core/ui/ui.service';
+import type { Listed } from '../../../offline/lists/pager';
 import { refreshOnReturn } from '../../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../../signin/config.service';
+import type { ShownRecords } from './list.component';
 
-/** The methods of a `RecordListService` that a list's screen needs. */
-interface ShownList {
-  load(reset: boolean): unknown;
+/** The members of a `RecordListService` that a list's screen needs. */
+interface ScreenRecords<T extends Listed> extends ShownRecords<T> {
   refresh(): unknown;
   refreshQuietly(): Promise<unknown>;
+  storedList(): Promise<T[]>;
+  holds(record: T, search: string): boolean;
 }
 
 /**
- * Base of the screens with a list of records. It loads the first page. A user who steps back finds the list as they
- * left it, refreshed; it is also refreshed when they return to the app, when the network changes, and after queued
- * changes were sent.
+ * Base of the screens with a list of records. It loads the first page, and shows cached records until the server has
+ * answered. A user who steps back finds the list as they left it, refreshed; it is also refreshed when they return to the
+ * app, when the network changes, and after queued changes were sent.
  */
 @Directive()
-export abstract class ListScreenBase {
+export abstract class ListScreenBase<T extends Listed> {
   protected readonly config = inject(ConfigService);
 
   protected readonly isShowTags = signal(false);
-  protected readonly idOf = ({ _id }: { _id: number }) => _id;
+
+  private service!: ScreenRecords<T>;
+  private filters!: () => { search?: string };
+  private readonly cached = resource({
+    params: () => (this.service.list.shownFor() ? undefined : this.filters()),
+    loader: () => this.service.storedList(),
+  });
+  /** The server's records, or the cached ones until it has answered, so that a slow network doesn't block the user. */
+  protected readonly records = computed(() => {
+    if (!this.cached.hasValue()) return this.service.list.rows();
+    // without network there is no search box
+    const search = (this.config.online() && this.filters().search) || '';
+    return this.cached.value().filter((record) => this.service.holds(record, search));
+  });
 
   /**
    * Connects the screen to its list; call it in the constructor. `title` is the translation key of the screen's name.
    */
-  protected show(records: ShownList, title: string): void {
+  protected show(
+    service: ScreenRecords<T>,
+    filters: () => { search?: string },
+    title: string,
+  ): void {
+    this.service = service;
+    this.filters = filters;
     inject(UiService).pageTitle.set(inject(TranslateService).instant(title));
     let isKnown = injectSteppedBack();
     effect(() => {
       this.config.online();
-      untracked(() => void (isKnown ? records.refresh() : records.load(true)));
+      untracked(() => void (isKnown ? service.refresh() : service.load(true)));
       isKnown = true;
     });
     inject(CoreService)
       .on('sync')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => void records.refresh());
-    refreshOnReturn(() => records.refreshQuietly());
-  }
-}
-
-interface StoredList<T> extends ShownList {
-  readonly list: { shownFor(): unknown; rows(): T[] };
-  storedList(): Promise<T[]>;
-}
-
-/** Base of list screens that show cached records until the server has answered. */
-@Directive()
-export abstract class StoredListScreenBase<T> extends ListScreenBase {
-  private service!: StoredList<T>;
-  private readonly copies = resource({ loader: () => this.service.storedList() });
-  /**
-   * The records to show: the cached ones until the server has answered, so that a slow network doesn't block the user.
-   */
-  protected readonly records = computed(() => {
-    const isAnswered = this.service.list.shownFor() || !this.copies.hasValue();
-    return isAnswered ? this.service.list.rows() : this.copies.value()!;
-  });
-
-  protected override show(service: StoredList<T>, title: string): void {
-    this.service = service;
-    super.show(service, title);
+      .subscribe(() => void service.refresh());
+    refreshOnReturn(() => service.refreshQuietly());
   }
 
   /** Reloads the list after one of its records was changed. */
   refresh(): void {
-    this.copies.reload();
+    this.cached.reload();
     void this.service.refresh();
   }
 }

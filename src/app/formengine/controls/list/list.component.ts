@@ -10,6 +10,7 @@ import {
   inject,
   input,
   output,
+  Signal,
   signal,
   TemplateRef,
   untracked,
@@ -23,6 +24,7 @@ import { isNative } from '../../../core/platform/platform';
 import { injectSteppedBack } from '../../../core/stepped-back';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
+import type { Listed, Pager } from '../../../offline/lists/pager';
 import { ItemDirective } from './item.directive';
 
 /** Estimated height of a row in pixels, until one has been drawn. */
@@ -41,6 +43,13 @@ const places = new WeakMap<object, { offset: number; rows: VirtualItem[]; rowHei
 const heightOf = (row: HTMLElement, entry?: ResizeObserverEntry) =>
   entry?.borderBoxSize[0].blockSize ?? row.getBoundingClientRect().height;
 
+/** The members of a `RecordListService` that its list needs. */
+export interface ShownRecords<T extends Listed = Listed> {
+  readonly loading: Signal<boolean>;
+  readonly list: Pick<Pager<T, unknown>, 'beginning' | 'failed' | 'rows' | 'seen' | 'shownFor'>;
+  load(reset?: boolean): unknown;
+}
+
 /** A list of any length that draws only the rows in view, and emits `load` near its end. The caller loads the items. */
 @Component({
   selector: 'wlist',
@@ -51,6 +60,11 @@ export class ListComponent<T> {
   protected readonly online = inject(NetworkService).isOnline;
 
   readonly items = input<readonly T[]>([]);
+  /**
+   * The service whose records the list shows. It takes the place of `loading`, `failed`, `offline`, `rememberBy` and `load`,
+   * and is told which rows are in view.
+   */
+  readonly records = input<ShownRecords>();
   readonly loading = input(false);
   /** Whether the last load failed; the list then offers to try again. */
   readonly failed = input(false);
@@ -60,19 +74,21 @@ export class ListComponent<T> {
   readonly page = input('');
   /** Number of items on a page. A list with fewer rows is complete. */
   readonly limit = input(20);
-  /** Returns an item's id. Without it, a row is identified by its index. */
-  readonly trackBy = input<(item: T) => string | number>();
+  /** Returns an item's id; the default is its `_id`. An item without an id is identified by its index. */
+  readonly trackBy = input((item: T): string | number | undefined => (item as Partial<Listed>)._id);
   /**
    * An object that outlives the list, such as its pager's `beginning`. By it, a user who steps back to the screen finds
    * the old scroll position. A new object scrolls the list to its top.
    */
   readonly rememberBy = input<object>();
-  /** Emits the indexes of the first and the last row in view. */
-  readonly seen = output<[first: number, last: number]>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the load of a picture doesn't bubble
   readonly load = output<true>();
 
   readonly hideListByLoader = signal(false);
+
+  protected readonly isLoading = computed(() => this.records()?.loading() ?? this.loading());
+  protected readonly hasFailed = computed(() => this.records()?.list.failed() ?? this.failed());
+  private readonly owner = computed(() => this.records()?.list.beginning() ?? this.rememberBy());
 
   protected readonly item = contentChild(ItemDirective);
   protected readonly title = contentChild('title', { read: TemplateRef });
@@ -85,7 +101,7 @@ export class ListComponent<T> {
   protected readonly shown = computed(() => (this.hideListByLoader() ? [] : this.items()));
   private readonly keyAt = computed(() => {
     const [items, trackBy] = [this.shown(), this.trackBy()];
-    return (index: number) => (index in items ? trackBy?.(items[index]) : undefined) ?? index;
+    return (index: number) => (index in items ? trackBy(items[index]) : undefined) ?? index;
   });
   private readonly scroller = computed(() => this.parentScroll() ?? this.box().nativeElement);
   /** Height in pixels of what scrolls above the first row. */
@@ -93,7 +109,7 @@ export class ListComponent<T> {
 
   private readonly hasSteppedBack = injectSteppedBack();
   private readonly place = computed(() => {
-    const owner = this.rememberBy();
+    const owner = this.owner();
     return this.hasSteppedBack && owner ? places.get(owner) : undefined;
   });
 
@@ -151,7 +167,7 @@ export class ListComponent<T> {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
-      const owner = this.rememberBy();
+      const owner = this.owner();
       const offset = this.window.scrollOffset() ?? 0;
       const { rowHeight } = this;
       if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot(), rowHeight });
@@ -167,11 +183,14 @@ export class ListComponent<T> {
       });
     });
     afterRenderEffect(() => {
-      const range = this.window.range();
-      if (range) untracked(() => this.seen.emit([range.startIndex, range.endIndex]));
+      const [range, list] = [this.window.range(), this.records()?.list];
+      if (!range || !list) return;
+      // the items may begin with records that the server doesn't have yet
+      const others = Math.max(this.items().length - list.rows().length, 0);
+      list.seen = [Math.max(range.startIndex - others, 0), Math.max(range.endIndex - others, 0)];
     });
     afterRenderEffect(() => {
-      this.returnToTop(this.rememberBy(), this.items().length);
+      this.returnToTop(this.owner(), this.items().length);
       // the end may come into view by scrolling, by a larger window, or with rows that don't fill it
       this.window.scrollOffset();
       this.window.scrollRect();
@@ -215,11 +234,16 @@ export class ListComponent<T> {
     const isNear = scrollHeight - scrollTop - clientHeight <= (this.page() === 'lead' ? 500 : 100);
     const end = `${length} ${this.keyAt()(length - 1)}`;
     if (!isNear || this.askedAt !== end) this.askedAt = '';
-    if (this.loading() || this.failed() || this.noWrapper() || length < this.limit()) return;
+    if (this.isLoading() || this.hasFailed() || this.noWrapper() || length < this.limit()) return;
     // a hidden list has no height, and is always at its end
     if (!isNear || !clientHeight || this.askedAt) return;
     this.askedAt = end;
-    untracked(() => this.load.emit(true));
+    untracked(() => this.loadMore());
+  }
+
+  protected loadMore(): void {
+    this.load.emit(true);
+    this.records()?.load();
   }
 
   /**
