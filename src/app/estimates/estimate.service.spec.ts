@@ -49,8 +49,9 @@ it('shows an estimate as it was saved last, also when that save was made while t
   const { online } = startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const saved: StoredEstimate = { ...({ _id: made } as EstimateModel), temporaryId: made };
-  const older = { _id: id } as EstimateModel;
-  await TestBed.inject(EstimateCache).put([saved, older], ({ _id }) => _id);
+  const older: StoredEstimate = { ...saved, _id: id, no: 'older' };
+  for (const copy of [older, saved])
+    await TestBed.inject(EstimateCache).put([copy], ({ _id }) => _id);
   await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
     tmpEstId: made,
     lead_id: lead.lead_id,
@@ -61,6 +62,7 @@ it('shows an estimate as it was saved last, also when that save was made while t
     for (const name of [id, made]) {
       const shown = await TestBed.inject(EstimateService).fetch(name);
       expect(shown).toMatchObject({ _id: id, temporaryId: made });
+      expect(shown?.no).toBeUndefined();
     }
   }
 });

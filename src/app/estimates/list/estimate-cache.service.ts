@@ -83,11 +83,11 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     const saves = await this.waitingSaves();
     if (!saves.has(id)) return undefined;
     const temporaryId = saves.get(id)!;
-    const copies: (StoredEstimate | undefined)[] = [
-      await this.get(id),
-      await this.get(temporaryId),
-    ];
-    const newest = copies.find((copy) => copy?.temporaryId === temporaryId) ?? copies[0];
+    // a restored one has the server's id, and what the user saves after that may have the temporary one: the latest counts
+    const copies: StoredEstimate[] = await this.all((one) => one === id || one === temporaryId);
+    const newest =
+      copies.find((copy) => copy.temporaryId === temporaryId) ??
+      copies.find((copy) => copy._id === id);
     return newest && { ...newest, _id: id };
   }
 
