@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { firstValueFrom, Observable } from 'rxjs';
 import type { HttpService, Reply } from '../core/http.service';
 import type { CachedDocuments } from './cached-documents';

@@ -19,7 +19,6 @@ export abstract class DocumentStore<T extends object> {
 
   private documents: T[] = [];
   private readonly loaded = signal(false);
-  readonly isDocumentsLoaded = this.loaded.asReadonly();
   private owner = '';
   private loading = Promise.resolve();
 
@@ -39,14 +38,6 @@ export abstract class DocumentStore<T extends object> {
     void this.waitForDocumentsLoading();
   }
 
-  new(): { localId: number } {
-    return { localId: Date.now() };
-  }
-
-  setDefaultIdKey(name: string): void {
-    this.defaultIdKey = name;
-  }
-
   /** Copies of the first records, or of all. */
   async getAll(limit?: number): Promise<T[]> {
     await this.waitForDocumentsLoading();
@@ -57,11 +48,6 @@ export abstract class DocumentStore<T extends object> {
   async get(id: unknown, key = this.defaultIdKey): Promise<T | undefined> {
     await this.waitForDocumentsLoading();
     return this.find(id, key);
-  }
-
-  async getBy(test: (record: T) => boolean): Promise<T | undefined> {
-    await this.waitForDocumentsLoading();
-    return this.documents.find(test);
   }
 
   async getMany(test: (record: T) => boolean): Promise<T[]> {
@@ -151,6 +137,23 @@ export abstract class DocumentStore<T extends object> {
 
   private write(): Promise<boolean> {
     return writeUserList(this.store, this.http, this.documents, this.type, this.key);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  readonly isDocumentsLoaded = this.loaded.asReadonly();
+
+  new(): { localId: number } {
+    return { localId: Date.now() };
+  }
+
+  setDefaultIdKey(name: string): void {
+    this.defaultIdKey = name;
+  }
+
+  async getBy(test: (record: T) => boolean): Promise<T | undefined> {
+    await this.waitForDocumentsLoading();
+    return this.documents.find(test);
   }
 }
 

@@ -29,31 +29,6 @@ export class NextToSyncService {
     return (this.nextToSync ??= emptyStep(type));
   }
 
-  /** Goes on with the stored step of a temporary record; for any other, with the given step or an empty one. */
-  async initNextStep(
-    step: SyncStep | null | undefined,
-    type: SyncStep['type'],
-    id: number | string = '',
-  ): Promise<void> {
-    const next = isTemporaryId(id)
-      ? await this.store.getJsonAsync<SyncStep>(stepKey(id))
-      : (step ?? emptyStep(type));
-    if (next) this.addNextStep(next);
-  }
-
-  /** A step of the same request as the chain's first takes its place; any other comes last. */
-  addNextStep(step: SyncStep): void {
-    const chain = this.nextToSync;
-    if (!chain || chain.currentId === step.currentId) this.nextToSync = step;
-    else lastOf(chain).nextStep = { ...step, nextStep: undefined };
-  }
-
-  /** Without a chain there is nothing to do: a record's own key is cleared anyway. */
-  addHoldToClearOptions(key: string): void {
-    const holds = this.nextToSync?.clearOptions?.holds;
-    if (holds && !holds.includes(key)) holds.push(key);
-  }
-
   /** An empty value removes the property. */
   setNextProperty<P extends NextToSyncProperty>(
     value: SyncStep[P],
@@ -84,6 +59,33 @@ export class NextToSyncService {
     let [previous, step]: [SyncStep | undefined, SyncStep] = [undefined, chain];
     while (step.nextStep) [previous, step] = [step, step.nextStep];
     return snapshot({ ...step, prevId: previous?.currentId ?? step.prevId, singleUploadUrl: path });
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Goes on with the stored step of a temporary record; for any other, with the given step or an empty one. */
+  async initNextStep(
+    step: SyncStep | null | undefined,
+    type: SyncStep['type'],
+    id: number | string = '',
+  ): Promise<void> {
+    const next = isTemporaryId(id)
+      ? await this.store.getJsonAsync<SyncStep>(stepKey(id))
+      : (step ?? emptyStep(type));
+    if (next) this.addNextStep(next);
+  }
+
+  /** A step of the same request as the chain's first takes its place; any other comes last. */
+  addNextStep(step: SyncStep): void {
+    const chain = this.nextToSync;
+    if (!chain || chain.currentId === step.currentId) this.nextToSync = step;
+    else lastOf(chain).nextStep = { ...step, nextStep: undefined };
+  }
+
+  /** Without a chain there is nothing to do: a record's own key is cleared anyway. */
+  addHoldToClearOptions(key: string): void {
+    const holds = this.nextToSync?.clearOptions?.holds;
+    if (holds && !holds.includes(key)) holds.push(key);
   }
 }
 

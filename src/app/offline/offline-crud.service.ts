@@ -29,7 +29,6 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   protected readonly core = inject(CoreService);
   protected readonly alert = inject(AlertService);
   protected readonly translate = inject(TranslateService);
-  private readonly calls = inject(HeldCallsService);
   protected readonly work = inject(WaitingWorkService);
   private readonly queue = inject(RequestQueueService);
 
@@ -62,10 +61,6 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return this.holdPrefix + this._module;
   }
 
-  new(): Partial<T> {
-    return {};
-  }
-
   getDocuments(filter?: (record: T) => boolean): T[] {
     return filter ? this._docs.filter(filter) : this._docs;
   }
@@ -78,6 +73,37 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   /** Takes records in at once. Resolves to whether the device kept them. */
   setDocuments(list: T[], mode?: MergeMode): Promise<boolean> {
     return this.documents.merge(list, mode);
+  }
+
+  // ── requests that wait for the network ──
+
+  /** Queues a request and tells the user that it waits. False when it wasn't queued. `change`: see `RequestQueueService`. */
+  storeRequestOffline(
+    path: string,
+    method: 'post',
+    payload?: Payload,
+    change?: Call,
+    seen?: Payload,
+  ): Promise<boolean> {
+    return this.queue.storeRequestOffline(path, method, payload, change, seen);
+  }
+
+  /** Null for a path that isn't looked up. */
+  getStoredRequestsByURL(path: string, remove = false): Promise<OfflineRequest[] | null> {
+    return this.queue.getStoredRequestsByURL(path, remove);
+  }
+
+  /** False when nothing was removed. */
+  removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
+    return this.queue.removeStoredUnit(id, byLeadId);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  private readonly calls = inject(HeldCallsService);
+
+  new(): Partial<T> {
+    return {};
   }
 
   /** The first that passes goes; the device's copy changes with the next save. */
@@ -105,8 +131,6 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   private newReader(idKey: string): DocumentReader<T> {
     return new DocumentReader(this.http, this.documents, idKey);
   }
-
-  // ── plain calls ──
 
   /** Without network, and when no answer comes, the call waits on the device, and the callback is never called. */
   get<R>(
@@ -184,26 +208,8 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return heard;
   }
 
-  // ── requests that wait for the network ──
-
-  /** Queues a request and tells the user that it waits. False when it wasn't queued. `change`: see `RequestQueueService`. */
-  storeRequestOffline(
-    path: string,
-    method: 'post',
-    payload?: Payload,
-    change?: Call,
-    seen?: Payload,
-  ): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload, change, seen);
-  }
-
   getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {
     return this.queue.getStoredUnitById(id);
-  }
-
-  /** Null for a path that isn't looked up. */
-  getStoredRequestsByURL(path: string, remove = false): Promise<OfflineRequest[] | null> {
-    return this.queue.getStoredRequestsByURL(path, remove);
   }
 
   getStoredObjects(requests: OfflineRequest[]): (Payload | undefined)[] {
@@ -213,11 +219,6 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   /** False when nothing was changed. */
   editRequest(id: number | string, patch: Partial<OfflineRequest>): Promise<boolean> {
     return this.queue.editRequest(id, patch);
-  }
-
-  /** False when nothing was removed. */
-  removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
-    return this.queue.removeStoredUnit(id, byLeadId);
   }
 }
 

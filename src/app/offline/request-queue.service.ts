@@ -115,15 +115,6 @@ export class RequestQueueService {
     }
   }
 
-  /** By its id, or by the temporary id of the lead that it saves. */
-  async getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {
-    const own = await this.read();
-    return (
-      own.find((queued) => queued.id === Number(id)) ??
-      own.find((queued) => isOfLead(queued, Number(id)))
-    );
-  }
-
   async getStoredRequestsByURL(path: string, remove = false): Promise<OfflineRequest[] | null> {
     if (!isAllowedUrl(path)) return null;
     const found = (await this.read()).filter(({ url }) => isPath(url, path));
@@ -252,6 +243,17 @@ export class RequestQueueService {
       return false;
     const seen = asChange(path, older)?.body ?? {};
     return (await this.changes.update(change.path, change.body, seen)) !== 'failed';
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** By its id, or by the temporary id of the lead that it saves. */
+  async getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {
+    const own = await this.read();
+    return (
+      own.find((queued) => queued.id === Number(id)) ??
+      own.find((queued) => isOfLead(queued, Number(id)))
+    );
   }
 }
 

@@ -85,17 +85,17 @@ export const SyncEndpoints = {
   },
 } as const;
 
-export type UploadName = keyof typeof SyncEndpoints.uploadRequests;
+/** A template of the caller's own, to be filled. */
+export function getUploadRequest(name: string): UploadRequest | undefined {
+  const templates: Record<string, UploadRequest> = SyncEndpoints.uploadRequests;
+  return Object.hasOwn(templates, name) ? structuredClone(templates[name]) : undefined;
+}
+
+// Part of this file's interface, not used by the app's screens.
 
 /** The paths of a kind of record: "client", "lead", "estimate" … */
 export function getBaseUrl(kind: string): Record<string, string> | undefined {
   const group = kind === 'lead' ? kind : `${kind}s`;
   const { allowedUrls: _, uploadRequests: __, ...groups } = SyncEndpoints;
   return Object.hasOwn(groups, group) ? groups[group as keyof typeof groups] : undefined;
-}
-
-/** A template of the caller's own, to be filled. */
-export function getUploadRequest(name: string): UploadRequest | undefined {
-  const templates: Record<string, UploadRequest> = SyncEndpoints.uploadRequests;
-  return Object.hasOwn(templates, name) ? structuredClone(templates[name]) : undefined;
 }

@@ -49,11 +49,6 @@ export class SyncService extends OfflineCrudService {
     });
   }
 
-  /** Sends what waits, refused entries too. */
-  sync(): Promise<void> {
-    return this.replay.sync();
-  }
-
   // ── chains ──
 
   /**
@@ -106,11 +101,6 @@ export class SyncService extends OfflineCrudService {
     const step = { ...emptyStep(type), currentId: save.id, clearOptions: { holds: [stepKey(id)] } };
     await this.addToStep(save, step, { backupImagesKey: key });
     await this.keepStep(id, await this.getSyncUnitById(save.id));
-  }
-
-  /** Of the queued save of this project. */
-  async getStoredRequestIdDueBody(clientId: Id, leadId: Id): Promise<number | null> {
-    return (await this.findSave(clientId, leadId))?.id ?? null;
   }
 
   /** The save that waits for this project. */
@@ -168,6 +158,18 @@ export class SyncService extends OfflineCrudService {
 
   private async keepStep(id: Id, save?: OfflineRequest | null): Promise<void> {
     if (save?.nextToSync) await this.store.setJson(stepKey(id), save.nextToSync);
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Sends what waits, refused entries too. */
+  sync(): Promise<void> {
+    return this.replay.sync();
+  }
+
+  /** Of the queued save of this project. */
+  async getStoredRequestIdDueBody(clientId: Id, leadId: Id): Promise<number | null> {
+    return (await this.findSave(clientId, leadId))?.id ?? null;
   }
 }
 

@@ -162,11 +162,6 @@ export abstract class RecordListService<
     return true;
   }
 
-  /** Empties the list, and drops what is under way for it. */
-  resetLoading(): void {
-    this.list.clear();
-  }
-
   /** What the device has of the list, for as long as the server hasn't answered. */
   storedList(): Promise<T[]> {
     return this.stored(this.listFilters());
@@ -292,5 +287,12 @@ export abstract class RecordListService<
     } catch (error) {
       return void console.error(`Error while reading a page of ${this._module}: `, error);
     }
+  }
+
+  // Part of the service's interface, not used by the app's screens.
+
+  /** Empties the list, and drops what is under way for it. */
+  resetLoading(): void {
+    this.list.clear();
   }
 }
