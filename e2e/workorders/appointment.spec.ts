@@ -94,6 +94,12 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await pin(page, 'From').press('ArrowLeft');
   await rows(page).nth(2).locator('.row-text').click();
   await page.getByRole('button', { name: 'Not selected' }).click();
+  // who comes back without a work order still has to choose one
+  await expect(page.getByPlaceholder('Search')).toBeVisible();
+  await page.goBack();
+  await save(page);
+  await expect(page.getByText('Please select a workorder')).toBeVisible();
+  await page.getByRole('button', { name: 'Not selected' }).click();
   await page.getByPlaceholder('Search').fill('20018');
   await page.locator('found-workorder', { hasText: '20018-W' }).getByText('Yuki').click();
   await page.getByRole('dialog').getByRole('checkbox', { name: 'Cedar mulch' }).check();
