@@ -4,10 +4,10 @@ import type { HttpService } from '../core/http.service';
 import { mergeDocuments, MergeMode } from './merge-documents';
 import { currentOwner, readUserList, writeUserList } from './own-records';
 
-/** A service's records in memory and on the device, for the signed-in user only. */
+/** Cache of a service's records, in memory and on the device, for the signed-in user only. */
 export class CachedDocuments<T extends object> {
   private readonly cache = signal<{ owner: string; list: T[] }>({ owner: '', list: [] });
-  /** For whom the device's copy has been brought back. */
+  /** Owner whose cached records have been read from the device. */
   private restoredFor = '';
 
   constructor(
@@ -26,18 +26,18 @@ export class CachedDocuments<T extends object> {
   }
 
   merge(list: T[], mode: MergeMode = 'append'): Promise<boolean> {
-    if (mode === 'replace') this.restoredFor = currentOwner(this.http); // the device's copy has had its day
+    if (mode === 'replace') this.restoredFor = currentOwner(this.http); // what the device has cached is outdated
     this.list = mergeDocuments(this.list, list, mode);
     return this.save();
   }
 
-  /** False when the device didn't keep them. */
+  /** Stores the cached records on the device. Resolves to false when that fails. */
   async save(): Promise<boolean> {
     await this.restore();
     return writeUserList(this.store, this.http, this.list, this.key());
   }
 
-  /** Brings the device's copy back, updated by what has been loaded since. */
+  /** Reads the cached records from the device, and merges what has been loaded since into them. */
   async restore(): Promise<T[]> {
     const owner = currentOwner(this.http);
     if (this.restoredFor !== owner) {

@@ -15,15 +15,15 @@ import { Call, payloadOf, withServerIds } from './temporary-ids';
 import type { StatusChangeHold, Waiting } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
-/** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
+/** How a change ended: the server has it, it waits in the queue, or it failed and the screen must not show it. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
 type OnTaken = (reply: unknown, saved?: Payload) => void;
 type OnRefused = (reply: unknown) => boolean | void;
 
 /**
- * Small changes that count without network too, and whose screen waits to hear how they ended. When the server takes one
- * at once, the signal "serverChanged" follows, as after a creation; "sync" says it of what has waited.
+ * Sends changes of records, also without network, and tells the screen how each has ended. The event "serverChanged"
+ * follows a change that the server takes at once, as after a creation; "sync" follows changes that have waited.
  */
 @Service()
 export class ChangesService {
@@ -37,8 +37,8 @@ export class ChangesService {
   private readonly work = inject(WaitingWorkService);
 
   /**
-   * Always ends. A change that gets no answer waits, like one that is made offline. The user has been told of a change
-   * that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true.
+   * Sends a change and always resolves. Without network or an answer the change waits in the queue. The user has been
+   * told of a change that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true.
    */
   async send(
     path: string,
@@ -55,8 +55,8 @@ export class ChangesService {
   }
 
   /**
-   * As `send`, for what is right only now, such as a deletion: it goes at once or not at all. Its answer may be lost all the
-   * same, so the screen then shows what the server has.
+   * Sends a change like `send`, but at once or not at all, for what is right only now, such as a deletion. The answer
+   * may still be lost, so after a failure the screen shows what the server has.
    */
   async sendNow(
     path: string,
@@ -74,10 +74,11 @@ export class ChangesService {
   }
 
   /**
-   * As `send`, for a record that colleagues may change too (see `SharedRecord`). `seen` has the members of `body` as they
-   * were when the user began. What only one side has changed counts; where both have changed the same, the user is asked.
-   * Nothing is sent when the user has changed nothing: that is "taken" too. `earlier`: the same as it was before changes of
-   * the user's that the server hasn't answered yet, the oldest first; it may have them or not.
+   * Sends a change like `send`, for a record that colleagues may change too (see `SharedRecord`). `seen` has the
+   * members of `body` as they were when the user began. What only one side has changed counts; where both have changed
+   * the same, the user is asked. If the user has changed nothing, nothing is sent, and the outcome is "taken".
+   * `earlier`: the same members as they were before changes of the user's that the server hasn't answered yet, the
+   * oldest first; it may have them or not.
    */
   async update(
     path: string,
@@ -108,9 +109,10 @@ export class ChangesService {
   }
 
   /**
-   * As `update`, for a change that never waits. Gives the server's answer, of which the user hasn't been told: nothing when
-   * they have changed nothing, and "left" when they have given the change up. `seen`: also what they have sent since, as the
-   * server may have that or not. `send` takes the merged body to the server, where that isn't a plain post.
+   * Sends a change like `update`, but never queues it. Resolves to the server's answer, of which the user hasn't been
+   * told: an empty one when they have changed nothing, and "left" when they have given the change up. `seen` also has
+   * what they have sent since, as the server may have that or not. `send` takes the merged body to the server, where
+   * that isn't a plain post.
    */
   async updateNow<T>(
     path: string,
@@ -124,8 +126,9 @@ export class ChangesService {
   }
 
   /**
-   * As `update`, for the confirmation of an estimate, which makes its work order: `hold` names the one that stands in for that
-   * while the confirmation waits. `seen`: the estimate as its `SharedRecord` reads it.
+   * Sends the confirmation of an estimate, which makes its work order. `hold` names the temporary work order that
+   * stands in while the confirmation waits. `seen`: the estimate as its `SharedRecord` reads it; if it has changed
+   * since, the user is asked.
    */
   async confirm(hold: StatusChangeHold, seen: Payload, onTaken?: OnTaken): Promise<ChangeOutcome> {
     const { leadId: lead_id, updateStatusPayload: body } = hold;
@@ -151,7 +154,7 @@ export class ChangesService {
     return this.recent.add(path, isRecord(body) ? body : {});
   }
 
-  /** What the user has changed of the record before, as far as the server may have it. */
+  /** The record as the user saw it, and as their own earlier changes may have left it on the server. */
   private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
     const waiting = entries.filter(({ list }) => list === 'post_requests');
     const own = aboutSame<Call>([...waiting, ...this.recent.all()], call, ids);
@@ -187,13 +190,13 @@ export class ChangesService {
     return answer.isGivenUp ? answer : heard(answer);
   }
 
-  /** Some calls take their photos along. */
+  /** Posts a call, with its photos if its path takes them along. */
   private async post(path: string, body: unknown): Promise<Answer<unknown>> {
     const whole = isForm(path) ? await this.files.bodyOf({ path, body: payloadOf(body) }) : body;
     return this.ask.post(path, whole);
   }
 }
 
-/** Nothing when the server hasn't answered, so that the call waits. */
+/** The server's answer, or undefined when it hasn't answered, so that the call waits. */
 const heard = <T extends Answer<unknown>>(answer: T): T | undefined =>
   !answer.failure || answer.failure === 'refused' ? answer : undefined;

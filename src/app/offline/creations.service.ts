@@ -19,16 +19,16 @@ import type { Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 export interface CreationOptions {
-  /** False: nothing is kept on the device, because a later save makes the record. */
+  /** Whether the device keeps a creation that can't be sent now. False when a later save makes the record. */
   isQueued?: boolean;
-  /** Queues what has to wait, in place of `storeRequestOffline`. Gives whether it was queued. */
+  /** Queues what has to wait, in place of `storeRequestOffline`. Resolves to whether it was queued. */
   queue?: () => Promise<unknown>;
   /**
-   * Of a save that changes a record: its payload as the record was when the user began. It is merged with what colleagues
-   * have saved meanwhile (see `SharedRecord`).
+   * Payload of the record as it was when the user began, for a save that changes it. The save is merged with what
+   * colleagues have saved meanwhile (see `SharedRecord`).
    */
   seen?: Payload;
-  /** Gets the body of a refusal. The user isn't told again when it returns true. */
+  /** Gets the body of a refusal. If it returns true, the user isn't told of the refusal again. */
   onRefused?: (reply: unknown) => boolean | void;
 }
 
@@ -36,9 +36,9 @@ interface Try extends CreationOptions {
   path: string;
   body: unknown;
   owner: string;
-  /** Of the records that it makes. */
+  /** Names of the records that the creation makes, such as "lead_1709629200000". */
   names: string[];
-  /** Digest of the body. */
+  /** Digest of the request's body. */
   version: string;
 }
 
@@ -56,12 +56,11 @@ export class CreationsService {
   private readonly serverIds = inject(ServerIdsService);
 
   /**
-   * Always ends: with the server's ids, with "waiting" when the device keeps the creation, or with "failed". The user has
-   * been told of the last two. A creation waits without network, without an answer, and while the server lacks something
-   * that it names: its client, or one of its files.
-   *
-   * The body bears the record's temporary id, by which the server knows a repeat. Who can't tell whether an earlier call has
-   * got through calls again with the same id, and whatever he has changed since.
+   * Sends a creation and always resolves: to the server's ids, to "waiting" when the device keeps the creation, or to
+   * "failed". The user has been told of the last two. A creation waits without network, without an answer, and while
+   * the server lacks something that it names: its client, or one of its files. The server knows a repeat by the
+   * record's temporary id in the body. So after a lost answer, call again with the same id, even if the user has
+   * changed the content since.
    */
   async create(
     path: string,
@@ -88,7 +87,7 @@ export class CreationsService {
     return isStored ? 'waiting' : 'failed';
   }
 
-  /** Nothing when no answer has come, and the device hasn't kept the creation. */
+  /** Sends a creation at once. Undefined when no answer has come and the device hasn't kept the creation. */
   private async tryNow(
     path: string,
     payload: Payload,

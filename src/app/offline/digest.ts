@@ -1,4 +1,4 @@
-/** A short text that tells one content from another. No protection against somebody who wants two alike. */
+/** Short hash that tells one content from another. It isn't cryptographic: two alike can be made on purpose. */
 export function digest(content: string | Uint8Array): string {
   const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content;
   let [low, high] = [0x811c9dc5, 0x9e3779b9];

@@ -6,17 +6,17 @@ import type { CachedDocuments } from './cached-documents';
 import { currentOwner } from './own-records';
 
 export interface ReadOptions<T> {
-  /** For one record, by its id. */
+  /** Id of the one record to load. Without it a list is loaded. */
   _id?: number | string;
   url?: string;
-  /** Behind the id in the address. */
+  /** Text that follows the id in the address. */
   urlExtras?: string;
   method?: 'get' | 'post';
   body?: unknown;
   perPage?: number;
   page?: number;
   query?: Record<string, string | number>;
-  /** Gives the record to show in place of a loaded one, or nothing to keep that. */
+  /** Returns the record to show in place of a loaded one, or undefined to keep that. */
   replace?: (record: T) => T | undefined;
   filter?: (record: T) => boolean;
   sort?: (a: T, b: T) => number;
@@ -24,9 +24,9 @@ export interface ReadOptions<T> {
 
 const LIST = '/api//get';
 
-/** Loads a service's records, and takes the device's own copy when that fails. */
+/** Loads a service's records, and falls back on the cached ones when that fails. */
 export class DocumentReader<T extends object> {
-  /** The list that came last. */
+  /** The list that the server sent last. */
   private fetched: T[] = [];
 
   constructor(
@@ -39,7 +39,7 @@ export class DocumentReader<T extends object> {
     this.fetched = [];
   }
 
-  /** With an id one record, otherwise a list. */
+  /** Loads the record whose id is given, or else a list. */
   async read(options: ReadOptions<T>): Promise<T | T[] | undefined> {
     return options._id === undefined ? this.readList(options) : this.readOne(options);
   }
@@ -76,7 +76,7 @@ export class DocumentReader<T extends object> {
     );
   }
 
-  /** The answer's data; nothing after a failure, and nothing that belongs to a user who has left. */
+  /** Data of an answer; null after a failure, and when the user has signed out meanwhile. */
   private async load<R>(answer: Observable<Reply>): Promise<R | null> {
     const owner = currentOwner(this.http);
     const reply = await firstValueFrom(answer).catch(() => null);

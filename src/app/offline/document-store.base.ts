@@ -7,14 +7,14 @@ import { copy } from '../core/records';
 import { currentOwner, readUserList, writeUserList } from './own-records';
 
 /**
- * Records of one kind that a user has loaded, kept on the device for when he works offline or comes back. Nobody else
- * gets to see them.
+ * Cache of the records of one kind that a user has loaded, for work without network and for the next start. No other
+ * user gets to see them.
  */
 export abstract class DocumentStore<T extends object> {
   private readonly store = inject(DataStoreService);
   private readonly http = inject(HttpService);
 
-  /** Beyond it, those go that came first. */
+  /** The most records that are cached. Beyond it, those that came first are removed. */
   protected readonly limit: number = Infinity;
 
   private documents: T[] = [];
@@ -38,13 +38,13 @@ export abstract class DocumentStore<T extends object> {
     void this.waitForDocumentsLoading();
   }
 
-  /** Copies of the first records, or of all. */
+  /** Copies of all cached records, or of the first ones. */
   async getAll(limit?: number): Promise<T[]> {
     await this.waitForDocumentsLoading();
     return structuredClone(this.documents.slice(0, limit));
   }
 
-  /** The record itself, as with `getBy` and `getMany`. */
+  /** Finds a cached record. Like `getBy` and `getMany`, it gives the record itself and not a copy. */
   async get(id: unknown, key = this.defaultIdKey): Promise<T | undefined> {
     await this.waitForDocumentsLoading();
     return this.find(id, key);
@@ -55,28 +55,28 @@ export abstract class DocumentStore<T extends object> {
     return this.documents.filter(test);
   }
 
-  /** Adds a record, or merges it into the known one. False when it wasn't kept on the device. */
+  /** Adds a record, or merges it into the cached one. Resolves to false when the device hasn't stored it. */
   async mutate(record: T, key = this.defaultIdKey, store = true): Promise<boolean> {
     await this.waitForDocumentsLoading();
     this.put(record, key);
     return store && this.write();
   }
 
-  /** As `mutate`, with one writing for all. */
+  /** Adds or merges several records like `mutate`, with one write for all. */
   async mutateMany(records: T[], key = this.defaultIdKey): Promise<boolean> {
     await this.waitForDocumentsLoading();
     for (const record of records.slice(-this.limit)) this.put(record, key);
     return this.write();
   }
 
-  /** Keeps these records and no others. */
+  /** Replaces all cached records by these. */
   async replaceAll(records: T[]): Promise<boolean> {
     await this.waitForDocumentsLoading();
     this.documents = records;
     return this.write();
   }
 
-  /** False when there is no such record. */
+  /** Deletes a cached record. Resolves to false when there is no such record. */
   async delete(id: unknown, key = this.defaultIdKey): Promise<boolean> {
     await this.waitForDocumentsLoading();
     const found = this.find(id, key);
@@ -86,7 +86,7 @@ export abstract class DocumentStore<T extends object> {
     return true;
   }
 
-  /** As `delete`, with one writing for all. */
+  /** Deletes several cached records like `delete`, with one write for all. */
   async deleteMany(ids: unknown[], key = this.defaultIdKey): Promise<void> {
     await this.waitForDocumentsLoading();
     const gone = new Set(ids);
@@ -96,7 +96,7 @@ export abstract class DocumentStore<T extends object> {
     await this.write();
   }
 
-  /** Over when the records of the user who is signed in now are there. */
+  /** Resolves when the cached records of the signed-in user have been read. */
   async waitForDocumentsLoading(): Promise<void> {
     const owner = currentOwner(this.http);
     if (owner !== this.owner) {

@@ -3,7 +3,7 @@ import type { AgendaEntry } from '../../../server/fieldwork/records';
 import type { UserModel } from '../signin/user.model';
 import { DocumentStore } from './document-store.base';
 
-/** The people of the company. */
+/** Cache of the company's users. */
 @Service()
 export class UserDocumentsStore extends DocumentStore<UserModel> {
   constructor() {
@@ -11,7 +11,7 @@ export class UserDocumentsStore extends DocumentStore<UserModel> {
   }
 }
 
-/** The field worker's jobs, as the server sent them. */
+/** Cache of the field worker's jobs, as the server sent them. */
 @Service()
 export class JobDocumentsStore extends DocumentStore<AgendaEntry> {
   protected override readonly limit = 400;

@@ -4,13 +4,13 @@ const PREFIX = 'quorvin_first_try_';
 const hasLocks = () => !isNative && 'locks' in navigator;
 
 /**
- * Knows which held calls are on their first try, by their marks: the replay leaves those alone. In a browser a lock
- * tells the other tabs, and ends with a tab that is closed.
+ * Registry of the entries that are on their first try, by their marks: the replay leaves those alone. In a browser a
+ * lock tells the other tabs, and ends with a tab that is closed.
  */
 export class FirstTries {
   private readonly own = new Map<string, Promise<unknown>>();
 
-  /** Gives the function that ends the try. */
+  /** Registers the first try of an entry, and resolves to the function that ends it. */
   begin(mark: string): Promise<() => Promise<unknown>> {
     return new Promise((begun) => {
       const run = () => new Promise<void>((end) => begun(() => (end(), ended)));
@@ -22,12 +22,12 @@ export class FirstTries {
     });
   }
 
-  /** The end of a try of this tab; nothing when there is no such try. */
+  /** Promise for the end of an entry's first try in this tab; undefined when there is none. */
   endOf(mark: string): Promise<unknown> | undefined {
     return this.own.get(mark);
   }
 
-  /** Of all tabs. */
+  /** Marks of the entries that are on their first try, in all tabs. */
   async marks(): Promise<string[]> {
     const { held = [] } = hasLocks() ? await navigator.locks.query() : {};
     const names = held.map(({ name = '' }) => name).filter((name) => name.startsWith(PREFIX));

@@ -17,8 +17,8 @@ import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-w
 import { WaitingWorkService } from './waiting-work.service';
 
 /**
- * Sends a call once. Gives the server's yes or no, and nothing when neither has come. `seen`: what was noted of it, with
- * the server's ids.
+ * Sends a call once. Resolves to the server's yes or no, or to undefined when neither has come. `seen`: what was noted
+ * of the call, with the server's ids.
  */
 type Attempt<T> = (path: string, body: unknown, seen: Payload[]) => Promise<T | undefined>;
 
@@ -27,22 +27,22 @@ type TriedList = 'post_requests' | 'formSubmitted' | 'wo_update_status_payload_h
 interface FirstTry<L extends TriedList, T> extends Pick<TryOptions, 'mayOvertake'> {
   list: L;
   draft: Draft<Items[L]>;
-  /** What it stands for in the order. */
+  /** Call that the entry stands for when the queue is put in order. */
   call: Call;
-  /** The entries that wait, with one that was made offline. */
+  /** Adds an entry that was made offline to those that wait, and removes those that it makes needless. */
   join: (own: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
-  /** Gives the server's yes or no, and nothing when neither has come. */
+  /** Sends the entry. Resolves to the server's yes or no, or to undefined when neither has come. */
   attempt: (ids: ServerIds, note: Note) => Promise<T | undefined>;
 }
 
 interface TryOptions {
-  /** It changes no record, so earlier changes don't hold it back. */
+  /** Whether earlier changes don't hold the call back, because it changes no record. */
   mayOvertake?: boolean;
   /** What is noted of the call while it waits. */
   note?: Partial<Note>;
 }
 
-/** Calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
+/** Holds calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
 @Service()
 export class HeldCallsService {
   private readonly core = inject(CoreService);
@@ -52,10 +52,10 @@ export class HeldCallsService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
-  /** The replay has sent a library copy; the reply names the new file. */
+  /** Emits when the replay has copied a file of the company's library; the reply names the new file. */
   readonly copied$ = new Subject<{ mark: string; reply: unknown }>();
 
-  /** A call that it makes needless goes. False when it can't be kept; the user hears of that. */
+  /** Queues a call, and removes those that it makes needless. If it can't be stored, the user is told: false. */
   async hold(method: 'get' | 'post', call: HeldCall): Promise<boolean> {
     try {
       const item = snapshot(call);
@@ -72,9 +72,10 @@ export class HeldCallsService {
   }
 
   /**
-   * A post's first try. The call is stored before it leaves, under its mark (the caller's own, if it has one): so it has its
-   * place in the order, and outlasts silence, a sign-out and the end of the app. Gives the server's word, "waiting" when the
-   * replay will send it, or "failed" when it isn't kept or its user has left. A user who is still there is told of both.
+   * Sends a post at once: its first try. The call is stored before it leaves, under its mark (the caller's own, if it
+   * has one): so it has its place in the order, and outlasts silence, a sign-out and the end of the app. Resolves to
+   * the server's answer, to "waiting" when the replay will send the call, or to "failed" when it isn't stored or its
+   * user has left. A user who is still there is told of the last two.
    */
   async tryOrHold<T extends object>(
     given: HeldCall,
@@ -100,7 +101,7 @@ export class HeldCallsService {
     });
   }
 
-  /** The same for an entry of any list whose first try the user waits for. */
+  /** Sends an entry of any list at once, as `tryOrHold` does with a post. */
   async tryOrHoldEntry<L extends TriedList, T extends object>({
     list,
     draft,
@@ -151,8 +152,8 @@ export class HeldCallsService {
   }
 
   /**
-   * A call that must not wait on the device, with the server's ids. Nothing while earlier work on its record waits for the
-   * replay: the call must not go past that.
+   * Gives a call that is never queued the server's ids. Undefined while earlier work on its record waits for the
+   * replay, which the call must not overtake.
    */
   async callForNow(path: string, body: Payload): Promise<Call | undefined> {
     const call = { path, body };
@@ -165,8 +166,8 @@ export class HeldCallsService {
   }
 
   /**
-   * The server's ids, once this tab's earlier first tries on its record have ended. Nothing when it has to wait for the
-   * replay. What can't be read holds nothing back.
+   * Waits until this tab's earlier first tries on a call's record have ended, and gives the server's ids. Undefined
+   * when the call has to wait for the replay. A queue that can't be read holds nothing back.
    */
   private async whenItsTurn(
     call: Call,
@@ -190,7 +191,7 @@ export class HeldCallsService {
   }
 }
 
-/** An entry that never left is held like one made offline: those that it makes needless go. */
+/** Holds an entry that never left like one made offline: those that it makes needless are removed. */
 const asUntried =
   <L extends TriedList>(mark: string, join: FirstTry<L, never>['join']) =>
   (own: Noted<Items[L]>[]) => {

@@ -7,17 +7,17 @@ import { Draft, HeldCall, Noted, revised, seenSince } from './waiting-work';
 
 const { clients, contacts, lead } = SyncEndpoints;
 
-/** Paths whose later call says all that an earlier one has said, when it has the same members. */
+/** Whether a later call at this path says all that an earlier one has said, when it has the same members. */
 const isWhole = (path: string) =>
   path === lead.update ||
   /^\/schedule\/(team\/update|save_team_note|change_team_man_hours)$/.test(path) ||
   [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
 
-/** Whether a later call may take the place of this one, or be joined with it, as long as it hasn't left the device. */
+/** Whether a later call may replace this one, or be joined with it, as long as this one hasn't left the device. */
 export const isReplaceable = (call: HeldCall) =>
   !!partOf(call) || Array.isArray(call.doc) || isWhole(call.url);
 
-/** The held posts with a new one at their end. What it makes needless goes. */
+/** Adds a new call at the end of the held posts, and removes those that it makes needless. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const { url, doc } = added.item;
   const part = partOf(added.item);
@@ -38,14 +38,14 @@ type Row = Payload & { id?: unknown };
 
 const rowsOf = (list: unknown): Row[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 
-/** Rows with the same id as one, which says what they all have said. */
+/** Joins the rows that have the same id. Of a member that several have, the last one counts. */
 function byId(rows: Row[]): Row[] {
   const joined = new Map<unknown, Row>();
   for (const row of rows) joined.set(row.id, { ...joined.get(row.id), ...row });
   return [...joined.values()];
 }
 
-/** A change of several records that is also about one of an earlier change says that one too: both are one change. */
+/** Adds a change of several records. Earlier changes that are about one of them too are joined with it. */
 function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const rows = rowsOf(added.item.doc);
   const isJoined = ({ item, note }: Noted<HeldCall>) =>
@@ -64,7 +64,7 @@ function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCal
   return [...own.filter((held) => !isJoined(held)), { item: { ...added.item, doc }, note }];
 }
 
-/** The change remembers what the user saw before those that it makes needless. */
+/** A change that replaces earlier ones, with what the user saw before these in its note. */
 const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall> => ({
   ...added,
   note: former.reduce((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
@@ -72,7 +72,7 @@ const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Hel
 
 /** A call that makes, changes or deletes a contact or a tree. */
 interface PartCall {
-  /** Of the record. */
+  /** Kind and id of the contact or tree. */
   name: string;
   kind: 'making' | 'change' | 'deletion';
 }
@@ -89,7 +89,7 @@ function partOf({ url, doc }: HeldCall): PartCall | undefined {
     : undefined;
 }
 
-/** What several calls about one record say together. A photo that was added stays. */
+/** Joins the bodies of several calls about one record. The last value counts, but a photo that was added stays. */
 function joined(docs: unknown[]): Payload {
   const bodies = docs.map(payloadOf);
   const files = new Set(bodies.flatMap((body) => listIn<unknown>(body.files)));
@@ -97,8 +97,9 @@ function joined(docs: unknown[]): Payload {
 }
 
 /**
- * A contact or a tree that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives
- * way to a later one, and to the deletion. If the server may have the earlier call, the later one follows it.
+ * Adds a call about a contact or a tree. One that still waits to be made is made as it was changed last, or not at all
+ * once it is deleted. A later change, or the deletion, replaces an earlier change. If the server may have the earlier
+ * call, the later one follows it.
  */
 function withPartChange(
   own: Noted<HeldCall>[],

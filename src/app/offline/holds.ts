@@ -2,14 +2,14 @@ import type { DataStoreService } from '../core/data-store.service';
 import { OfflineRequest, projectHold } from './offline-request';
 import { isTemporaryName } from './temporary-ids';
 
-/** The store keys of what the device keeps only until the server has a request. The copies of its records have owners. */
+/** Storage keys that are needed only until the server has a request. Caches remove the keys of their records. */
 const holdsOf = (request: OfflineRequest): string[] =>
   [
     ...(request.nextToSync?.clearOptions?.holds ?? []),
     ...[projectHold(request)?.key ?? []].flat(),
   ].filter((key) => !isTemporaryName(key));
 
-/** Removes the holds of requests that leave the queue, unless one that still waits needs them. */
+/** Removes what was stored for requests that leave the queue, unless one that still waits needs it. */
 export async function clearAfterSync(
   store: DataStoreService,
   gone: OfflineRequest[],

@@ -8,7 +8,7 @@ const PREFIX = 'quorvin_';
 
 type Failure = (error: unknown) => void;
 
-/** Values and bytes by their keys, for what is too large for the web view's storage. Opens on first use. */
+/** Key-value store in IndexedDB, for what is too large for the web view's storage. Opens on first use. */
 @Service()
 export class IdbStoreService {
   private readonly database = lazyDatabase(DATABASE, 2, (database) => {
@@ -18,8 +18,8 @@ export class IdbStoreService {
   });
 
   /**
-   * A blob comes back as a blob, everything else as JSON reads it; a text that is JSON as what it says. Fails when the
-   * value wasn't kept.
+   * Stores a value. `get` gives a blob back as a blob, and everything else as JSON reads it; a text that is JSON, as
+   * what it says. Fails when the value wasn't stored.
    */
   async set(key: string, value: unknown, success?: () => void, failure?: Failure): Promise<void> {
     try {
@@ -37,7 +37,7 @@ export class IdbStoreService {
     success?.();
   }
 
-  /** Null when there is none; when it can't be read, too, but `failure` hears of that. */
+  /** Reads a value. Null when there is none; when it can't be read, too, but then `failure` is called. */
   async get<T = unknown>(
     key: string,
     success?: (stored: unknown) => void,
@@ -66,7 +66,7 @@ export class IdbStoreService {
     return true;
   }
 
-  /** The store can be used again afterwards. */
+  /** Deletes all values. The store can be used again afterwards. */
   async clear(success?: () => void, failure?: Failure): Promise<boolean> {
     try {
       await deleteDB(DATABASE);
@@ -94,7 +94,7 @@ function errorMessageProvider(error: unknown): unknown {
   return isOlder ? 'DB version you try open is lower than actual stored' : error;
 }
 
-/** Not the blob itself: that of a picked file only points to it, and private windows refuse blobs. */
+/** Stored form of a blob. The blob of a picked file only points to it, and private windows refuse blobs. */
 interface StoredBytes {
   bytes: Uint8Array<ArrayBuffer>;
   type: string;

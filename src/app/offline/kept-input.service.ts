@@ -6,13 +6,13 @@ import { HttpService } from '../core/http.service';
 import { DEVICE_FILES } from '../core/platform/device-files';
 import { currentOwner } from './own-records';
 
-/** The address of a photo, a drawing or a recording that only the page has. */
+/** Matches the address of a photo, a drawing or a recording that only the page has. */
 const CONTENT = /^(blob:|data:[^,]*;base64,)/;
 
-/** Stands for one in what is stored. */
+/** Prefix of the placeholder that stands for a file's address in stored input. */
 const MARK = 'kept-file:';
 
-/** By their marks, the MIME types of the files in it. */
+/** MIME types of the files in a form's input, by their placeholders. */
 type Types = Record<string, string>;
 
 /**
@@ -25,14 +25,14 @@ export class KeptInputService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
-  /** By the key of its form, the last call that hasn't ended. */
+  /** The last call that hasn't ended, by the key of its form. */
   private readonly underWay = new Map<string, Promise<unknown>>();
-  /** By the key of their form, the addresses of the files that the device has, with their marks and types. */
+  /** Addresses of the files that the device has, with their placeholders and types, by the key of their form. */
   private readonly files = new Map<string, Map<string, { mark: string; type: string }>>();
 
   /**
-   * Photos and drawings in it are kept too: an object URL or data URL is a data URL when it's read. Gives false when the
-   * device is full, and while nobody is signed in.
+   * Stores what the user has typed into a form, with its photos and drawings: an object URL or data URL is a data URL
+   * when it's read. Resolves to false when the device is full, and while nobody is signed in.
    */
   keep(form: string, input: unknown): Promise<boolean> {
     const key = this.keyOf(form);
@@ -91,7 +91,7 @@ export class KeptInputService {
     });
   }
 
-  /** A later call for a form never overtakes an earlier one. */
+  /** Runs the calls for a form one after another, so that a later one never overtakes an earlier one. */
   private inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
     const before = this.underWay.get(key);
     const end = before ? before.then(work, work) : work();
@@ -99,14 +99,14 @@ export class KeptInputService {
     return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
   }
 
-  /** Empty while nobody is signed in. */
+  /** Storage key of the user's input in a form; empty while nobody is signed in. */
   private keyOf(form: string): string {
     const owner = currentOwner(this.http);
     return owner && `typed_${form} ${owner}`;
   }
 }
 
-/** Of a file, or of the folder for all files of a form. */
+/** Path on the device of a file in a form's input, or of the folder for all of them. */
 const pathOf = (key: string, mark = '') =>
   ['quorvin/typed', encodeURIComponent(key), mark.slice(MARK.length)].filter(Boolean).join('/');
 

@@ -11,9 +11,9 @@ interface Ids {
 const isNewer = (a: Ids, b: Ids) => a._id! > b._id! || a.id! > b.id!;
 
 /**
- * Takes records into a cached list. One that is known gives its place to an updated copy, so that it is drawn again. Of
- * the others "append" puts those first that are newer than the first record, and the rest last; "prepend" puts all of
- * them first.
+ * Merges records into a cached list. A known record is replaced by an updated copy, so that it is drawn again. Of the
+ * others "append" puts those first that are newer than the first record, and the rest last; "prepend" puts all of them
+ * first.
  */
 export function mergeDocuments<T extends object>(cached: T[], list: T[], mode: MergeMode): T[] {
   const added = list.filter((record) => record && Object.keys(record).length);

@@ -22,10 +22,10 @@ export function createMutex(): Mutex {
 // each turn takes a number from the database, which is never late, and leaves it in the storage behind its writings.
 // The next turn begins when it sees that number.
 
-/** A tab that was closed in its turn leaves no number. */
+/** Milliseconds to wait for the last turn's number. A tab that was closed in its turn leaves none. */
 const SIGHT_LIMIT = 1000;
 
-/** Gives the function that ends the turn. */
+/** Waits until the writes of the last turn can be seen, and gives the function that ends the present one. */
 async function seeLastTurn(key: string): Promise<() => void> {
   const number = await numberInTime(key);
   if (!number) return () => undefined; // no database: there is nothing to wait for
@@ -43,7 +43,7 @@ async function seeLastTurn(key: string): Promise<() => void> {
   };
 }
 
-/** A tab in the background has only slow timers, so it waits for the event. */
+/** Waits for another tab's write to the storage. A tab in the background has only slow timers, so the event counts. */
 const nextWriting = () =>
   new Promise((resolve) => {
     addEventListener('storage', resolve, { once: true });
@@ -54,7 +54,7 @@ const nextWriting = () =>
 const DATABASE_LIMIT = 3000;
 let isBlocked = false;
 
-/** 0 when the database fails, and while it is blocked. */
+/** Takes the number of a turn; 0 when the database fails, and while it is blocked. */
 function numberInTime(key: string): Promise<number> {
   return new Promise((resolve) => {
     if (isBlocked) return resolve(0);

@@ -6,7 +6,7 @@ import { emptyStep, snapshot, SyncStep } from './offline-request';
 
 export type NextToSyncProperty = Exclude<keyof SyncStep, 'type'>;
 
-/** Where the step of a temporary estimate is kept for the screen that opens it again. */
+/** Storage key of the step of a temporary estimate, for the screen that opens the estimate again. */
 export const stepKey = (id: number | string) => `nextToSync_${id}`;
 
 /**
@@ -29,7 +29,7 @@ export class NextToSyncService {
     return (this.nextToSync ??= emptyStep(type));
   }
 
-  /** An empty value removes the property. */
+  /** Sets a property of the chain's first step. An empty value removes it. */
   setNextProperty<P extends NextToSyncProperty>(
     value: SyncStep[P],
     type: SyncStep['type'],
@@ -49,8 +49,8 @@ export class NextToSyncService {
   }
 
   /**
-   * The chain's last step, for the request that is being queued under this path. The chain ends with that, so that it
-   * never gets onto the next record too.
+   * Gives the chain's last step to the request that is being queued under this path. The chain ends with that, so that
+   * it never gets onto the next record too.
    */
   takeStep(path: string): SyncStep | undefined {
     const chain = this.nextToSync;
@@ -63,7 +63,7 @@ export class NextToSyncService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** Goes on with the stored step of a temporary record; for any other, with the given step or an empty one. */
+  /** Adds the stored step of a temporary record to the chain; for any other, the given step or an empty one. */
   async initNextStep(
     step: SyncStep | null | undefined,
     type: SyncStep['type'],
@@ -75,14 +75,14 @@ export class NextToSyncService {
     if (next) this.addNextStep(next);
   }
 
-  /** A step of the same request as the chain's first takes its place; any other comes last. */
+  /** Adds a step to the chain. It replaces the first one if both are of the same request; otherwise it comes last. */
   addNextStep(step: SyncStep): void {
     const chain = this.nextToSync;
     if (!chain || chain.currentId === step.currentId) this.nextToSync = step;
     else lastOf(chain).nextStep = { ...step, nextStep: undefined };
   }
 
-  /** Without a chain there is nothing to do: a record's own key is cleared anyway. */
+  /** Adds a key to those that the chain clears. Nothing to do without a chain: a record's own key is cleared anyway. */
   addHoldToClearOptions(key: string): void {
     const holds = this.nextToSync?.clearOptions?.holds;
     if (holds && !holds.includes(key)) holds.push(key);

@@ -13,7 +13,7 @@ export const isSameList = (a: Notes, b: Notes) =>
   a.length === b.length && a.every(({ of }, place) => of === b[place].of);
 
 /**
- * The note of each item: those of the version that fits the list, or else one by one. Then equal items never share a
+ * Finds the note of each item: in the version that fits the list, or else one by one. Then equal items never share a
  * note, and get that of an entry in `sent` only when no other is left.
  */
 export function matchNotes(

@@ -147,7 +147,7 @@ describe('OfflineCrudService', () => {
       online(true);
       await vi.waitFor(() => expect(sent()).toEqual(['/a']));
       online(false);
-      events.post('/c', {}); // his last words
+      events.post('/c', {}); // the last call before signing out
       signOut();
       signIn('bob');
       events.post('/of-bob', {});
@@ -284,7 +284,7 @@ describe('OfflineCrudService', () => {
       ]);
       expect(queued()[0]).toMatchObject({ nextToSync, syncSeparately: true });
 
-      // a client made offline: his chain names the save by its id
+      // a client made offline: its chain names the save by its id
       await save(1709629200000);
       const [{ id }] = queued();
       await save(1709629200000, 'b');

@@ -20,8 +20,8 @@ import { isDeletion } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /**
- * Base of the services that cache lists and work without network. Each keeps the records of its module on the device;
- * calls and requests that wait for the network stand in lists that all of them share.
+ * Base of the services that cache lists and work without network. Each caches the records of its module; calls and
+ * requests that wait for the network stand in lists that all of them share.
  */
 export abstract class OfflineCrudService<T extends object = Record<string, unknown>> {
   protected readonly http = inject(HttpService);
@@ -65,12 +65,12 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return filter ? this._docs.filter(filter) : this._docs;
   }
 
-  /** The records, once the device's copy of them has been brought back. */
+  /** The cached records, once they have been read from the device. */
   restoreDocuments(): Promise<T[]> {
     return this.documents.restore();
   }
 
-  /** Takes records in at once. Resolves to whether the device kept them. */
+  /** Merges records into the cache at once. Resolves to whether the device stored them. */
   setDocuments(list: T[], mode?: MergeMode): Promise<boolean> {
     return this.documents.merge(list, mode);
   }
@@ -88,12 +88,12 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return this.queue.storeRequestOffline(path, method, payload, change, seen);
   }
 
-  /** Null for a path that isn't looked up. */
+  /** Queued requests of a path. Null for a path that isn't looked up. */
   getStoredRequestsByURL(path: string, remove = false): Promise<OfflineRequest[] | null> {
     return this.queue.getStoredRequestsByURL(path, remove);
   }
 
-  /** False when nothing was removed. */
+  /** Removes a queued request. Resolves to false when nothing was removed. */
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     return this.queue.removeStoredUnit(id, byLeadId);
   }
@@ -106,7 +106,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return {};
   }
 
-  /** The first that passes goes; the device's copy changes with the next save. */
+  /** Removes the first cached record that passes the test. The device stores that with the next save. */
   removeDocument(test: (record: T) => boolean): void {
     const found = this._docs.find(test);
     if (found) this.documents.list = this._docs.filter((record) => record !== found);
@@ -132,7 +132,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return new DocumentReader(this.http, this.documents, idKey);
   }
 
-  /** Without network, and when no answer comes, the call waits on the device, and the callback is never called. */
+  /** Sends a GET request. Without network or an answer it waits in the queue, and the callback is never called. */
   get<R>(
     path: string,
     callback?: (reply: R) => void,
@@ -154,9 +154,9 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   }
 
   /**
-   * As `get`. What can't wait on the device goes out all the same, and its caller hears how that ends. With network too a
-   * call waits when it gets no answer, or behind earlier work on its record: then the user is told, and the stream ends
-   * without a reply.
+   * Sends a POST request. Without network it waits like that of `get`; one that can't wait goes out all the same, and
+   * its caller hears how that ends. With network too a call waits when it gets no answer, or behind earlier work on its
+   * record: then the user is told, and the stream ends without a reply.
    */
   post<R>(
     path: string,
@@ -178,19 +178,19 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }
 
-  /** Does nothing without network. */
+  /** Sends a GET request that never waits in the queue. Does nothing without network. */
   getSync<R>(path: string, callback?: (reply: R) => void): Observable<R> | void {
     if (this.online()) return this.untilLogout(this.http.get(path), callback);
   }
 
-  /** Does nothing without network. When no answer comes, only a change of a record is held. */
+  /** Sends a POST request. Does nothing without network. When no answer comes, only a change of a record is held. */
   postSync<R>(path: string, body: unknown, callback?: (reply: R) => void): Observable<R> | void {
     if (!this.online()) return;
     if (keepsOrder(path, body)) return this.post(path, body, callback);
     return this.untilLogout(this.http.post(path, body), callback);
   }
 
-  /** Tells the user when there is no network. */
+  /** Sends a POST request like `post`, but without network only tells the user so. */
   postForce<R>(path: string, body: unknown, callback?: (reply: R) => void): Observable<R> | void {
     if (this.online()) return this.post(path, body, callback);
     this.alert.warning(this.translate.instant('a.youOffline'));
@@ -200,7 +200,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return !!this.http.header('authorization') && !isSecret(path) && !isPayment(path);
   }
 
-  /** An answer that comes when its user has left goes nowhere. */
+  /** Drops an answer that comes after its user has signed out. */
   private untilLogout<R>(answer: Observable<R>, callback?: (reply: R) => void): Observable<R> {
     const heard = answer.pipe(takeUntil(this.core.on('logout')));
     // of a failure the hooks have heard
@@ -216,7 +216,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return requests.map(({ obj }) => obj);
   }
 
-  /** False when nothing was changed. */
+  /** Changes a queued request. Resolves to false when nothing was changed. */
   editRequest(id: number | string, patch: Partial<OfflineRequest>): Promise<boolean> {
     return this.queue.editRequest(id, patch);
   }
@@ -228,7 +228,7 @@ function keepsOrder(path: string, body: unknown): boolean {
   return isChange(path) || isProjectSave(path) || names.some(isTemporaryName);
 }
 
-/** The stream with the server's reply or refusal. Nothing when neither has come; `err` doesn't hear of that. */
+/** Sends a request. Undefined when neither a reply nor a refusal has come; `err` doesn't hear of that. */
 async function attempt<R>(
   send: (settings: RequestOptions) => Observable<R>,
   options: RequestOptions | ErrorHook = {},

@@ -3,13 +3,13 @@ import { SyncEndpoints } from './sync-endpoints';
 
 export type Payload = Record<string, unknown>;
 
-/** One step of a chain: its request waits for the server ids of the one before. */
+/** One step of a chain of requests. A request waits for the server's ids of the one before it. */
 export interface SyncStep {
   type: 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
-  /** What the device's store no longer needs once the server has the record. */
+  /** Storage keys that the device no longer needs once the server has the record. */
   clearOptions?: { holds: string[] };
   backupImagesKey?: string;
-  /** Without this the request isn't sent on its own. */
+  /** Path of a request that is sent on its own. Without it the request isn't. */
   singleUploadUrl?: string;
   currentId?: number;
   prevId?: number;
@@ -21,9 +21,9 @@ export interface SyncStep {
 export interface OfflineRequest {
   id: number;
   created_at: string;
-  /** Full address. */
+  /** Full address of the request. */
   url: string;
-  /** Named after the HTTP method. */
+  /** HTTP method of the request, as the name of this member. */
   post: true;
   obj?: Payload;
   nextToSync?: SyncStep;
@@ -33,7 +33,7 @@ export interface OfflineRequest {
 export interface OfflineQueue {
   /** The device's distance from universal time, such as "+0200". */
   gmt: string;
-  /** Newest first. */
+  /** The requests that wait, newest first. */
   requests: OfflineRequest[];
 }
 
@@ -44,23 +44,23 @@ export const emptyStep = (type: SyncStep['type']): SyncStep => ({
   singleUploadUrl: '',
 });
 
-/** The sign-in carries a password: it is never kept on the device. */
+/** Whether a path is the sign-in's. It carries a password, so it is never kept on the device. */
 export const isSecret = (path: string) => /^\/auth\b/.test(path);
 
-/** Money moves at once or not at all: nobody expects a card to be charged hours later. */
+/** Whether a path is a payment's. A payment never waits: nobody expects a card to be charged hours later. */
 export const isPayment = (path: string) =>
   /^\/(projects\/process-payment|creditcards)\b/.test(path);
 
-/** It copies a file of the company's library to a record. */
+/** Whether a call at this path copies a file of the company's library to a record. */
 export const isLibraryCopy = (path: string) => /^\/files\/\d+\/copy(Draft)?\//.test(path);
 
-/** A copy, as the server would get it, that later changes by the caller don't reach. */
+/** Copy of a value as the server would get it. Later changes by the caller don't reach it. */
 export const snapshot = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);
 
 const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndpoints;
 
-/** Saves of a whole project; a project has one estimate, and so one of each. */
+/** Paths that save a whole project, which has one estimate, and so one work order and one invoice. */
 const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save];
 const RECORD_SAVES: string[] = [clients.create, lead.create, lead.update];
 
@@ -73,7 +73,7 @@ export const isProjectSave = (path: string) => PROJECT_SAVES.includes(path);
 export const isChainable = (path: string) =>
   isProjectSave(path) || path === clients.create || path === lead.create;
 
-/** Shorter ids are the server's own, and might meet an id of another kind. */
+/** The least id that a request takes from its record. Shorter ones are the server's, and may be of another kind. */
 const MIN_ID = 100_000_000;
 
 /**
@@ -94,12 +94,12 @@ function joinedId({ client_id, lead_id }: Payload): number | undefined {
   return Number.isSafeInteger(joined) ? joined : undefined;
 }
 
-/** Of a request's full address, whatever the server's name. */
+/** Path of a request, from its full address, whatever the server's name. */
 export const pathOf = (url: string) => url.slice(url.lastIndexOf('/app/') + '/app'.length);
 
 export const isPath = (url: string, path: string) => pathOf(url) === path;
 
-/** What the device's store keeps so that the queued save of a project is found again. */
+/** Storage key and text by which the queued save of a project is found again; null when it needs none. */
 export function projectHold({ id, url, obj = {} }: OfflineRequest) {
   const { client_id, lead_id, tmpEstId } = obj;
   if (!isProjectSave(pathOf(url)) || tmpEstId || !client_id || !lead_id) return null;
@@ -142,7 +142,7 @@ export function coversChange(earlier: unknown, next: unknown): boolean {
   );
 }
 
-/** A newer step adds to an older one of the same request: what that has to clear is still to be cleared. */
+/** Joins two steps of the same request. What the older one has to clear is still to be cleared. */
 export function joinSteps(older?: SyncStep, newer?: SyncStep): SyncStep | undefined {
   if (!older || !newer) return older ?? newer;
   const holds = [older, newer].flatMap(({ clearOptions }) => clearOptions?.holds ?? []);
@@ -159,13 +159,13 @@ export function isChained({ syncSeparately, nextToSync }: OfflineRequest): boole
   return !!syncSeparately && !!nextToSync?.singleUploadUrl;
 }
 
-/** "2024-3-5 9:7": the server takes local time without leading zeros. */
+/** Local time as the server takes it, without leading zeros: "2024-3-5 9:7". */
 export function createdAt(date: Date): string {
   const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].join('-');
   return `${day} ${date.getHours()}:${date.getMinutes()}`;
 }
 
-/** From minutes behind universal time, as `Date` gives them. */
+/** Distance from universal time, such as "+0200", from the minutes behind it that `Date` gives. */
 export function gmt(offset = new Date().getTimezoneOffset()): string {
   const minutes = Math.abs(offset);
   const digits = [Math.floor(minutes / 60), minutes % 60].map((n) => String(n).padStart(2, '0'));

@@ -52,7 +52,7 @@ export class Server {
     );
   }
 
-  /** Answers this path when told to. */
+  /** Lets a path wait for its answer, and returns the function that gives it. */
   waitWith(path: string): (answer: Answer) => void {
     let give!: (answer: Answer) => void;
     const later = new Promise<Answer>((resolve) => (give = resolve));
@@ -73,7 +73,7 @@ export class Server {
   }
 }
 
-/** A file stands there as its text. */
+/** Fields of a form, in which a file stands as its text. */
 async function fieldsOf(form: FormData): Promise<object> {
   const fields = [...(form as unknown as Map<string, string | Blob>)]
     .filter(([name]) => name !== MARK)
@@ -84,7 +84,7 @@ async function fieldsOf(form: FormData): Promise<object> {
 /** A phone with the app on it, signed in as "ann" and online. What it stores outlasts `start`. */
 export class Device {
   readonly server = new Server();
-  /** The alerts. */
+  /** Texts of the alerts that the user has seen. */
   told: string[] = [];
   readonly files = new Map<string, Blob>();
   private starts = 0;
@@ -145,7 +145,7 @@ export class Device {
     TestBed.inject(ReplayService);
   }
 
-  /** Over when the replay that this starts is. */
+  /** Switches the network on or off. Resolves when the replay that this starts has ended. */
   async online(value: boolean): Promise<void> {
     if (value && !this.isOnline()) await this.replay.sync(); // one that is looking around has ended
     this.isOnline.set(value);
@@ -154,7 +154,7 @@ export class Device {
     await this.replay.sync(); // the same one: it hasn't begun yet
   }
 
-  /** Nothing more is sent, and nobody hears of that: as when the app has been killed. */
+  /** Sends nothing more, and tells nobody: as when the app has been killed. */
   cutOff(): void {
     this.isOnline.set(false);
   }

@@ -4,21 +4,21 @@ import type { HttpService } from '../core/http.service';
 const userId = () => localStorage.getItem('quorv_user_id') ?? '';
 
 /**
- * The server's address and the id of the signed-in user, which together own stored work and copies. Empty while nobody
- * is signed in.
+ * Owner of queued work and cached records: the server's address and the id of the signed-in user. Empty while nobody is
+ * signed in.
  */
 export function currentOwner(http: HttpService): string {
   return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
-/** Of the keys of cached documents: it names the company by the first part of its server's address. */
+/** Prefix of the keys of cached documents. It names the company by the first part of its server's address. */
 export function docsPrefix({ url }: HttpService): string {
   const [company] = url.replace(/^.*?\/\//, '').split(/[./]/);
   return `docs_${company.toLowerCase()}_`;
 }
 
-// Beside each list stand the marks of its owner; nobody else gets to see it. When another user writes a list of that
-// name, the former one is put aside until its owner is back.
+// Beside each list, its owner's id and server are stored; nobody else gets to see it. When another user writes a list
+// of that name, the former one is put aside until its owner is back.
 
 const idMark = (name: string) => `${name}_data_id`;
 const urlMark = (name: string) => `${name}_data_url`;
@@ -41,7 +41,7 @@ export async function readUserList<T>(
   return Array.isArray(list) ? list : [];
 }
 
-/** Returns false when the list could not be stored. */
+/** Stores a list for the signed-in user. Resolves to false when it could not be stored. */
 export async function writeUserList(
   store: DataStoreService,
   http: HttpService,

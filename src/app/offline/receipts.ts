@@ -3,20 +3,20 @@ import { readStored, writeStored } from './stored-work';
 import { RECEIPTS_KEY } from './waiting-lists';
 import type { KnownId, Noted, WorkList } from './waiting-work';
 
-/** The server has the version of an entry that bears this mark. */
+/** Receipt that the server has the version of an entry that bears this mark. */
 export interface SentReceipt {
   list: WorkList;
   mark: string;
 }
 
-/** The version of an entry that bears this mark leaves the device: from then on the server may have it, unless it refuses it. */
+/** Receipt that the version of an entry with this mark has been sent: the server may have it, unless it refuses it. */
 export interface TryReceipt {
   list: WorkList;
   tried: string;
   isTried: boolean;
 }
 
-/** Something new about a temporary id. */
+/** Receipt of something new about a temporary id, such as the server's id. */
 export interface IdReceipt {
   owner: string;
   time: number;
@@ -33,7 +33,7 @@ const PAGE_SIZE = 25;
 
 /** The receipts on the device, in pages, so that one more rewrites only the last page. Only the running replay writes. */
 export class ReceiptBook {
-  /** The page that was written last, by this tab. */
+  /** Number of the page that this tab has written last. */
   private last = 0;
 
   constructor(private readonly store: DataStoreService) {}
@@ -49,7 +49,7 @@ export class ReceiptBook {
     await writeStored(this.store, RECEIPTS_KEY + this.last, [...(page ?? []), ...receipts]);
   }
 
-  /** The last page goes first, so an interruption leaves no gap. */
+  /** Removes all receipts. The last page goes first, so an interruption leaves no gap. */
   async clear(): Promise<void> {
     for (let number = (await this.pages()).length; number--;) {
       await writeStored(this.store, RECEIPTS_KEY + number, null);
@@ -74,7 +74,7 @@ export class ReceiptBook {
 export const sentMarks = (receipts: Receipt[]) =>
   new Set(receipts.flatMap((receipt) => ('mark' in receipt ? receipt.mark : [])));
 
-/** The note of an entry as the receipts say. */
+/** Entries with notes that say whether they have been tried, as the receipts do. */
 export function notedTries<T extends Noted<unknown>>(entries: T[], receipts: Receipt[]): T[] {
   const tries = new Map(receipts.flatMap((it) => ('tried' in it ? [[it.tried, it.isTried]] : [])));
   if (!tries.size) return entries;

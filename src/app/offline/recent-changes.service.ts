@@ -6,9 +6,9 @@ import { currentOwner } from './own-records';
 import type { Call } from './temporary-ids';
 
 const KEY = 'quorvin_recent_changes';
-/** How many are remembered. */
+/** How many changes are remembered. */
 const LATEST = 50;
-/** Characters. A longer call, such as the save of an estimate, is forgotten when the app ends. */
+/** Characters beyond which a call, such as the save of an estimate, is forgotten when the app ends. */
 const LONG = 2000;
 
 interface Kept {
@@ -17,8 +17,8 @@ interface Kept {
 }
 
 /**
- * The user's latest changes, the oldest first, also those from before the app started anew. A screen or a copy of the device
- * that is older than one of them doesn't show it, and it must not be taken for a colleague's.
+ * Remembers the user's latest changes, the oldest first, also those from before a restart of the app. A screen or a
+ * cached record that is older than a change doesn't show it, and it must not be taken for a colleague's.
  */
 @Service()
 export class RecentChanges {
@@ -40,7 +40,7 @@ export class RecentChanges {
     return this.kept.calls;
   }
 
-  /** Gives the function that corrects the body, once it is known what has become of the change. */
+  /** Remembers a change. Returns the function that corrects its body, once it is known what has become of it. */
   add(path: string, body: Payload): (now: Payload) => void {
     const call = { path, body };
     const calls = [...this.all().slice(1 - LATEST), call];

@@ -30,8 +30,9 @@ export class ReportsService {
   private readonly uploads = inject(ImageUploadSyncService);
 
   /**
-   * Always ends. The photos that the server lacks are uploaded, and the report names all of them. The user has been told
-   * of a report that waits or has failed. After a failure nothing is kept, and the same photos may be sent again.
+   * Sends a report and always resolves. The photos that the server lacks are uploaded, and the report names all of
+   * them. The user has been told of a report that waits or has failed. After a failure nothing is kept, and the same
+   * photos may be sent again.
    */
   async send(path: string, body: Payload, files: MediaFile[]): Promise<ChangeOutcome> {
     const owner = currentOwner(this.http);
@@ -74,7 +75,7 @@ export class ReportsService {
     return 'taken';
   }
 
-  /** Gives the held photos with their paths on the server. */
+  /** Uploads held photos. Resolves to their entries, with their paths on the server. */
   private async upload(uuids: string[], owner: string) {
     const read = async () =>
       (await this.work.read('uploadRequests', owner)).filter(({ item }) =>

@@ -33,10 +33,10 @@ import { changedCreation, Draft, isRefused, Note, Noted, revised, seenSince } fr
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
-  /** The user's change has been looked after. */
+  /** Whether the caller has already dealt with the user's change of a creation. */
   hasChange?: boolean;
   note?: Partial<Note>;
-  /** Awaited in the edit that stores the request. */
+  /** Function that is awaited in the edit that stores the request. */
   begin?: () => Promise<unknown>;
 }
 
@@ -51,18 +51,18 @@ export class RequestQueueService {
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
-  /** A request that is taken out and queued again is the same one: it keeps its step, and so its files. */
+  /** Requests that were taken out. One that is queued again is the same one: it keeps its step, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
 
-  /** Newest first. */
+  /** Reads the queued requests, newest first. */
   async read(): Promise<OfflineRequest[]> {
     return (await this.work.read('requests')).map(({ item }) => item);
   }
 
   /**
-   * Puts a request in front of the others, and tells the user that it waits. An older one for the same record goes.
-   * False when it wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes
-   * of its record wait already: these may have changed the same. Without it, that is what the older version said otherwise.
+   * Queues a request in place of an older one for the same record, and tells the user that it waits. False when it
+   * wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes of its
+   * record wait already: these may have changed the same. Without it, the difference from the older version is taken.
    * `seen`: the payload of a change as the record was when the user began, so that it is merged (see `SharedRecord`).
    */
   async storeRequestOffline(
@@ -122,7 +122,7 @@ export class RequestQueueService {
     return found;
   }
 
-  /** False when there is no such request, or no more. */
+  /** Changes a queued request. Resolves to false when there is no such request, or no more. */
   editRequest(
     id: number | string,
     patch: Partial<OfflineRequest> | ((queued: OfflineRequest) => Partial<OfflineRequest>),
@@ -233,8 +233,8 @@ export class RequestQueueService {
   }
 
   /**
-   * A creation goes before the changes that wait for it: what the user has edited in it since must follow them. False when
-   * none wait. `older`: what the creation said before.
+   * Queues what the user has edited in a creation behind the changes that wait for it, as the creation goes before
+   * them. False when none wait. `older`: what the creation said before.
    */
   private async keepLast(change: Call, path: string, older: Payload = {}): Promise<boolean> {
     const [name] = namesIn(change);
@@ -247,7 +247,7 @@ export class RequestQueueService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** By its id, or by the temporary id of the lead that it saves. */
+  /** Finds a queued request by its id, or by the temporary id of the lead that it saves. */
   async getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {
     const own = await this.read();
     return (
@@ -257,14 +257,14 @@ export class RequestQueueService {
   }
 }
 
-/** The step before a new one knows its next. */
+/** Tells the step before a new one which is its next. */
 function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRequest> {
   const { item, note } = queued;
   if (!item.nextToSync || item.id !== next?.prevId) return queued;
   return { note, item: { ...item, nextToSync: { ...item.nextToSync, nextId: next.currentId } } };
 }
 
-/** The wanted id, or the time, unless another request has it. */
+/** Id for a new request: the wanted one, or the time, unless another request has it. */
 function freeId(taken: number[], wanted?: number): number {
   let id = wanted && !taken.includes(wanted) ? wanted : Date.now();
   while (taken.includes(id)) id++;

@@ -9,12 +9,12 @@ const LINE_LISTS = ['estimates_service', 'items', 'bundles_services'];
 
 export const listIn = <T = Payload>(value: unknown): T[] => (Array.isArray(value) ? value : []);
 
-/** The "uploads/…" of a path or an address; "" for a file on the device. */
+/** The "uploads/…" in a path or an address; "" for a file on the device. */
 export function serverPathOf(address: unknown): string {
   return /^(?:https?:\/\/[^?]*?\/)?(uploads\/[^?]*)/.exec(String(address))?.[1] ?? '';
 }
 
-/** A save with what `change` makes of itself and of each of its lines, those in bundles too. */
+/** Applies `change` to the body of a save and to each of its lines, those in bundles too. */
 export function mapLines(body: Payload, change: (line: Payload) => Payload): Payload {
   const changed = { ...change(body) };
   for (const key of LINE_LISTS.filter((key) => Array.isArray(body[key]))) {
@@ -27,7 +27,7 @@ export function linesOf(body: Payload): Payload[] {
   return LINE_LISTS.flatMap((key) => listIn(body[key])).flatMap((line) => [line, ...linesOf(line)]);
 }
 
-/** The device's paths mean nothing to the server: those files follow on their own. */
+/** Leaves out the files that only the device has: the server can't use its paths, and the files follow on their own. */
 export function withoutLocalFiles(body: Payload): Payload {
   const isOnServer = (file: unknown) =>
     (isRecord(file) ? [file.filepath, file.file] : [file]).some(serverPathOf);

@@ -1,7 +1,7 @@
 import type { DataStoreService } from '../core/data-store.service';
 import { isStorageFull } from '../core/storage-full';
 
-// Work that can't be read must not be taken for none, and what wasn't kept not for kept: both fail.
+// A failed read or write throws: unreadable work must not pass for none, nor unstored work for stored.
 
 export async function readText(store: DataStoreService, key: string): Promise<string | null> {
   let failure: unknown;
@@ -15,7 +15,7 @@ export async function readStored<T>(store: DataStoreService, key: string): Promi
   return text ? (JSON.parse(text) as T) : null;
 }
 
-/** Null removes the key, a text is stored as it is. */
+/** Stores a value: null removes the key, and a text is stored as it is. Fails when that doesn't work. */
 export async function writeStored(
   store: DataStoreService,
   key: string,

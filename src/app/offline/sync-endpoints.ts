@@ -36,7 +36,7 @@ export const SyncEndpoints = {
     save: '/estimates/save',
     setEstimateDraft: '/estimates/setEstimateDraft',
     setEstimateService: '/estimates/setEstimateDraftService',
-    /** Brings the lines that a crew adds. */
+    /** Path that takes the lines that a crew adds. */
     addWork: '/estimatesservices/add_additional_services',
   },
   workorders: { save: '/workorder/create_force' },
@@ -70,7 +70,7 @@ export const SyncEndpoints = {
     '/tracker/timer',
   ],
 
-  /** Their ids are filled in once the server has given them. */
+  /** Templates of upload requests. Their ids are filled in once the server has given them. */
   uploadRequests: {
     createService: {
       ...lineUpload,
@@ -85,7 +85,7 @@ export const SyncEndpoints = {
   },
 } as const;
 
-/** A template of the caller's own, to be filled. */
+/** Copy of the template of an upload request, for the caller to fill. */
 export function getUploadRequest(name: string): UploadRequest | undefined {
   const templates: Record<string, UploadRequest> = SyncEndpoints.uploadRequests;
   return Object.hasOwn(templates, name) ? structuredClone(templates[name]) : undefined;

@@ -22,13 +22,13 @@ import type { Entry, EstimateConfirmation } from './waiting-work';
 type Id = number | string;
 type SaveType = 'estimate' | 'workorder' | 'invoice';
 
-/** What is read of the editor's estimate. */
+/** Members that are read of the editor's estimate. */
 export interface SavedEstimate {
   _id: Id;
   lead?: { tmp_lead_id?: Id };
 }
 
-/** What the screens of clients and estimates ask of the queue. The sending is `ReplayService`'s. */
+/** What the screens of clients and estimates ask of the queue. `ReplayService` does the sending. */
 @Service()
 export class SyncService extends OfflineCrudService {
   private readonly requests = inject(RequestQueueService);
@@ -52,8 +52,8 @@ export class SyncService extends OfflineCrudService {
   // ── chains ──
 
   /**
-   * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when he is
-   * new too. Nothing when it wasn't queued. `seen`: the payload as the estimate was when the user opened it.
+   * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when that
+   * is new too. Undefined when it wasn't queued. `seen`: the payload as the estimate was when the user opened it.
    */
   async processEstimateDraftSAveToSync(
     payload: Payload,
@@ -103,7 +103,7 @@ export class SyncService extends OfflineCrudService {
     await this.keepStep(id, await this.getSyncUnitById(save.id));
   }
 
-  /** The save that waits for this project. */
+  /** The save that waits for this project; undefined when there is none. */
   async waitingSave(clientId: unknown, leadId: unknown): Promise<Entry<'requests'> | undefined> {
     const { entries, ids } = await this.work.readAll();
     // the server may have got the client or the lead since the save was queued
@@ -124,8 +124,8 @@ export class SyncService extends OfflineCrudService {
   }
 
   /**
-   * Fails when the device can't keep it. `seen`: what the user saw of the estimate, in the form of its `SharedRecord`. The
-   * signature goes only while that is still true.
+   * Queues a signature. Fails when the device can't keep it. `seen`: what the user saw of the estimate, in the form of
+   * its `SharedRecord`. The signature goes only while that is still true.
    */
   async storeConfirmedEstPayloads(
     confirmation: EstimateConfirmation,
@@ -148,7 +148,7 @@ export class SyncService extends OfflineCrudService {
     return (await this.waitingSave(clientId, leadId))?.item;
   }
 
-  /** Makes a queued request a chained one. */
+  /** Makes a queued request one step of a chain. */
   private addToStep(request: OfflineRequest, step: SyncStep, more: Partial<SyncStep> = {}) {
     return this.requests.editRequest(request.id, ({ url, nextToSync }) => ({
       nextToSync: { ...joinSteps(nextToSync, step)!, ...more, singleUploadUrl: pathOf(url) },
@@ -167,7 +167,7 @@ export class SyncService extends OfflineCrudService {
     return this.replay.sync();
   }
 
-  /** Of the queued save of this project. */
+  /** Id of the queued save of this project; null when there is none. */
   async getStoredRequestIdDueBody(clientId: Id, leadId: Id): Promise<number | null> {
     return (await this.findSave(clientId, leadId))?.id ?? null;
   }

@@ -5,11 +5,11 @@ import { SyncEndpoints } from './sync-endpoints';
 import type { Entry, Note, ServerIds } from './waiting-work';
 
 // A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
-// client and his first lead may have the same: only the names differ.
+// client and their first lead may have the same: only the names differ.
 
 export const kindOf = (name: string) => name.split('_')[0];
 export const idOf = (name: string) => name.split('_')[1];
-/** The id of a job, which is an event of a crew's schedule, is as long as a temporary one, and is the server's own. */
+/** Whether a name has a temporary id. A job's id is as long as one, but it is the server's own. */
 export const isTemporaryName = (name: string) =>
   /^(client|contact|lead|estimate|workorder|invoice|tree)_\d{12,}$/.test(name);
 
@@ -42,7 +42,7 @@ export const TREE_SAVE = '/treeinventory/save';
 export const TREE_DELETION = '/treeinventory/delete';
 export const LINE_STATUS = '/estimatesservices/update_status';
 
-/** What a member means in one call only. */
+/** Kinds of record that members name in one call only, by the call's path. */
 const OWN_MEMBERS: Record<string, Record<string, string | undefined> | undefined> = {
   [SyncEndpoints.schedule.copyTeam]: { crew_id: 'team' },
   '/jobs/change_pw_work_classification': { event_id: 'job' },
@@ -58,11 +58,11 @@ export interface Call {
   body: Payload;
 }
 
-/** What a call says. A few say it in a bare list. */
+/** Body of a call. The bare list that a few calls send becomes the member `list`. */
 export const payloadOf = (body: unknown): Payload =>
   Array.isArray(body) ? { list: body } : isRecord(body) ? body : {};
 
-/** The call with what `replace` makes of each id in it, wherever that stands. */
+/** Replaces each id in a call, wherever that stands, by what `replace` makes of the record's name. */
 function mapIds({ path, body }: Call, replace: (name: string) => number | undefined): Call {
   const ask = <T>(kind: string | undefined, id: T) =>
     (kind && /^[1-9]\d*$/.test(String(id)) && replace(`${kind}_${id}`)) || id;
@@ -96,8 +96,8 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
 }
 
 /**
- * An e-mail says in `app_data.mail` what it is about. Its entity is the client or, whatever else `entityType` says, the
- * estimate. `id` is the invoice's, or else that of the entity.
+ * Replaces the ids in an e-mail, which says in `app_data.mail` what it is about. Its entity is the client or, whatever
+ * else `entityType` says, the estimate. `id` is the invoice's, or else that of the entity.
  */
 function mailWith(
   { id, app_data }: Payload,
@@ -113,26 +113,26 @@ function mailWith(
   return { ...own, app_data: { ...app_data, ...own, mail: Object.fromEntries(named) } };
 }
 
-/** Every record that a call speaks of. */
+/** Names of all records that a call speaks of, such as "lead_20001". */
 export function namesIn(call: Call): string[] {
   const names = new Set<string>();
   mapIds(call, (name) => void names.add(name));
   return [...names];
 }
 
-/** The call as the server needs it. A client's creation keeps its own temporary id: a repeat is known by it. */
+/** The call with the server's ids. A client's creation keeps its own temporary id: a repeat is known by it. */
 export function withServerIds(call: Call, ids: ServerIds): Call {
   const own = call.path === SyncEndpoints.clients.create && `client_${call.body.client_id}`;
   return mapIds(call, (name) => (name === own ? undefined : ids[name]));
 }
 
-/** What the user had seen of the record that a waiting call changes, as the server names things. */
+/** What the user had seen of the record that a waiting call changes, with the server's ids. */
 export const seenWithServerIds = (
   { path, note }: Pick<Entry, 'path'> & { note: Pick<Note, 'seen'> },
   ids: ServerIds,
 ): Payload[] => (note.seen ?? []).map((body) => withServerIds({ path, body }, ids).body);
 
-/** Of the contacts in a client's creation, row by row. */
+/** Names of the contacts in a client's creation, row by row. */
 export const contactNames = ({ contacts }: Payload): string[] =>
   listIn(contacts).map(({ _id }) => `contact_${_id}`);
 
@@ -168,7 +168,7 @@ export function namesMadeBy({
   return [...new Set(names.filter(isTemporaryName))];
 }
 
-/** Likewise of any waiting entry. */
+/** The records with temporary ids that get the server's from the answer to this entry. */
 export function madeBy({ list, item, path, body }: Entry): string[] {
   if (list === 'requests') return namesMadeBy(item);
   const isMaking = path === SyncEndpoints.contacts.create || path === TREE_SAVE;

@@ -1,9 +1,9 @@
 import { signal } from '@angular/core';
 
-/** Files of the upload under way. Both are 0 when none is. */
+/** Numbers of files in the uploads under way. Both are 0 when there are none. */
 export interface UploadAmount {
   totalFilesToUpload: number;
-  /** Finished, well or not. */
+  /** Number of files whose upload has ended, well or not. */
   uploadedFiles: number;
 }
 
@@ -14,7 +14,7 @@ export const uploadedFilesAmount = signal<UploadAmount>({
 
 export type AmountAction = 'set' | 'incrementTotal' | 'incrementUploaded';
 
-/** When all have been counted as uploaded, both numbers go back to 0. */
+/** Counts files of uploads. When all have been counted as uploaded, both numbers go back to 0. */
 export function setUploadedFilesAmount(count: number, action: AmountAction = 'set'): void {
   if (typeof count !== 'number' || Number.isNaN(count)) return;
   const files = Math.abs(count);

@@ -39,8 +39,8 @@ type Change<T> = (
 const RESERVE = 8000;
 
 /**
- * The only reader and writer of the lists of waiting work. Whoever asks sees and changes the entries of one user, one
- * edit after another, in all tabs. What can't be read or written fails, and stays as it was.
+ * The only reader and writer of the queue. Whoever asks sees and changes the entries of one user, one edit after
+ * another, in all tabs. What can't be read or written fails, and stays as it was.
  */
 @Service()
 export class WaitingWorkService {
@@ -50,13 +50,13 @@ export class WaitingWorkService {
   private readonly turn = createMutex();
   private readonly book = new ReceiptBook(this.store);
 
-  /** A try begins in the edit that stores its entry, and ends after the one that removes it. */
+  /** Entries on their first try. It begins in the edit that stores an entry, and ends after the one that removes it. */
   readonly firstTries = new FirstTries();
-  /** After each edit in this tab; true when it has brought something new to send. */
+  /** Emits after each edit in this tab; true when it has brought something new to send. */
   readonly changed$ = new Subject<boolean>();
-  /** The receipts that this tab has stored. They are no edits. */
+  /** Emits the receipts that this tab has stored. They are no edits. */
   readonly receipts$ = new Subject<Receipt[]>();
-  /** The marks of the entries that this tab has sent, removed or changed. */
+  /** Marks of the entries that this tab has sent, removed or changed. */
   readonly endedHere = new Set<string>();
 
   read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
@@ -68,8 +68,8 @@ export class WaitingWorkService {
   }
 
   /**
-   * What waits, for those who show records with it: what can't be read hides no record. `before`: what had waited when the
-   * records were asked for. What has left the lists since then comes first, as the answer may lack it.
+   * Reads the queue for those who show records with it: if it can't be read, it hides no record. `before`: the queue
+   * when the records were asked for. What has left it since then comes first, as the answer may lack it.
    */
   async readToShow(before?: Waiting): Promise<Waiting> {
     const now = await this.readAll().catch((): Waiting => ({ entries: [], ids: {} }));
@@ -95,8 +95,8 @@ export class WaitingWorkService {
   }
 
   /**
-   * Stores what `change` makes of the user's entries. The same list means no change, and gives false. All
-   * lists wait for `change`, so it can't ask this service for anything: it gets a way to read them.
+   * Replaces the user's entries in a list by what `change` makes of them. The same list means no change, and gives
+   * false. All lists wait for `change`, so it can't ask this service for anything: it gets a way to read them.
    */
   async edit<L extends List>(
     list: L,
@@ -135,8 +135,8 @@ export class WaitingWorkService {
   }
 
   /**
-   * For what the server has. An entry that was changed on the way stays, to be sent again: that gives false. `others` of
-   * the same list go along.
+   * Removes an entry that the server has, and `others` of the same list. An entry that was changed on the way stays, to
+   * be sent again: that gives false.
    */
   removeSent({ list, note: { mark, owner } }: Entry, others: Entry[] = []): Promise<boolean> {
     const marks = [mark, ...others.map(({ note }) => note.mark)];
@@ -167,7 +167,7 @@ export class WaitingWorkService {
     return this.inTurn(() => this.applyReceipts(owner));
   }
 
-  /** Adds to an entry's note, whatever its version is by now; `by` "mark": only while it is the same. */
+  /** Adds to an entry's note, whatever its version is by now; with `by` "mark", only while it is the same. */
   async addNote(
     entry: Pick<Entry, 'list' | 'note'>,
     more: Partial<Note>,
@@ -190,7 +190,7 @@ export class WaitingWorkService {
     return this.turn('waiting_work', job);
   }
 
-  /** The receipts go last, so this may be interrupted anywhere. The ids come after the removals, which make room. */
+  /** Updates the lists from the receipts, which go last, so it may be interrupted. Removals make room for the ids. */
   private async applyReceipts(owner: string, more: Receipt[] = []): Promise<void> {
     const receipts = [...(await this.book.read()), ...more];
     const marks = sentMarks(receipts);
@@ -309,7 +309,7 @@ export class WaitingWorkService {
     return noted;
   }
 
-  /** The notes first, for the list as it will be and as it was: they fit, wherever the writing is interrupted. */
+  /** Stores a list. Its notes come first, for the new and the old list, so they fit wherever this is interrupted. */
   private async save<T>(list: List, before: Noted<T>[], after: Noted<T>[]): Promise<void> {
     const versions = [after, before].map(notesOf);
     // New notes for the same list take one writing, and no room for a second version.

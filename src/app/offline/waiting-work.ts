@@ -11,19 +11,19 @@ export interface HeldCall {
 }
 
 export interface HeldFile {
-  /** Where the screens know it on the device. */
+  /** Path on the device, by which the screens know the file. */
   filepath: string;
   type: string;
-  /** As it was picked, and as it is sent. */
+  /** Name of the file as it was picked, and as it is sent. */
   name: string;
-  /** No other file has it. */
+  /** Name that no other file has. */
   fileName: string;
   uuid: string;
   show_client: boolean;
   directory: string;
 }
 
-/** Each file has one of its own, so that it is sent, refused and tied to its record by itself. */
+/** Queued upload. Each file has one of its own, so that it is sent, refused and tied to its record by itself. */
 export interface HeldUploadRequest {
   uploadRequest: UploadRequest;
   directory: string;
@@ -39,12 +39,12 @@ export interface EstimateConfirmation {
   emails?: string[];
 }
 
-/** An estimate that was confirmed to become a work order. */
+/** An estimate that was confirmed to become a work order, while that waits. */
 export interface StatusChangeHold {
   clientId: number;
   leadId: number;
   projectId: number;
-  /** The temporary id of the work order that stands in for it. */
+  /** Temporary id of the work order that stands in until the server has made one. */
   workorderId?: number;
   updateStatusPayload: { estimate_id: number; status_id: number };
 }
@@ -52,17 +52,17 @@ export interface StatusChangeHold {
 export interface KnownId {
   /** Kind and temporary id, such as "lead_1709629200000". */
   name: string;
-  /** The server's, once it has answered. */
+  /** The server's id, once it has answered. */
   id?: number;
   /** The server's id of the lead that an estimate was made for. */
   lead?: number;
   /** Digest of the creation that was sent; "" when it was sent in more than one version. */
   sent?: string;
-  /** The user has given up the request that was to make the record. */
+  /** Whether the user has given up the request that was to make the record. */
   isGivenUp?: boolean;
 }
 
-/** What the lists hold, by their store keys. */
+/** Items of the queue's lists, by the lists' storage keys. */
 export interface Items {
   requests: OfflineRequest;
   post_requests: HeldCall;
@@ -77,53 +77,53 @@ export interface Items {
 
 export type WorkList = (typeof WORK_LISTS)[number];
 
-/** What the device knows about an entry. It stands beside the list, whose shape is the server's and the screens'. */
+/** What the device knows about an entry. Notes stand beside the list, whose shape is the server's and the screens'. */
 export interface Note {
   owner: string;
-  /** Its place in the one order of all lists. No two entries have the same. Not a time: it never goes back. */
+  /** Place of the entry in the one order of all lists. No two entries have the same. Not a time: it never goes back. */
   at: number;
-  /** When it was made, by the device's clock. Read it with `madeAt`. */
+  /** Time at which the entry was made, by the device's clock. Read it with `madeAt`. */
   made?: number;
-  /** Of this version of the entry: a change gives it another. */
+  /** Idempotency key of this version of the entry: a change gives the entry another. */
   mark: string;
-  /** Why it wasn't taken, in the server's words; "" when the server has said nothing. */
+  /** Why the entry wasn't taken, in the server's words; "" when the server has said nothing. */
   refusal?: string;
-  /** The refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
+  /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
   isClash?: boolean;
   /**
-   * Of a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
-   * the device without an answer. Of a creation: its earlier versions.
+   * For a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
+   * the device without an answer. For a creation: its earlier versions.
    */
   seen?: Payload[];
-  /** It has failed without any answer, although the server was there. */
+  /** Whether the entry has failed without any answer, although the server was there. */
   unanswered?: boolean;
-  /** Of a post or a file: it was stored for its first try, so the server may have it. */
+  /** Whether the server may have this post, save or file, as it was stored for its first try or has left the device. */
   isTried?: boolean;
 
-  /** Of the status of a job's line: it comes of the job's summary. */
+  /** Whether this status of a job's line comes of the job's summary. */
   isOfSummary?: boolean;
-  /** Of a signature: the save that it stands under was given up. It is never sent, for it would confirm another one. */
+  /** Whether the save under this signature was given up. It is never sent then, for it would confirm another one. */
   isVoid?: boolean;
-  /** Of a status: its own copy. Another user or company on the device may write under the same key. */
+  /** The confirmed estimate of a status. Another user or company on the device may write under the same storage key. */
   hold?: StatusChangeHold;
 
-  /** Of a file: the key of its picker's branch of held images. */
+  /** Key of the `ImageBackupBranch` of the picker that a file comes from. */
   key?: string;
-  /** Digest of the bytes that have left the device. */
+  /** Digest of the bytes of a file that have left the device. */
   sent?: string;
-  /** Also of a form: the `request_mark` of its first try, and the digest of what went under it. */
+  /** Mark of the first try of a file or form, and the digest of what was sent under it. */
   firstTry?: { mark: string; sent: string };
-  /** Where the server has put them. */
+  /** Path at which the server has stored a file. */
   path?: string;
 
-  /** Of a form: the form service has it under this id; with the digest of the version that it has. */
+  /** Id under which the form service has a form, with the digest of the version that it has. */
   submitted?: { id: string; sent: string };
 }
 
-/** By the server's word, which only the user can answer. */
+/** Whether an entry was refused, which only the user can answer. */
 export const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
 
-/** The notes of older versions of the app have only their place, which was close to the time. */
+/** Time at which an entry was made. Notes of older app versions have only its place, which was close to the time. */
 export const madeAt = ({ made, at }: Note) => made ?? at;
 
 export interface Noted<T> {
@@ -131,7 +131,7 @@ export interface Noted<T> {
   note: Note;
 }
 
-/** What its note lacks, an entry gets when it is stored: the last place in the order, a new mark. */
+/** An entry to be stored. It then gets what its note lacks: the last place in the order, a new mark. */
 export interface Draft<T> {
   item: T;
   note?: Partial<Note>;
@@ -147,8 +147,8 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
 const VERSIONS = 4;
 
 /**
- * A creation that the user has changed. The server takes the first version that it gets, so this one remembers the others:
- * what has been changed since may have to follow.
+ * Changes a queued creation. The server takes the first version that it gets, so this one remembers the others: what
+ * has been changed since may have to follow.
  */
 export function changedCreation(
   older: Noted<OfflineRequest>,
@@ -184,7 +184,7 @@ export type Entry<L extends WorkList = WorkList> = {
   [List in L]: Noted<Items[List]> & { list: List; path: string; body: Payload };
 }[L];
 
-/** The server's ids by the names of the temporary ones. */
+/** The server's ids by the names of the records, which have the temporary ones. */
 export type ServerIds = Record<string, number | undefined>;
 
 /** All that waits for one user. */
@@ -197,10 +197,10 @@ export interface Waiting {
   firstTries?: string[];
 }
 
-/** Services also hold what they only wanted to read: nothing is lost with that, and nobody needs to hear of it. */
+/** Whether an entry is the user's work. Services also hold what they only wanted to read; nobody needs to know. */
 export const isUsersWork = ({ list, path }: Entry) => list !== 'get_requests' || isDeletion(path);
 
 export const isDeletion = (path: string) => path.endsWith('/delete');
 
-/** How long the device remembers temporary ids, and keeps the files of forms that were never saved. */
+/** Milliseconds for which the device remembers temporary ids, and keeps the files of forms that were never saved. */
 export const KEEP_TIME = 30 * 24 * 3600_000;

@@ -1,10 +1,10 @@
 import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import { extensionOf, MimeTypes } from '../../core/mime-types';
 
-/** Milliseconds in which nothing arrives. The user waits, and can start no other download. */
+/** Milliseconds without data after which a download is aborted. Until then the user can start no other. */
 const LONGEST_SILENCE = 30_000;
 
-/** What lies at a remote address. Fails when less than the whole file comes, or nothing for a long time. */
+/** Downloads a remote file. Fails when less than the whole file comes, or nothing for a long time. */
 export async function fetchWithProgress(
   address: string,
   onProgress: (percent: number) => void,
@@ -39,10 +39,10 @@ export async function fetchWithProgress(
   }
 }
 
-/** Its message is the server's own, or "". */
+/** Failure of a download that the server has refused. Its message is the server's own, or "". */
 export class DownloadRefused extends Error {}
 
-/** The name that a download goes by: the given one or that in its address, with an extension that fits its type. */
+/** Name of a downloaded file: the given one or that in its address, with an extension that fits its type. */
 export function downloadName(address: string, given: string | undefined, type: string): string {
   const own = /^(data|blob):/.test(address) ? '' : fileNameOf(address).replace(/\s/g, '');
   const name = fileNameOf(given) || own || `quorvin_${Date.now()}`;

@@ -3,17 +3,17 @@ import type { MediaFile } from '../../core/media-file';
 /** The backup key of pictures for a chat message: the editor stores no state for them. */
 export const CHAT_ATTACHMENT = 'chatAttachment';
 
-/** What the image editor is opened with. When it is left without saving, the records stay as they were. */
+/** Options of the image editor. When the user leaves it without saving, the records in `images` stay as they were. */
 export interface ImageEditorOptions {
   images: MediaFile[];
   /** Whether the editor's own chooser takes several pictures at once. */
   multiple: boolean;
   /**
-   * The user has saved. `editedUrl` is the picture as it looks now, and `objects` is the drawing over `url`. A single
-   * picture comes as a plain copy; several, and those of a chat, come as the given records.
+   * Called when the user has saved. `editedUrl` is the picture as it looks now, and `objects` is the drawing over
+   * `url`. A single picture comes as a plain copy; several, and those of a chat, come as the given records.
    */
   onUpload: (edited: MediaFile[]) => void;
-  /** Follows `onUpload`, and only when the backup key contains "scheme". */
+  /** Called after `onUpload`, and only when the backup key contains "scheme". */
   onCloseBtn?: () => void;
   backupImagesMapKey?: string;
 }

@@ -18,24 +18,24 @@ import { objectUrlOf } from './file-addresses';
 export class EventFilesService {
   private readonly config = inject(ConfigService);
 
-  /** The fetch that a file waits for. A late one that isn't listed here any more goes nowhere. */
+  /** The running fetch of each file. The result of one that isn't listed here any more is dropped. */
   private readonly fetching = new WeakMap<ServiceFile, Promise<string>>();
   private readonly arrived = signal(0);
 
-  /** Records get their addresses in place, whenever these arrive: what shows them reads this too. */
+  /** Counts the files that have arrived. Records get their addresses in place, so what shows them reads this too. */
   readonly arrivals = this.arrived.asReadonly();
 
-  /** Ends when the fetching has begun. */
+  /** Begins to fetch the files of all lines of these jobs, and doesn't wait for the end. */
   async attachObjectUrlsToAllEventsFiles(events: EventWithFiles[]): Promise<void> {
     await Promise.all(events.map((event) => this.attachObjectUrlsToEventFiles(event)));
   }
 
-  /** Of the job's lines. Ends when the fetching has begun. */
+  /** Begins to fetch the files of a job's lines, and doesn't wait for the end. */
   async attachObjectUrlsToEventFiles(event: EventWithFiles): Promise<void> {
     for (const file of lineFilesOf(event)) void this.attach(file);
   }
 
-  /** The files go back to their addresses on the server, and can be fetched again. */
+  /** Gives the files of a job's lines their server addresses back, so that they can be fetched again. */
   revokeObjectUrlsFromEventFiles(event: EventWithFiles): void {
     for (const file of lineFilesOf(event)) {
       this.fetching.delete(file);
@@ -45,7 +45,7 @@ export class EventFilesService {
     }
   }
 
-  /** Puts records in the place of each job's paths. They show the server's file until its content is here. */
+  /** Replaces the paths in each job's `files` by records. They show the server's file until its content is here. */
   async convertEventsFilesToImage(events: EventWithFiles[]): Promise<void> {
     for (const event of events) {
       const images = (event.files ?? []).flatMap((file) =>
@@ -56,7 +56,7 @@ export class EventFilesService {
     }
   }
 
-  /** The records of the server's paths in a list, with their contents. Everything else is left out. */
+  /** Records of the server's paths in a list, with their contents. Everything else in the list is left out. */
   async convertStringArrToImage(list: unknown): Promise<ServiceImage[]> {
     const images = this.recordsOf(Array.isArray(list) ? list : []);
     await Promise.all(images.map((image) => this.attach(image)));

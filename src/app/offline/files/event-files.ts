@@ -5,17 +5,17 @@ import { cutUrlToServerPath } from '../../core/files';
 /** A file of a job's line. */
 export interface ServiceFile {
   full_path: string;
-  /** What to show: an object URL of its content, or its address when that can't be had. */
+  /** Address to show: an object URL of the file's content, or its server address when that can't be had. */
   serverUrl?: string;
   editedUrl?: string;
   loading?: boolean;
 }
 
-/** A file of the job itself. */
+/** A file of a job itself, not of one of its lines. */
 export interface ServiceImage extends Required<ServiceFile> {
   client_id: number;
   filename: string;
-  /** Without the extension. */
+  /** File name without the extension. */
   name: string;
   ext: string;
   mime_type: string;
@@ -29,15 +29,15 @@ interface EventLine {
   items?: { files?: ServiceFile[] }[];
 }
 
-/** As much of a job as has to do with files. */
+/** Members of a job that have to do with files. */
 export interface EventWithFiles {
-  /** The server's paths, until they are turned into records. */
+  /** The job's own files: the server's paths, until they are turned into records. */
   files?: (string | ServiceImage)[];
   estimate_services?: EventLine[];
   services?: EventLine[];
 }
 
-/** A bundle's files are those of its items. */
+/** Files of a job's lines. The files of a bundle are those of its items. */
 export function lineFilesOf(event: EventWithFiles): ServiceFile[] {
   return (event.estimate_services ?? event.services ?? [])
     .flatMap((line) => (line.is_bundle === 1 ? (line.items ?? []) : [line]))
@@ -51,7 +51,7 @@ const pictureTypes = new Map([
   ['gif', 'image/gif'],
 ]);
 
-/** The record of a server's path or address. Fails for any other text. */
+/** Makes the record of a file from the server's path or address. Fails for any other text. */
 export function serviceImageOf(address: string, companyUrl: string): ServiceImage {
   const path = cutUrlToServerPath(address);
   const parts = path.split('/');

@@ -1,7 +1,7 @@
 import { fetchBytes, readFileAsDataURL } from '../../core/bytes';
 import { isOnServer } from '../../core/files';
 
-/** "" when it can't be had. */
+/** Loads the picture at an address as a data URL; "" when that fails. */
 export async function getSchemeAsDataUrl(address: string): Promise<string> {
   const dataUrl = await fetchBytes(address)
     .then(readFileAsDataURL)
@@ -9,7 +9,7 @@ export async function getSchemeAsDataUrl(address: string): Promise<string> {
   return dataUrl ?? '';
 }
 
-/** The address to show a file by. That of the server bears the time: the picture may have been edited. */
+/** Address to show a file by. A server address bears the time, as the picture may have been edited. */
 export function displayAddress(file: string, companyUrl: string): string {
   if (isOnServer(file, companyUrl)) return `${file}?${Date.now()}`;
   return /^(quorvin|data|blob:)/.test(file) ? file : `${companyUrl}${file}?${Date.now()}`;
@@ -21,7 +21,7 @@ function logged(words: string): (error: unknown) => undefined {
 
 // Part of this file's interface, not used by the app's screens.
 
-/** Nothing when they can't be had. */
+/** Loads the bytes at an address; undefined when that fails. */
 export function retrieveBlobbedImage(address: string): Promise<Blob | undefined> {
   return fetchBytes(address).catch(logged('Error while retrieving blobbed image: '));
 }
@@ -33,7 +33,7 @@ export function retrieveBlobCreateDataUrl(objectUrl: string): Promise<string | u
     .catch(logged('Error while recreating dataUrl from blob: '));
 }
 
-/** An object URL of what lies at the address; "" when that can't be had. */
+/** Object URL of the file at an address; "" when that can't be loaded. */
 export async function objectUrlOf(address: string): Promise<string> {
   const bytes = await fetchBytes(address).catch(logged('Error while object url create: '));
   return bytes ? URL.createObjectURL(bytes) : '';

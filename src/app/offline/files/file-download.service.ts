@@ -7,7 +7,7 @@ import { NetworkService } from '../../core/network.service';
 import { DOWNLOADS } from '../../core/platform/downloads';
 import { downloadName, DownloadRefused, fetchWithProgress } from './download';
 
-/** Gives the user a file to keep, one at a time. */
+/** Downloads files for the user to keep, one at a time. */
 @Service()
 export class FileDownloadService {
   private readonly device = inject(DOWNLOADS);
@@ -17,7 +17,7 @@ export class FileDownloadService {
 
   private readonly busy = signal(false);
 
-  /** `address`: a remote one, a data URL or an object URL. Never fails: the user is told. */
+  /** Downloads from a remote address, a data URL or an object URL. Never fails: the user is told. */
   async downloadFile(address: string, fileName?: string, openWithDefault = false): Promise<void> {
     if (this.busy()) {
       const text = this.translate.instant('a.waitFileFullyDownloadedToDownloadOther');
@@ -50,7 +50,7 @@ export class FileDownloadService {
     }
   }
 
-  /** The server and the phone's plugins say what is wrong; the web view's own errors aren't meant for people. */
+  /** Text for the user about a failure. Errors of the web view itself aren't meant for people. */
   private wordsFor(error: unknown, isRemote: boolean): string {
     const { code, message } = (error ?? {}) as { code?: unknown; message?: string };
     if (message && (error instanceof DownloadRefused || typeof code === 'string')) return message;

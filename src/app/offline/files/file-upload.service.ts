@@ -35,17 +35,17 @@ import type {
   UploadReply,
 } from './upload.model';
 
-/** Milliseconds after which the files of an upload are also kept on the device. A quick one needn't pay for that. */
+/** Milliseconds after which the files of an upload are also stored on the device. A quick one needn't pay for that. */
 const SLOW_UPLOAD = 1000;
 
-/** How files that are to be held have fared. Neither when they haven't been sent. */
+/** How the upload of files that are to be held has ended. Empty when they haven't been sent. */
 interface Tried {
-  /** They may have arrived. With their mark, if a single file went under it. */
+  /** Set when the files may have arrived without an answer; with their mark, if a single file went under it. */
   cutOff?: { mark?: string };
   refused?: Extract<UploadOutcome<unknown>, { end: 'refused' }>;
 }
 
-/** The uploads that screens ask for: with progress, callbacks and a word to the user when they fail. */
+/** Uploads files for screens: with progress, callbacks and an alert when an upload fails. */
 @Service()
 export class FileUploadService {
   private readonly core = inject(CoreService);
@@ -63,11 +63,11 @@ export class FileUploadService {
   // A weak line is for one file at a time: together none would arrive for long, nor in the order of the user's choice. What a
   // form or a message waits for doesn't stand behind the photos of a project.
   private readonly lines = { records: createLine(), forms: createLine() };
-  /** In this order the replay sends them. */
+  /** Stores held files one after another, as the replay sends them in that order. */
   private readonly lineOfHolds = createLine();
 
   private readonly travelling = signal<{ file: MediaFile; request: UploadRequest }[]>([]);
-  /** The files on their way to a record, also when the screen that has sent them was left. */
+  /** Files that are being uploaded to a record, also when the user has left the screen that sent them. */
   readonly underWay = this.travelling.asReadonly();
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
@@ -86,8 +86,8 @@ export class FileUploadService {
   }
 
   /**
-   * Uploads the files when those before them are through, and counts them in the top bar from start to end. A `form` is sent
-   * as it is, in their place. `image` is an edited picture whose new address the reply brings.
+   * Uploads files when those before them are through, and counts them in the top bar from start to end. A `form` is
+   * sent as it is, in place of the files. `image` is an edited picture whose new address the reply brings.
    */
   async addFiles<T = UploadedFile[]>(
     options: FileUploadOptions<T>,
@@ -150,8 +150,8 @@ export class FileUploadService {
   }
 
   /**
-   * The files of a record that the server doesn't have yet, and those that are held already, go with the queue. So do those of
-   * a record with earlier ones in there, as the server lists them in the order in which they arrive.
+   * Whether the queue has to send the files: because their record has no server id yet, because they are held already,
+   * or because earlier files of the record are, as the server lists files in the order in which they arrive.
    */
   private async isForReplay<T>({ files, uploadRequest }: FileUploadOptions<T>): Promise<boolean> {
     const { requestUrl, requestPayload } = uploadRequest;
@@ -168,7 +168,7 @@ export class FileUploadService {
     );
   }
 
-  /** Gives the functions that end the holds. Never fails: the upload goes on without them. */
+  /** Stores files during their upload, and returns the functions that end this. Never fails, as the upload goes on. */
   private async holdDuringTry<T>(
     options: FileUploadOptions<T>,
     form: FormData | undefined,
@@ -197,8 +197,8 @@ export class FileUploadService {
   }
 
   /**
-   * Holds the files for the replay. `cb` gets their addresses on the device at once; it gets the
-   * server's when the files are there, if the app still runs. What was refused stays there for the user to decide.
+   * Holds files for the replay. `cb` gets their addresses on the device at once, and the server's when it has the
+   * files, if the app still runs. A refused file stays in the queue for the user to decide.
    */
   private async handleOfflineFilesUpload<T>(
     options: FileUploadOptions<T>,
@@ -246,7 +246,7 @@ export class FileUploadService {
     }
   }
 
-  /** Nothing when the server has the files, or the caller drops them. */
+  /** Uploads files. Undefined when the server has them, or the caller drops them; otherwise they have to be held. */
   private async sendFiles<T>(
     options: FileUploadOptions<T>,
     mark: string,
@@ -283,7 +283,7 @@ export class FileUploadService {
     return isKept ? { refused: outcome } : undefined;
   }
 
-  /** Tells the caller, and the user of a failure if they are still there. */
+  /** Tells the caller how an upload has ended, and the user of a failure if they are still signed in. */
   private report<T>(
     call: UploadCallOptions<T>,
     outcome: UploadOutcome<T>,
@@ -344,7 +344,7 @@ export class FileUploadService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
+  /** Sends one upload. Without network it waits, as long as the app runs. It ends in `cb` or in `errorHandler`. */
   async uploadFile<T = UploadedFile[]>(
     call: UploadCallOptions<T>,
     image?: MediaFile,
@@ -359,22 +359,22 @@ export class FileUploadService {
     }
   }
 
-  /** A request fails a moment before the device says that it is offline: this waits for its word. */
+  /** Whether the network is gone. A request fails a moment before the device says so, and this waits for that. */
   private async isOffline(): Promise<boolean> {
     return !this.network.isOnline() || !(await firstValueFrom(this.network.isOnline$));
   }
 
-  /** False when the user signs out first. */
+  /** Waits for the network. Resolves to false when the user signs out first. */
   private backOnline(): Promise<boolean> {
     const online = this.network.isOnline$.pipe(filter(Boolean), takeUntil(this.core.on('logout')));
     return firstValueFrom(online, { defaultValue: false });
   }
 }
 
-/** The replay sends one file a request, and the reply to a mark of several would be that of all. */
+/** Note of an upload without an answer: a mark only for a single file, as the replay sends one file a request. */
 const cutOffUnder = (mark: string, { length }: MediaFile[]) => (length === 1 ? { mark } : {});
 
-/** An edited picture is in the form that was made of it. */
+/** Contents of a file that is to be held. The bytes of an edited picture are in the form that was made of it. */
 async function heldContents<T>(
   file: MediaFile,
   { uploadRequest }: FileUploadOptions<T>,
@@ -388,7 +388,7 @@ async function heldContents<T>(
 
 const hasContent = ({ url, editedUrl }: MediaFile) => !!(url || editedUrl);
 
-/** A copy: the caller may send their form again with other contents. */
+/** Copy of a request with the mark added: the caller may send the original again with other contents. */
 function withMark(request: FormData | object, mark: string): FormData | object {
   if (!(request instanceof FormData))
     return isRecord(request) ? { ...request, [MARK]: mark } : request;
@@ -398,7 +398,7 @@ function withMark(request: FormData | object, mark: string): FormData | object {
   return form;
 }
 
-/** Gives the address by which the screen knows a held file: a picture's is an object URL, which it can show. */
+/** Gives a held file its address on the screen and returns it: for a picture an object URL, which can be shown. */
 function showHeld(file: MediaFile, filepath: string, bytes: Blob): string {
   if (!imageExtensions.includes(file.ext)) return (file.storedUrl = filepath);
   const url = stringIsObjectUrl(file.editedUrl) ? file.editedUrl! : URL.createObjectURL(bytes);

@@ -36,7 +36,7 @@ import {
 import { getImgAsDataUrlWhenDownload, resizeDataURL } from './pictures';
 import { createFormData } from './upload-form';
 
-/** All that screens do with files. Each job has a file of its own beside this one. */
+/** Facade for all that screens do with files. Each job has a file of its own in this folder. */
 @Service()
 export class FileService {
   private readonly users = inject(UserService);
@@ -67,7 +67,7 @@ export class FileService {
   readonly showPhotoOnCropper$ = new BehaviorSubject(false);
   readonly fabricElements$ = new BehaviorSubject<SerializedCanvas>({});
   readonly paymentFile$ = new BehaviorSubject<MediaFile[]>([]);
-  /** Of the last picture, when the editor has handed back several, or those of a chat. */
+  /** `editedUrl` of the last picture, when the image editor has handed back several, or those of a chat. */
   lastEditedUrl = '';
 
   /**
@@ -95,7 +95,7 @@ export class FileService {
     });
   }
 
-  /** A picked file, ready to be shown and uploaded. */
+  /** Makes a picked file ready to be shown and uploaded. */
   processFileToImageConversion(file: PickedFile, directory: string): Promise<File & MediaFile> {
     return toMediaFile(file, heldFolder(this.users.UserId(), directory));
   }
@@ -107,7 +107,7 @@ export class FileService {
   readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
   readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
 
-  /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
+  /** Counts uploads in the top bar. Callers of `addFiles` don't need it: that counts its own files, however it ends. */
   readonly setUploadedFilesAmount = setUploadedFilesAmount;
 
   readonly downloading = this.downloads.downloading;
@@ -136,7 +136,7 @@ export class FileService {
     return describeFile(file, dataUrl, extension, uuid, folder);
   }
 
-  /** Of a server's path or any address; "" when it can't be had. */
+  /** Object URL of the file at a server's path or any address; "" when it can't be loaded. */
   getObjectUrl(path: string): Promise<string> {
     return objectUrlOf(fullAddress(path, this.config.url()));
   }

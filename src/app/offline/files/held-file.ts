@@ -20,7 +20,9 @@ export const paintRequest: UploadRequest = {
   parseFilesSeparately: true,
 };
 
-/** Calls with photos: the member that names these, and where they are uploaded before; its own path: they go with it. */
+/**
+ * Calls with photos: the member that names these, and where they go up first; with the call's own path they go with it.
+ */
 const REPORTS: Record<string, { member: string; upload: string } | undefined> = {
   '/safety/incident': { member: 'uploads', upload: '/safety/upload' },
   '/equipment/repairs/ajax_create_repair': {
@@ -33,13 +35,13 @@ const REPORTS: Record<string, { member: string; upload: string } | undefined> = 
 const isOfReport = (path: string) =>
   Object.values(REPORTS).some((report) => report?.upload === path);
 
-/** Such a file belongs to no record until a save or a report names it. */
+/** Whether a file that is uploaded to this path belongs to no record until a save or a report names it. */
 export const isPreUpload = (path: string) => path.endsWith('/preupload') || isOfReport(path);
 
-/** The server adds such a file to a record that is there. */
+/** Whether the server adds a file that is uploaded to this path to a record that is there. */
 export const isOfRecord = (path: string) => path.endsWith('/upload') && !isPreUpload(path);
 
-/** The key of the held images of an upload. Without an id in the request it is a new one each time. */
+/** Key of the held images of an upload request. Without an id in the request, each call gives a new key. */
 export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null): string {
   if (!request?.requestUrl) return '';
   const path = request.requestUrl.replace(/^\/estimates\/preupload/, '/estimates/upload');
@@ -52,7 +54,7 @@ export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null)
 
 const namesFound = new WeakMap<object, Set<string>>();
 
-/** The last parts of all texts in it. Each held file asks each queued creation, so that is gone through only once. */
+/** The last parts of all texts in a value. They are cached, as each held file asks each queued creation. */
 function fileNamesIn(value: object): Set<string> {
   let names = namesFound.get(value);
   if (!names) {
@@ -74,7 +76,7 @@ const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
     ? String(line.tempId) === String(body.serviceId)
     : !!note.key && line.backupImagesKey === note.key;
 
-/** The waiting request that makes the record of a file that was picked before it; `requests` are oldest first. */
+/** The queued request that makes the record of a file which was picked before that; `requests` are oldest first. */
 export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
   if (!isPreUpload(file.path) || isOfReport(file.path)) return undefined;
   const isNamedBy = ({ body }: Save) => mentions(body, file.item.files[0]);
@@ -101,7 +103,7 @@ export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save 
   return saves.find((save) => leadOf(save.body) === leadOf(file.body) || hasKey(save));
 }
 
-/** The user may have hidden it in the form, after it was held. */
+/** Whether the client may see a held file. The user may have hidden it in the form after it was held. */
 export function isShown({ item }: FileEntry, save: Payload): boolean {
   const [file] = item.files;
   const hidden = [save, ...linesOf(save)].flatMap((line) => [
@@ -113,7 +115,7 @@ export function isShown({ item }: FileEntry, save: Payload): boolean {
   return file.show_client && !mentions(hidden, file);
 }
 
-/** A save that names a line's file, which is on the server by now. */
+/** Adds the file of a line to the save that names the line. The file is on the server by now. */
 export function withLineFile(save: Payload, file: FileEntry, path: string, web: string): Payload {
   const { name, type } = file.item.files[0];
   const show_client = isShown(file, save);
@@ -130,7 +132,7 @@ export function withLineFile(save: Payload, file: FileEntry, path: string, web: 
   return named;
 }
 
-/** The upload that brings a file straight to the record that its save has made. */
+/** Upload request that brings a file straight to the record that its save has made. */
 export function uploadAfter(file: FileEntry, save: Payload, made: Payload): UploadRequest {
   const { client_id, lead_id, estimate_id } = made;
   if (file.path === LEAD_PRE_UPLOAD) {
@@ -144,25 +146,25 @@ export function uploadAfter(file: FileEntry, save: Payload, made: Payload): Uplo
 
 // ── photos of reports ──
 
-/** How a report's photos are uploaded. Fails for any other path. */
+/** Upload request for the photos of a report at this path. Fails for any other path. */
 export function photoRequestOf(path: string): UploadRequest {
   return { ...paintRequest, requestUrl: REPORTS[path]!.upload };
 }
 
-/** Whether a call takes its photos along, in a form. */
+/** Whether a call at this path takes its photos along, in a form. */
 export const isForm = (path: string) => REPORTS[path]?.upload === path;
 
-/** A report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
+/** Body of a report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
 export const withPhotos = (path: string, body: Payload, photos: string[]): Payload => ({
   ...body,
   [REPORTS[path]!.member]: photos,
 });
 
-/** The photos of a report, as `withPhotos` has put them there. */
+/** Photos that the body of a report names, as `withPhotos` has put them there. */
 export const photosIn = ({ path, body }: Call): string[] =>
   listIn(REPORTS[path] && body[REPORTS[path].member]);
 
-/** A report as the server needs it. A photo that the user has given up since is left out. */
+/** Body of a report with the server's paths of its photos. A photo that the user has given up since is left out. */
 export function withPhotoPaths(
   { path, body }: Call,
   photos: Pick<FileEntry, 'item' | 'note'>[],
@@ -178,7 +180,7 @@ export function withPhotoPaths(
 
 export type StoredFile = Partial<FileRow> & { filepath: string };
 
-/** Where the server tells of the record that an upload goes to; nothing when a repeat does no harm. */
+/** Path by which the server gives the record of an upload; undefined when a repeat of the upload does no harm. */
 export function recordPath({ path, body }: Call, today: string): string | undefined {
   if (path === '/leads/upload') return `/leads/fetch/${body.lead_id ?? body.Lead_id}`;
   if (path === '/jobs/upload') return `/jobs/fetch/${body.id}/${today}`;
@@ -187,7 +189,7 @@ export function recordPath({ path, body }: Call, today: string): string | undefi
   return body.lead_id ? `/project/details/${body.lead_id}` : undefined;
 }
 
-/** Those of that record's files among which the upload would stand. */
+/** The files of a record among which an upload would be listed. */
 export function filesAt({ path, body }: Call, data: Payload = {}): StoredFile[] {
   const record = (data.estimate ?? data) as Partial<Estimate> & Payload;
   const ofLine = (lines: unknown, id: unknown) => {
@@ -210,7 +212,7 @@ export function filesAt({ path, body }: Call, data: Payload = {}): StoredFile[] 
   );
 }
 
-/** The call that keeps an uploaded file out of the client's documents; nothing where he sees none anyway. */
+/** Call that hides an uploaded file in the client's documents; undefined for files that clients never see. */
 export function hiding({ path, body }: Call, filepath: string): Call | undefined {
   const hide = (kind: string, id: unknown): Call => ({
     path: `/${kind}s/hide_photo`,

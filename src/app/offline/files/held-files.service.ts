@@ -25,7 +25,7 @@ type Held = Noted<HeldUploadRequest>;
 export interface Destination {
   uploadRequest: UploadRequest;
   directory: string;
-  /** Of the picker's branch of held images. */
+  /** Key of the picker's `ImageBackupBranch`. */
   key: string;
 }
 
@@ -45,7 +45,7 @@ export interface Contents {
 export const digestOfBytes = async (bytes: Blob) =>
   digest(new Uint8Array(await bytes.arrayBuffer()));
 
-/** The files and pictures that wait for the network: their bytes in the user's folder, an entry each in the list. */
+/** Holds files and pictures for the replay: their bytes in the user's folder, and an entry for each in the queue. */
 @Service()
 export class HeldFilesService {
   private readonly core = inject(CoreService);
@@ -55,17 +55,17 @@ export class HeldFilesService {
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
 
-  /** A file has reached the server, or, without `stored`, never will. */
+  /** Emits a held file when it has reached the server or, without `stored`, never will. */
   readonly ended$ = new Subject<{ file: HeldFile; stored?: UploadedFile }>();
-  /** An entry has left the list, sent or not. */
+  /** Emits the entry of a file that has left the queue, sent or not. */
   readonly removed$ = new Subject<Held>();
-  /** The `uuid`s of the files whose screens want to hear of that. */
+  /** The `uuid`s of the held files whose screens wait for the end of the upload. */
   readonly awaited = new Set<string>();
 
   /**
-   * Keeps a file, or the newer version of one, and gives its place on the device. Fails when it wasn't kept.
-   * `cutOff`: an upload of it has had no answer, and may have arrived; with its mark, if it was of this file alone.
-   * `more` goes into the note of a new entry.
+   * Holds a file, or the newer version of one, and returns its path on the device. Fails when it can't be stored.
+   * `cutOff`: an upload of the file has had no answer, and may have arrived; with its mark, if it was of this file
+   * alone. `more` goes into the note of a new entry.
    */
   async hold(
     file: MediaFile,
@@ -121,7 +121,7 @@ export class HeldFilesService {
     return filepath;
   }
 
-  /** Keeps the photos that a call at this path names, unless a picker has held them already. */
+  /** Holds the photos that a call at this path names, unless a picker has held them already. */
   async holdWith(path: string, photos: MediaFile[]): Promise<void> {
     if (!photos.length) return;
     const known = (await this.work.read('uploadRequests')).map(({ item }) => item.files[0].uuid);
@@ -144,8 +144,9 @@ export class HeldFilesService {
   }
 
   /**
-   * Keeps a file while its first upload is under way, for the case that the app is killed. Until then neither the replay
-   * nor the screens see it. Gives the function that ends this; the file stays only if `hold` has kept it meanwhile.
+   * Stores a file while its first upload is under way, for the case that the app is killed. Until then neither the
+   * replay nor the screens see it. Returns the function that ends this; the file stays only if `hold` has kept it
+   * meanwhile.
    */
   async holdDuringTry(
     file: MediaFile,
@@ -164,7 +165,7 @@ export class HeldFilesService {
     };
   }
 
-  /** What the server says of a held file, once it has it; nothing when the file is removed, or its user leaves. */
+  /** Resolves to the server's record of a held file once it has it; to undefined when the file or its user is gone. */
   whenSent(uuid: string): Promise<UploadedFile | undefined> {
     this.awaited.add(uuid);
     const ended = this.ended$.pipe(
@@ -177,12 +178,12 @@ export class HeldFilesService {
     );
   }
 
-  /** The user's, oldest first. */
+  /** Upload requests of the user's held files, oldest first. */
   async uploadRequests(): Promise<HeldUploadRequest[]> {
     return (await this.waiting()).map(({ item }) => item);
   }
 
-  /** The same with their notes. */
+  /** The user's held files with their notes, oldest first. Those on their first try are left out. */
   async waiting(): Promise<Held[]> {
     const [tries, held] = await Promise.all([
       this.work.firstTries.marks(),
@@ -191,7 +192,7 @@ export class HeldFilesService {
     return held.filter(({ note }) => !tries.includes(note.mark));
   }
 
-  /** Null when the device has lost them. */
+  /** Contents of a held file; null when the device has lost them. */
   async read({ filepath, type }: HeldFile): Promise<Contents | null> {
     const bytes = await this.device.read(filepath, type);
     if (!bytes) return null;
@@ -200,7 +201,7 @@ export class HeldFilesService {
     return { bytes, origin, painting: painting ? JSON.parse(painting) : undefined };
   }
 
-  /** The user shows a held file to the client, or hides it from him. False when it isn't held, or no more. */
+  /** Shows a held file to the client, or hides it. Resolves to false when the file isn't held, or no more. */
   setShown(uuid: string, show_client: boolean): Promise<boolean> {
     return this.change(
       ({ item }) => item.files[0].uuid === uuid,
@@ -208,12 +209,12 @@ export class HeldFilesService {
     );
   }
 
-  /** The user has deleted a file that was held. */
+  /** Removes a held file that the user has deleted. Resolves to false when it isn't held. */
   removeHeldFile(uuid: string): Promise<boolean> {
     return this.remove(({ item }) => item.files[0].uuid === uuid);
   }
 
-  /** For a line that is taken out of its estimate. */
+  /** Removes the held files of a directory, for a line that is taken out of its estimate. */
   removeHeldDirectory(directory: string): Promise<boolean> {
     return this.remove(({ item }) => item.directory === directory);
   }
@@ -226,7 +227,7 @@ export class HeldFilesService {
     return bytes ? URL.createObjectURL(bytes) : '';
   }
 
-  /** With their bytes. */
+  /** Removes held files with their bytes. Resolves to false when there are none. */
   async remove(isGone: (held: Held) => boolean, owner = currentOwner(this.http)): Promise<boolean> {
     const gone = await this.takeOut(isGone, owner);
     for (const held of gone) {
@@ -236,7 +237,7 @@ export class HeldFilesService {
     return !!gone.length;
   }
 
-  /** Those that the server has taken with their report, or that are given up with it. */
+  /** Removes the held photos of a report that the server has taken, or that the user has given up. */
   async drop(uuids: string[], owner?: string): Promise<void> {
     if (uuids.length) await this.remove(({ item }) => uuids.includes(item.files[0].uuid), owner);
   }
@@ -272,7 +273,7 @@ export class HeldFilesService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** The files of one branch become those of another, and go where its files go. */
+  /** Moves the held files of one picker's branch to another, so that they are uploaded where its files go. */
   async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
     await this.change(
       ({ note }) => note.key === from && !note.path,
@@ -284,7 +285,9 @@ export class HeldFilesService {
   }
 }
 
-/** A picture that was never anywhere but here goes up as it looks now; any other keeps its drawing apart. */
+/**
+ * Contents of a file for the queue. A picture that is only here goes up as it looks now; others keep drawings apart.
+ */
 export async function contentsOf(file: MediaFile, isEdited = false): Promise<Contents> {
   const bytes = await asyncUrlToBlob(file.editedUrl || file.url || '');
   const isOnServer = !!serverPathOf(file.serverUrl);

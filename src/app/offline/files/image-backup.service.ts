@@ -25,7 +25,7 @@ export interface ImageBackupBranch {
 
 type Branches = Map<string, ImageBackupBranch>;
 
-/** The files of lines in the first go up before their estimate, whose lead the server has already. */
+/** Whether files of lines go up before their estimate ("firstLine", if the server has its lead) or after it. */
 export type PreUploadLine = 'firstLine' | 'secondLine';
 
 const BACKUP_FOLDER = 'quorvin_backups';
@@ -42,8 +42,8 @@ const isScheme = (text: string) => text.includes('scheme');
 const plainName = (name: string) => serverPathOf(name) || removeParamsFromFileName(name);
 
 /**
- * The name that a picture's state is kept under. A picked file has a unique `fileName`; on the server only the path
- * is unique, as each record has a folder of its own.
+ * Name under which a picture's editor state is stored. A picked file has a unique `fileName`; on the server only the
+ * path is unique, as each record has a folder of its own.
  */
 export function backupNameOf({ serverUrl, fileName, name }: MediaFile): string {
   return serverPathOf(serverUrl) || removeParamsFromFileName(fileName || name);
@@ -61,8 +61,8 @@ function holdsOf(backupName: string) {
 }
 
 /**
- * The state in which the image editor has left a picture, so that it can be shown and edited again after a restart.
- * Each user has his own. A picture that is saved without network is held for its upload too.
+ * Stores the state in which the image editor has left a picture, so that the picture can be shown and edited again
+ * after a restart. Each user has their own states. A picture that is saved without network is held for its upload too.
  */
 @Service()
 export class ImageBackupService {
@@ -73,7 +73,7 @@ export class ImageBackupService {
   private readonly isPhone = inject(PLATFORM) !== 'web';
   private readonly files = inject(HeldFilesService);
   private readonly inTurn = createMutex();
-  /** The names saved since the app started: their uploads may be on their way without being held. */
+  /** Names of the pictures saved since the app started. Their uploads may be on their way without being held. */
   private readonly savedNow = new Set<string>();
 
   /** Names of the pictures that were edited without network; the editors keep this list. */
@@ -90,7 +90,7 @@ export class ImageBackupService {
 
   // ── pictures: each `name` is a `backupNameOf`, or a server picture's address ──
 
-  /** Gives the image an object URL as its `editedUrl`. Fails when it wasn't kept. */
+  /** Stores the editor's state of a picture, and sets its `editedUrl` to an object URL. Fails when that isn't kept. */
   async saveTmpImageState(image: MediaFile, key: string): Promise<void> {
     if (!image.fileName) throw new Error('FileName should be provided');
     const name = backupNameOf(image);
@@ -131,13 +131,13 @@ export class ImageBackupService {
     return { ...copy, url, editedUrl: URL.createObjectURL(await asyncUrlToBlob(edited)) };
   }
 
-  /** False for a state that is left over, because the app ended between its upload and `forget`. */
+  /** Whether a picture waits for its upload. A state is left over if the app ended between that and `forget`. */
   async isWaiting(state: MediaFile): Promise<boolean> {
     if (this.savedNow.has(backupNameOf(state))) return true;
     return (await this.files.uploadRequests()).some(({ files }) => files[0].uuid === state.uuid);
   }
 
-  /** Only the editor's state goes. */
+  /** Removes the editor's state of these pictures, but not their held files. */
   async forget(...given: (string | undefined)[]): Promise<void> {
     const names = given.flatMap((name) => (name ? plainName(name) : []));
     this.editeImages = this.editeImages.filter((name) => !names.includes(name));
@@ -183,7 +183,7 @@ export class ImageBackupService {
     return (await this.branches()).get(key);
   }
 
-  /** For files that are about to be held. A key that was made of the time is that of the picker's open branch. */
+  /** Where files that are about to be held belong. The key of the picker's open branch is taken, if there is one. */
   async destinationOf(uploadRequest: UploadRequest, directory: string): Promise<Destination> {
     const branches = [...(await this.branches())].reverse();
     const [key] = branches.find(
@@ -234,7 +234,7 @@ export class ImageBackupService {
     await (this.isPhone ? this.device.remove(place) : this.idb.remove(place));
   }
 
-  /** Of all users. What waits for its upload isn't touched. */
+  /** Removes the editor's states of all users. Files that wait for their upload stay. */
   async removeAllTmpStoredImagesThings(): Promise<void> {
     await (this.isPhone ? this.device.removeFolder(BACKUP_FOLDER) : this.idb.clear());
   }
@@ -267,7 +267,7 @@ export class ImageBackupService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
+  /** Removes the state and the held file of a picture that the user has deleted, or that has been uploaded. */
   async removeTmpImageState(key: string, name: string): Promise<void> {
     const own = plainName(name);
     await this.forget(name);
@@ -284,7 +284,7 @@ export class ImageBackupService {
     await this.files.removeHeldFile(uuid);
   }
 
-  /** Of one branch or of all. */
+  /** Editor states of the pictures in one branch, or in all. */
   async getTmpImageStatesFromBranch(key?: string, withScheme = false): Promise<MediaFile[]> {
     const names = [...(await this.branches())]
       .filter(([own]) => !key || own === key)
@@ -294,7 +294,7 @@ export class ImageBackupService {
     return states.filter((state): state is MediaFile => !!state.uuid);
   }
 
-  /** Joins a branch to that of another key; `uploadRequest` is for a key that has none yet. */
+  /** Joins a branch to that of another key. `uploadRequest` is for a key that has no branch yet. */
   async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
     if (!from || !to || from === to) return;
     const branches = await this.editBranches((branches) => {
@@ -311,7 +311,7 @@ export class ImageBackupService {
     return (await this.getOfflineStoredImagesNamesBranch(key))?.offlineStoredImagesNames ?? [];
   }
 
-  /** Drops the names whose pictures are gone, and gives all branches. */
+  /** Removes the names whose pictures are gone from all branches, and returns these. */
   checkIfNamesHaveStoredImages(dropEmpty = false): Promise<Branches> {
     return this.editBranches(async (branches) => {
       for (const [key, branch] of branches) {
@@ -326,11 +326,11 @@ export class ImageBackupService {
   }
 }
 
-/** An object URL ends with the app. */
+/** Address that outlasts the app: an object URL, which doesn't, is turned into a data URL. */
 const lasting = async (url: string) =>
   stringIsObjectUrl(url) ? readFileAsDataURL(await asyncUrlToBlob(url)) : url;
 
-/** Without its pictures, which are kept beside it. */
+/** Copy of a picture's record without the picture itself, which is stored beside it. */
 function copyOf(image: MediaFile): MediaFile {
   // a picked file has `name` and `type` from its class; the streams of its screen end with that
   const fields = Object.entries(image).filter(([field]) => !field.endsWith('$'));

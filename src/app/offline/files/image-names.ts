@@ -9,13 +9,13 @@ export interface NamedImage {
 
 export const withoutQuery = (name: string) => name.split('?')[0];
 
-/** Each name once. */
+/** Names of the images, each once and without its query. */
 export function createNamesArrFromImages(images: NamedImage[]): string[] {
   const names = images.map(({ fileName, name }) => withoutQuery(fileName || name || ''));
   return [...new Set(names.filter(Boolean))];
 }
 
-/** The surest mark that both have decides. */
+/** Whether two records are of the same image. The most reliable member that both have decides. */
 export function imagesAreEqual(a: NamedImage, b: NamedImage): boolean {
   if (a.uuid && b.uuid) return a.uuid === b.uuid;
   if (a.id && b.id) return String(a.id) === String(b.id);

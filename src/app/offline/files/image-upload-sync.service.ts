@@ -29,8 +29,8 @@ import { createFormData } from './upload-form';
 import type { UploadedFile } from './upload.model';
 
 /**
- * The replay's part for held files and pictures, one file a request. Each step leaves its trace in the file's note
- * before the next begins, so that a replay goes on where another has ended.
+ * Sends held files and pictures for the replay, one file a request. Each step is noted in the file's entry before the
+ * next begins, so that a replay goes on where another has ended.
  */
 @Service()
 export class ImageUploadSyncService {
@@ -41,7 +41,7 @@ export class ImageUploadSyncService {
   private readonly files = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
 
-  /** Uploads, paints and hides a file, and lets go of it. That of an unsaved form stays until the form is saved. */
+  /** Uploads, paints and hides a file, and lets go of it. A file of an unsaved form stays until the form is saved. */
   async send(entry: FileEntry, ids: ServerIds): Promise<void> {
     const { item, note } = entry;
     const [file] = item.files;
@@ -61,8 +61,8 @@ export class ImageUploadSyncService {
   }
 
   /**
-   * Uploads the files of lines whose lead the server has, and gives the save that names them: the estimate arrives
-   * whole. A file that fails follows later, like all others.
+   * Uploads the files of lines before their estimate, if the server has its lead, and returns the save that names them:
+   * so the estimate arrives whole. A file that fails follows later, like all others.
    */
   async syncPreUpload(save: Payload, files: FileEntry[], ids: ServerIds): Promise<Payload> {
     const ofLines = files.filter(({ path }) => path === LINE_PRE_UPLOAD);
@@ -81,7 +81,7 @@ export class ImageUploadSyncService {
     return body;
   }
 
-  /** The server has made the record of these files, with the ids in `made`: from now on they go straight to it. */
+  /** Directs held files to the record that the server has made for them, with the ids in `made`. */
   async redirect(files: FileEntry[], save: Payload, made: Payload): Promise<void> {
     for (const entry of files) {
       const { owner, at, key = '' } = entry.note;
@@ -100,7 +100,7 @@ export class ImageUploadSyncService {
     }
   }
 
-  /** Sees to it that the server has the file once, and as it looks now. */
+  /** Makes sure that the server has a file once, and as it looks now. */
   private async store(entry: FileEntry, call: Call, contents: Contents): Promise<StoredFile> {
     let { sent } = entry.note;
     let stored = await this.find(entry, call);
@@ -120,7 +120,7 @@ export class ImageUploadSyncService {
     return stored;
   }
 
-  /** An upload whose answer was lost may have arrived, and a save may have claimed one: the record knows. */
+  /** Finds a file that the server has already, after an upload without an answer or by a save that has claimed it. */
   private async find({ item, note }: FileEntry, call: Call): Promise<StoredFile | undefined> {
     const known = note.path ? { filepath: note.path } : undefined;
     const path = recordPath(call, new Date().toLocaleDateString('sv'));

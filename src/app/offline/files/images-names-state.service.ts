@@ -7,14 +7,14 @@ import { createNamesArrFromImages, imagesAreEqual, NamedImage } from './image-na
 export class ImagesNamesStateService {
   private readonly appImagesNamesState = new Map<string, string[]>();
 
-  /** Speaks whenever the photos of a screen may have changed. */
+  /** Emits whenever the photos of a screen may have changed. */
   readonly imagesAreReadyToShow$ = new BehaviorSubject(true);
 
   initServiceInstance(key: string | undefined, images: NamedImage[]): void {
     if (key) this.appImagesNamesState.set(key, createNamesArrFromImages(images));
   }
 
-  /** One branch, or all. */
+  /** Forgets the names of the images of one picker, or of all. */
   resetAppImagesState(key?: string): void {
     if (key) this.appImagesNamesState.delete(key);
     else this.appImagesNamesState.clear();

@@ -3,18 +3,18 @@ import { extensionOfName, imageExtensions, newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { resizeDataURL } from './pictures';
 
-/** Pixels of a photo's longer side. */
+/** The most pixels that a photo's longer side keeps. */
 const LARGEST_SIDE = 1920;
 
-/** A phone's picker names the type `mimeType`. */
+/** File from a picker. On a phone its type is in `mimeType`. */
 export type PickedFile = File & { mimeType?: string };
 
-/** Where the device holds a user's files while there is no network. */
+/** Folder on the device for a user's files that wait for their upload. */
 export function heldFolder(userId: number | undefined, directory: string): string {
   return `quorvin/user_${userId}/${directory}`;
 }
 
-/** A camera's picture may come without one. */
+/** Extension of a file name; "png" when it has none, as a camera's picture may. */
 export function getFileExt(name: string | null | undefined): string {
   return extensionOfName(name) || 'png';
 }
@@ -39,7 +39,7 @@ export async function toMediaFile(file: PickedFile, folder: string): Promise<Fil
   }
 }
 
-/** Puts the app's fields onto the file itself. */
+/** Adds the members of a `MediaFile` to a picked file itself. */
 export function describeFile(
   file: PickedFile,
   url: string,

@@ -1,6 +1,6 @@
 import { dataUrlToBlobConversion } from '../../core/bytes';
 
-/** The picture, upright as its camera has noted. One from another host can be drawn and read back too. */
+/** Loads a picture, upright as its camera has noted. One from another host can be drawn and read back too. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const image = new Image();
   image.crossOrigin = 'anonymous';
@@ -22,7 +22,7 @@ export interface Size {
   height: number;
 }
 
-/** The middle of the picture that fills this size, as a data URL. */
+/** Draws the middle of a picture so that it fills this size. Returns a data URL. */
 export function drawPicture(
   image: HTMLImageElement,
   { width, height }: Size,
@@ -50,7 +50,7 @@ const sizeOf = (image: HTMLImageElement): Size => ({
   height: image.naturalHeight,
 });
 
-/** Smaller pictures stay as they are. */
+/** Scales a picture's size down until its longer side fits. Smaller pictures stay as they are. */
 export function fitWithin({ width, height }: Size, largestSide: number): Size {
   const longer = Math.max(width, height, largestSide);
   const scaled = (side: number) => Math.max(1, Math.floor((side * largestSide) / longer));

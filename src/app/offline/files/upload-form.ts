@@ -2,7 +2,7 @@ import { asyncUrlToBlob } from '../../core/bytes';
 import type { MediaFile } from '../../core/media-file';
 import type { UploadRequest } from '../sync-endpoints';
 
-/** The payload's fields, then the files as "alias[0]", "alias[1]" … */
+/** Form with the payload's fields, and then the files as "alias[0]", "alias[1]" … */
 export function createFormData(
   payload: Record<string, unknown>,
   attached?: { alias: string; files: { blob: Blob; name: string }[] },
@@ -15,7 +15,7 @@ export function createFormData(
   return form;
 }
 
-/** A body as a form: a list has its members under their places, and an empty one is an empty text. */
+/** Body of a call as a form: the members of a list are numbered fields, and an empty list is an empty text. */
 export function formOf(body: Record<string, unknown>): FormData {
   const form = new FormData();
   const append = (name: string, value: unknown) => form.append(name, String(value ?? ''));
@@ -27,7 +27,7 @@ export function formOf(body: Record<string, unknown>): FormData {
   return form;
 }
 
-/** The form that sends these files. `sent`: those that are in it, in the order of the reply's entries. */
+/** Form that uploads files. `sent`: the files that are in it, in the order of the reply's entries. */
 export async function uploadForm(
   files: MediaFile[],
   { parseFilesSeparately, filesAttachedAlias, requestPayload }: UploadRequest,

@@ -31,7 +31,7 @@ export class UploadSenderService {
   private readonly translate = inject(TranslateService);
   private readonly backend = inject(HttpBackend);
 
-  /** `path` lies below the server's app path. An expired token is renewed on the way. */
+  /** Sends an upload to a path below the server's app path. An expired token is renewed on the way. */
   async send<T = UploadedFile[]>(
     path: string,
     body: FormData | object,
@@ -91,7 +91,7 @@ export class UploadSenderService {
   }
 }
 
-/** A reply in which every file was refused is a refusal. */
+/** Turns a reply in which every file was refused into a refusal. */
 function withRefusal<T>(reply: UploadReply<T>): UploadReply<T> {
   const files = [reply.data].flat() as (UploadedFile | undefined)[];
   if (!files.length || files.some((file) => !file?.error)) return reply;

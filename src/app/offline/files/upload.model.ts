@@ -6,15 +6,15 @@ import type { MediaFile } from '../../core/media-file';
 import type { Payload } from '../offline-request';
 import type { UploadRequest } from '../sync-endpoints';
 
-/** What the server says of one file. One that it refused has `error`, and no `id`. */
+/** The server's record of an uploaded file. For a file that it refused, it has `error` and no `id`. */
 export type UploadedFile = Partial<FileRow>;
 
-/** An entry a file, in the order in which they were sent. Paintings and the profile picture have one record instead. */
+/** Reply to an upload: a record for each file, in their order. Paintings and the profile picture have only one. */
 export type UploadReply<T = UploadedFile[]> = Reply<T>;
 
-/** How one request has ended. */
+/** How an upload request has ended. */
 export type UploadOutcome<T = UploadedFile[]> =
-  /** The server has taken it; single files may still be refused. */
+  /** The server has taken the upload; single files may still be refused. */
   | { end: 'answered'; reply: UploadReply<T> }
   /** The server has said no: by its HTTP status, or in a `reply` whose `status` is false. */
   | { end: 'refused'; failure: HttpErrorResponse; message?: string; reply?: UploadReply<T> }
@@ -25,7 +25,7 @@ interface UploadHooks {
   errorHandler?: (failure: unknown) => void;
   /** Called right before the request is sent. */
   preuploadCb?: () => void;
-  /** The caller tells the user of a failure, or nobody does. */
+  /** Whether the user isn't told of a failure, because the caller does that or nobody has to. */
   dontShowAlert?: boolean;
 }
 
@@ -34,20 +34,20 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
   uploadRequest: UploadRequest;
   /** The folder on the device that holds the files while there is no network. */
   directory?: string;
-  /** Of an edited picture: what it was when the user began, for the case that it has to wait. */
+  /** The record of an edited picture as it was when the user began, in case the edit has to wait and be merged. */
   seen?: Payload[];
   cb?: (reply: UploadReply<T>) => void;
-  /** Gets true when the files set out for the server. */
+  /** Gets true when the upload of the files begins. */
   subj?: Pick<Observer<boolean>, 'next'>;
 }
 
 export interface UploadCallOptions<T = UploadedFile[]> extends UploadHooks {
-  /** Below the server's app path: "/leads/upload". */
+  /** Path below the server's app path, such as "/leads/upload". */
   url: string;
-  /** What is no form is sent as JSON. */
+  /** Body of the upload. Anything but a form is sent as JSON. */
   request: FormData | object;
   cb?: ((reply: UploadReply<T>) => void) | ((reply: UploadReply<T>) => void)[];
-  /** Their progress is reported. */
+  /** Files whose progress is reported. */
   files?: MediaFile[];
 }
 

@@ -15,12 +15,12 @@ interface Way {
   post: (path: string, body: object) => Promise<unknown>;
 }
 
-/** Sends a filled form in its two steps, and notes how far it has got: each is repeated only until it is done. */
+/** Sends a filled form to the form service, then its report to the company. Each is repeated only until it is done. */
 @Service()
 export class FormSenderService {
   private readonly forms = inject(FormServerService);
 
-  /** Fails as `Refused` or `Unanswered`. */
+  /** Sends a filled form and its report. Fails as `Refused` or `Unanswered`. */
   async send({ item, note }: Noted<QueuedFormSubmission>, way: Way): Promise<void> {
     const submission_id = await this.submit(item, note, way);
     if (!item.report) return;
@@ -28,7 +28,7 @@ export class FormSenderService {
     await way.post(path, { ...body, submission_id, [MARK]: note.mark });
   }
 
-  /** Gives the submission's id. */
+  /** Sends a form to the form service, unless that has this version, and returns the submission's id. */
   private async submit(
     { _fid, _submitionId, body }: QueuedFormSubmission,
     { mark, firstTry, submitted }: Note,

@@ -27,7 +27,7 @@ import { failureOf, FormServerSilent, Interrupted, Refused, Unanswered } from '.
 
 const KEY = 'formio_config';
 
-/** Milliseconds without a sign of the form service. Other work waits behind a replay's request too, so that gets no more. */
+/** Milliseconds without a sign of the form service before a request ends. In a replay other work waits behind it. */
 const LONGEST_WAIT = 30_000;
 
 /**
@@ -45,7 +45,7 @@ export class FormServerService {
   private readonly limits = inject(TimeLimitInterceptor);
 
   private readonly current = signal<FormServiceConfig | null>(null);
-  /** Where the user's forms live. Null until that is known, and while nobody is signed in. */
+  /** Address and token of the form service. Null until they are known, and while nobody is signed in. */
   readonly config = this.current.asReadonly();
   private readonly kept = this.readKept();
   private renewal?: Promise<void>;
@@ -54,7 +54,7 @@ export class FormServerService {
     this.core.on('logout').subscribe(() => this.current.set(null));
   }
 
-  /** From now on also without network, until the user signs out. */
+  /** Sets the form service's address and token, and stores them for work without network until the user signs out. */
   use(config: FormServiceConfig): void {
     this.current.set(config);
     void this.store.setJson(KEY, config);
@@ -89,7 +89,7 @@ export class FormServerService {
     return kept;
   }
 
-  /** Always ends. */
+  /** Reads from the form service. Always resolves. */
   private async read<T>(path: string): Promise<Answer<T>> {
     const owner = currentOwner(this.http);
     const isThere = () => !!owner && owner === currentOwner(this.http);
@@ -104,7 +104,7 @@ export class FormServerService {
     }
   }
 
-  /** The configuration is asked for when there is none yet, and when its token is no longer taken. */
+  /** Sends a request to the form service. A missing or refused token is first renewed. */
   private async send<T>(
     method: string,
     path: string,
@@ -124,7 +124,7 @@ export class FormServerService {
     }
   }
 
-  /** Nothing when the token isn't taken. */
+  /** Sends a request to the form service once. Undefined when the token isn't taken. */
   private async sendOnce<T>(
     method: string,
     path: string,
@@ -160,7 +160,7 @@ export class FormServerService {
     throw new FormServerSilent();
   }
 
-  /** However many ask, one request goes. */
+  /** Asks the company's server for the form service's address and token. Calls at the same time share one request. */
   private renew(): Promise<void> {
     const renewal = async () => {
       const owner = currentOwner(this.http);

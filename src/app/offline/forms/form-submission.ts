@@ -2,29 +2,29 @@ import { isRecord } from '../../core/records';
 import type { Payload } from '../offline-request';
 import type { Draft, Noted } from '../waiting-work';
 
-/** The second step of a submission: the company's server hears of it. For the form of a job this starts or ends the job. */
+/** Report of a submission to the company's server, its second step. That of a job's form starts or ends the job. */
 export interface FormReport {
   /** Path on the company's server, such as "/jobs/start/5". */
   path: string;
-  /** It gets the `submission_id` when the form service has given one. */
+  /** Body of the report. The `submission_id` is added when the form service has given one. */
   body: Payload;
 }
 
 /** A filled form on its way, with all that it needs when it is sent long after its screen is gone. */
 export interface QueuedFormSubmission {
-  /** The job of a safety or finish form. */
+  /** Id of the job that a safety or finish form belongs to. */
   job_id?: number;
-  /** Its place in the job's day: the safety form comes before the finish form, and both before the summary. */
+  /** Role of the form in a job: the safety form comes before the finish form, and both before the summary. */
   kind: 'safety' | 'finish' | 'other';
   /** The form's id. */
   _fid: string;
-  /** What the user knows the form by. Without it the company's configuration is asked. */
+  /** Title by which the user knows the form. Without it the company's configuration is asked. */
   title?: string;
-  /** Where the user can correct it, when the server has refused it after it has waited. */
+  /** Address of the screen where the user can correct the form, when it was refused after it had waited. */
   address?: string;
-  /** The submission that is edited; "" for a new one. */
+  /** Id of the submission that is edited; "" for a new one. */
   _submitionId: string;
-  /** What the renderer gives: `data`, and what stands beside it. */
+  /** What the form renderer gives: the answers in `data`, and what stands beside them. */
   body: Payload;
   report?: FormReport;
 }
@@ -32,13 +32,13 @@ export interface QueuedFormSubmission {
 /** How a submission has ended. The user has been told of "waiting" and "failed", and not of "refused". */
 export interface SubmissionEnd {
   end: 'taken' | 'waiting' | 'refused' | 'failed';
-  /** Of a refusal: the labels of the fields that are wrong. */
+  /** Labels of the fields that are wrong, after a refusal. */
   labels?: string[];
-  /** Of a refusal: the server's own words. */
+  /** The server's own words, after a refusal. */
   message?: string;
 }
 
-/** The labels of the fields for whose sake a server has said no. */
+/** Labels of the fields because of which a server has refused a form. */
 export function labelsIn(refusal: unknown): string[] {
   const details = isRecord(refusal) && Array.isArray(refusal.details) ? refusal.details : [];
   return details
@@ -46,7 +46,7 @@ export function labelsIn(refusal: unknown): string[] {
     .filter((label) => typeof label === 'string');
 }
 
-/** The held forms with a new one. A job has each of its forms once: the later one takes the place of the earlier. */
+/** Adds a form to the held ones. A job has each of its forms once: the later one takes the place of the earlier. */
 export function withForm(
   own: Noted<QueuedFormSubmission>[],
   added: Draft<QueuedFormSubmission>,

@@ -10,7 +10,7 @@ import { FormSenderService } from './form-sender.service';
 import { FormServerService } from './form-server.service';
 import { labelsIn, type QueuedFormSubmission, SubmissionEnd, withForm } from './form-submission';
 
-/** Takes the filled forms: the form service gets them at once, or else through the queue, and then the company's server hears of it. */
+/** Sends filled forms to the form service, at once or by the queue, and then reports them to the company's server. */
 @Service()
 export class FormSubmissionsService {
   private readonly core = inject(CoreService);
@@ -20,7 +20,7 @@ export class FormSubmissionsService {
   private readonly server = inject(FormServerService);
   private readonly sender = inject(FormSenderService);
 
-  /** What the form service has of forms whose report was refused: the user mends these, and doesn't make others. */
+  /** Submissions whose report was refused, by job and form: the user corrects these, and doesn't make others. */
   private readonly unreported = new Map<string, Note['submitted']>();
 
   constructor() {
@@ -28,8 +28,9 @@ export class FormSubmissionsService {
   }
 
   /**
-   * Always ends. A form that has no answer from both servers waits, like one that is sent without network. `mark` names this
-   * try. `cutOff`: that of an earlier one, which ended with the app; the form service may have that, and edits it.
+   * Sends a filled form and always resolves. Without an answer from both servers the form waits, like one that is sent
+   * without network. `mark` is the idempotency key of this try. `cutOff` is that of an earlier try, which ended with
+   * the app: the form service may have that one, and then edits it.
    */
   async submit(
     submission: QueuedFormSubmission,
@@ -73,7 +74,7 @@ export class FormSubmissionsService {
     return answer;
   }
 
-  /** What the user has filled in for a job, and the server has refused after it has waited. */
+  /** The user's answers in a form of a job that was refused after it had waited. */
   async refused(jobId: number, formId: string): Promise<Payload | undefined> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
     const isIt = ({ item, note }: (typeof waiting)[number]) =>

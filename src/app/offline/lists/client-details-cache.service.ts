@@ -3,7 +3,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import { RecordCache } from './record-cache.store';
 import { roomFor } from './room';
 
-/** The clients that were opened last, with their contacts and projects. Whoever changes a copy does it here. */
+/** Cache of the clients that were opened last, with contacts and projects. Cached clients are changed only here. */
 @Service()
 export class ClientDetailsCache extends RecordCache<ClientModel> {
   constructor() {

@@ -19,7 +19,7 @@ export function pageOf<T>(rows: T[], page: number, paging: Paging = {}): Page<T>
   };
 }
 
-/** The server expects only the filters that are set. */
+/** Leaves out the filters that aren't set, as the server expects. */
 export const omitEmptyFilters = (filters: Record<string, unknown>) =>
   omitBy(filters, (value) => !isFilled(value));
 
@@ -43,7 +43,7 @@ export function isInDateRange(
 export const newestFirst = <T extends Listed>(records: T[]) =>
   [...records].sort((a, b) => b._id - a._id);
 
-/** The first ids up to the limit, and all of records made on the device: those are nowhere else. */
+/** The first ids up to the limit, and all temporary ones: their records are only on the device. */
 export function idsToKeep(ids: number[], limit: number): Set<number> {
   return new Set([...new Set(ids)].filter((id, place) => place < limit || isTemporaryId(id)));
 }

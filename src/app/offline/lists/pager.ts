@@ -11,12 +11,12 @@ export interface Page<T> {
   hasMore: boolean;
 }
 
-/** Where a pager gets its rows. None of these fails. */
+/** Source of a pager's rows. None of its methods fails. */
 export interface PageSource<T, Query> {
   online(): boolean;
   /**
-   * `isWanted` says whether the pager still waits for this page. Nothing when the page didn't come; the user needn't know
-   * why when `isQuiet`.
+   * Loads a page; undefined when it didn't come. `isWanted` says whether the pager still waits for it. If `isQuiet`,
+   * the user needn't know why it failed.
    */
   page(
     query: Query,
@@ -24,19 +24,19 @@ export interface PageSource<T, Query> {
     isWanted: () => boolean,
     isQuiet: boolean,
   ): Promise<Page<T> | undefined>;
-  /** All copies on the device that answer the query. */
+  /** All cached records that answer the query. */
   stored(query: Query): Promise<T[]>;
 }
 
 interface Run<Query> {
   query: Query;
-  /** The page to ask for. 1 as long as the rows aren't the server's answer to this query. */
+  /** Number of the next page to load. It is 1 as long as the rows aren't the server's answer to this query. */
   next: number;
-  /** Rows that are listed are to come again, */
+  /** Whether the rows that are listed are to be loaded again. */
   isRefresh?: boolean;
-  /** and after them a page that was under way. */
+  /** Whether a refresh also loads the next page, because that was under way before. */
   goesOn?: boolean;
-  /** The user hasn't asked for it, and sees neither that it is under way nor that it has failed. */
+  /** Whether the user hasn't asked for the load, and sees neither that it is under way nor that it has failed. */
   isQuiet?: boolean;
   underWay?: Promise<boolean>;
 }
@@ -46,19 +46,19 @@ type Answer<T> = Page<T> & { next: number };
 const oldestOf = ({ rows }: Page<Listed>) => rows.at(-1)?._id ?? 0;
 
 /**
- * The answer to one query, a page at a time, newest first; without network the device's copies. The rows of the former query stay
- * until the new ones are there, and what comes for an older query goes nowhere.
+ * Loads the answer to a query a page at a time, newest first, or without network the cached records. The rows of the
+ * former query stay until the new ones are there, and a late answer to an older query is dropped.
  */
 export class Pager<T extends Listed, Query> {
   readonly rows = signal<T[]>([]);
   readonly total = signal(0);
   readonly loading = signal(false);
-  /** The last page that was asked for didn't come: `more` asks for it again. */
+  /** Whether the last page that was asked for didn't come: `more` asks for it again. */
   readonly failed = signal(false);
   readonly hasMore = signal(false);
   /** The query that the rows belong to. */
   readonly shownFor = signal<Query | undefined>(undefined);
-  /** Another object each time the list begins anew, which a refresh doesn't do. */
+  /** Becomes another object each time the list begins anew, which a refresh doesn't do. */
   readonly beginning = signal({});
   /** The places of the first and the last row that the user sees. */
   seen: readonly [first: number, last: number] = [0, 0];
@@ -71,15 +71,15 @@ export class Pager<T extends Listed, Query> {
     return this.run?.query;
   }
 
-  /** From the first page. False when it didn't come, or another query has taken its place. */
+  /** Loads the first page of a query. False when it didn't come, or another query has taken its place. */
   start(query: Query): Promise<boolean> {
     this.run = { query, next: 1 };
     return this.more();
   }
 
   /**
-   * The newest rows and those that the user sees, as the server has them now, however far down that is. Rows between
-   * them stay; those below come when the user scrolls there. All change at once, so that the user keeps their place.
+   * Loads the newest rows again, and those that the user sees, however far down that is. Rows between them stay; those
+   * below come when the user scrolls there. All change at once, so that the user keeps their place.
    */
   refresh(): Promise<boolean> {
     const { run } = this;
@@ -90,7 +90,7 @@ export class Pager<T extends Listed, Query> {
     return this.more();
   }
 
-  /** As `refresh`, without a sign of it, and only if nothing is under way. After a failure all stays as it was. */
+  /** Refreshes the rows without a sign of it, and only if nothing is under way. After a failure all stays as it was. */
   async refreshQuietly(): Promise<boolean> {
     const { run } = this;
     if (!run || run.underWay || !this.source.online()) return false;
@@ -103,7 +103,7 @@ export class Pager<T extends Listed, Query> {
     return isDone;
   }
 
-  /** The next page, if there is one. Who asks while it's under way waits for the same. */
+  /** Loads the next page, if there is one. Calls while it's under way wait for the same page. */
   async more(): Promise<boolean> {
     const { run } = this;
     if (!run || (run.next > 1 && !run.isRefresh && !this.hasMore())) return false;
@@ -157,7 +157,7 @@ export class Pager<T extends Listed, Query> {
     return !this.failed();
   }
 
-  /** The whole list with what the server has answered; nothing when a page didn't come. */
+  /** The whole list with what the server has answered; undefined when a page didn't come. */
   private async answer(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
     if (run.isRefresh) return this.renewed(run, isWanted);
     const page = await this.pages(run, isWanted, run.next);
@@ -187,7 +187,7 @@ export class Pager<T extends Listed, Query> {
     return { ...end, rows: appendPage([...top.rows, ...between], end.rows) };
   }
 
-  /** From this page on until one reaches down to the id, joined. */
+  /** Loads pages from this number on, until one reaches down to the id, and joins them. */
   private async pages(
     { query, isQuiet = false }: Run<Query>,
     isWanted: () => boolean,
@@ -209,7 +209,7 @@ export class Pager<T extends Listed, Query> {
   }
 }
 
-/** A record created between two requests pushes a row onto the next page, so repeated ids are dropped. */
+/** Adds a page without repeated ids: a record created between two requests pushes a row onto the next page. */
 export function appendPage<T extends Listed>(rows: T[], more: T[]): T[] {
   return [...new Map([...rows, ...more].map((row) => [row._id, row])).values()];
 }

@@ -9,7 +9,7 @@ import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { RecordCache } from './record-cache.store';
 import { roomFor } from './room';
 
-/** What the device keeps of a project. */
+/** Cached records of a project. */
 export interface CachedProject {
   client?: ClientModel;
   lead: LeadModel;
@@ -17,11 +17,11 @@ export interface CachedProject {
   workorder?: WorkorderModel;
   invoices?: InvoiceModel[];
   payments?: PaymentModel[];
-  /** Of the whole project; of the lead alone where only its client was loaded. */
+  /** Files of the whole project, or of the lead alone where only its client was loaded. */
   files?: LeadModel['files'] | FileModel[];
 }
 
-/** The projects that were opened last, by the ids of their leads. Whoever changes a copy does it here. */
+/** Cache of the projects that were opened last, by the ids of their leads. Cached projects are changed only here. */
 @Service()
 export class ProjectCache extends RecordCache<CachedProject> {
   constructor() {

@@ -6,8 +6,8 @@ import { currentOwner } from '../own-records';
 import { idsToKeep } from './list-rules';
 
 /**
- * Records on the device, each under a key of its own, and the list of their ids under the kind's name with "_ids".
- * Beyond the limit those go that were written longest ago; all go when their user does.
+ * Cache of records, each under a storage key of its own, with the list of their ids under the kind's name and "_ids".
+ * Beyond the limit, those written longest ago are removed; when their user signs out, all are.
  */
 export class RecordCache<T> {
   private readonly store = inject(DataStoreService);
@@ -40,7 +40,7 @@ export class RecordCache<T> {
       const before = await this.ids();
       const kept = idsToKeep([...records.map(idOf), ...before], this.limit);
       await this.removeRecords(before.filter((id) => !kept.has(id)));
-      // the ids first: a copy that no list names would never be removed
+      // the ids first: a record that no list names would never be removed
       if (!(await this.store.setJson(`${this.kind}_ids`, [...kept]))) return;
       for (const record of records.filter((record) => kept.has(idOf(record)))) {
         await this.store.setJson(this.prefix + idOf(record), record);
@@ -48,7 +48,7 @@ export class RecordCache<T> {
     });
   }
 
-  /** Puts a changed copy in the place of the one that is there; without one it does nothing. */
+  /** Changes a cached record. Does nothing when there is none with this id. */
   change(id: number | string, changed: (record: T) => T): Promise<void> {
     return this.inTurn(async () => {
       const record = await this.read(id);
@@ -66,7 +66,7 @@ export class RecordCache<T> {
     });
   }
 
-  /** One job after another, each for the user who asked for it or not at all. */
+  /** Runs the jobs one after another, each for the user who asked for it or not at all. */
   private inTurn<R>(job: () => Promise<R>): Promise<R | undefined> {
     const owner = currentOwner(this.http);
     const turn = this.last.then(async () => {

@@ -17,12 +17,13 @@ import { appendPage, Listed, Page, Pager } from './pager';
 /** Milliseconds without another call before `searchAfterWhile` searches. */
 const QUIET_TIME = 1000;
 
-/** Milliseconds without another page before the device keeps those that followed the first. */
+/** Milliseconds without another page after which the pages that followed the first are cached. */
 const SCROLL_PAUSE = 3000;
 
 /**
  * Base of the services that list a kind of record: the list screen's filters and pages, pagers for pickers, and the
- * copies that all of them fall back on without network. A service says how its records are asked for, read and kept.
+ * cached records that all of them fall back on without network. A service says how its records are asked for, read and
+ * cached.
  */
 export abstract class RecordListService<
   T extends Listed,
@@ -33,10 +34,10 @@ export abstract class RecordListService<
   private readonly configuration = inject(ConfigService);
   private readonly savedFilters = inject(FiltersService);
 
-  /** In force from the next first page on. */
+  /** Filters of the list screen. A change counts from the next first page on. */
   protected readonly listFilters: WritableSignal<Filters[Type]>;
 
-  /** The list screen's. */
+  /** Pager of the list screen. */
   readonly list = new Pager<T, Filters[Type]>({
     online: this.online,
     page: (filters, page, isWanted, isQuiet) => {
@@ -48,9 +49,9 @@ export abstract class RecordListService<
   });
   readonly loading = this.list.loading.asReadonly();
 
-  /** Single records that came from the server. */
+  /** Single records that came from the server, and not from the cache. */
   protected readonly answers = new WeakSet<T>();
-  /** The pages since the user began to scroll, the last one first. */
+  /** Records that the user has scrolled to and that aren't cached yet, the last page first. */
   private unkept: T[] = [];
 
   protected constructor(
@@ -69,7 +70,7 @@ export abstract class RecordListService<
       this.listFilters.set(filters as Filters[Type]);
       if (reloads) void this.load(true);
     });
-    // a user's first filters come with the configuration, maybe after his list has opened
+    // a user's first filters come with the configuration, maybe after the list has opened
     this.core.on('config').subscribe(() => {
       this.refreshFilters();
       const { query } = this.list;
@@ -83,42 +84,43 @@ export abstract class RecordListService<
     void this.core.onComplete('config').then(() => this.dropSettled());
   }
 
-  /** One record: the server's, or the device's copy. */
+  /** Loads a record from the server, or else from the cache. */
   abstract fetch(id: number | string): Promise<T | null | undefined>;
   /** Path and body of a page's request. */
   protected abstract request(filters: Filters[Type], page: number): [string, unknown];
-  /** The records in the `data` of a page's reply. */
-  /** `before`: what had waited when the records were asked for. The answer may lack what was sent since. */
+  /**
+   * Records in a page's `data`. `before`: what had waited at the request, as the reply may lack what was sent since.
+   */
   protected abstract recordsOf(data: unknown, before?: Waiting): T[] | Promise<T[]>;
-  /** `isFresh`: they are the beginning of the list as it is now. */
+  /** Caches records. `isFresh`: they are the beginning of the list as it is now. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
-  /** A service may give more than the wanted ones. */
+  /** Reads the cached records. A service may give more than the wanted ones. */
   protected abstract cachedRecords(isWanted?: (id: number) => boolean): Promise<T[]>;
   /** Removes these records from wherever the service keeps them beside its cached documents. */
   protected abstract dropCached(ids: number[]): Promise<unknown>;
-  /** As much of the server's filtering as a copy allows. */
+  /** Whether a cached record passes the filters, as far as the device can tell. */
   protected abstract passes(record: T, filters: Filters[Type]): boolean;
-  /** What a search without network looks into. */
+  /** Texts of a record that a search without network looks into. */
   protected abstract texts(record: T): (string | null | undefined)[];
 
-  /** Takes the saved filters again. */
+  /** Reads the saved filters again. */
   refreshFilters(): void {
     this.listFilters.set(this.savedFilters.getFilters(this.type));
   }
 
-  /** The list's next page, or its first one. False when nothing came; the user has been told why. */
+  /** Loads the list's next page, or its first one. False when nothing came; the user has been told why. */
   load(reset = false): Promise<boolean> {
     const goesOn = !reset && this.list.query;
     return goesOn ? this.list.more() : this.list.start(deepClone(this.listFilters()));
   }
 
-  /** What the list shows, as it is now, down to where the user has scrolled. */
+  /** Loads again what the list shows, down to where the user has scrolled. */
   refresh(): Promise<boolean> {
     const isSame = deepEqual(this.list.query, this.listFilters());
     return isSame ? this.list.refresh() : this.load(true);
   }
 
-  /** The same for a user who hasn't asked for it: nothing shows that it is under way, or has failed. */
+  /** Refreshes the list for a user who hasn't asked for it: nothing shows that it is under way, or has failed. */
   refreshQuietly(): Promise<boolean> {
     return this.list.refreshQuietly();
   }
@@ -135,8 +137,9 @@ export abstract class RecordListService<
   }
 
   /**
-   * `ask` has the user confirm it: "outdated" is a no, after which the list is loaded anew. True once the server has deleted
-   * the record: by then list, total and copies lack it. A deletion never waits on the device, as it takes other records along.
+   * Deletes a record once `ask` has had the user confirm it; "outdated" is a no, after which the list is loaded anew.
+   * Resolves to true once the server has deleted the record: by then list, total and cache lack it. A deletion never
+   * waits in the queue, as it takes other records along.
    */
   protected async deleteRecord(
     path: string,
@@ -162,7 +165,7 @@ export abstract class RecordListService<
     return true;
   }
 
-  /** What the device has of the list, for as long as the server hasn't answered. */
+  /** The cached records of the list, for as long as the server hasn't answered. */
   storedList(): Promise<T[]> {
     return this.stored(this.listFilters());
   }
@@ -171,7 +174,7 @@ export abstract class RecordListService<
     return newestFirst(records.filter((record) => this.passes(record, filters)));
   }
 
-  /** Pages of all records that hold a text, whatever the list screen shows. What it loads is kept on the device. */
+  /** Makes a pager of all records that hold a text, whatever the list screen shows. What it loads is cached. */
   newPager(): Pager<T, string> {
     const all = getDefaultFiltersForType(this.type);
     return new Pager<T, string>({
@@ -182,7 +185,7 @@ export abstract class RecordListService<
     });
   }
 
-  /** Whether a fetched record is the server's of now, and no copy of the device. */
+  /** Whether a fetched record is the server's of now, and not a cached one. */
   isFromServer(record: T): boolean {
     return this.answers.has(record);
   }
@@ -202,7 +205,7 @@ export abstract class RecordListService<
     return new Map(settled.map(({ name, id }) => [Number(idOf(name)), id]));
   }
 
-  /** A screen or an address may still hold the temporary id of a record that the server has by now. */
+  /** The server's id of a record whose temporary id a screen or an address may still hold. */
   async serverIdOf(id: number | string): Promise<number | undefined> {
     return (await this.settledIds()).get(Number(id));
   }
@@ -213,7 +216,7 @@ export abstract class RecordListService<
     return (await this.cachedRecords(isTemporaryId)).filter(({ _id }) => isTemporaryId(_id));
   }
 
-  /** A record that was made on the device leaves it once the server has it, or it would be listed twice. */
+  /** Removes cached records that were made on the device once the server has them, or they would be listed twice. */
   private async dropSettled(): Promise<Map<number, number | undefined>> {
     const owner = currentOwner(this.http);
     const [gone, documents] = await Promise.all([this.settledIds(), this.restoreDocuments()]);
@@ -246,14 +249,14 @@ export abstract class RecordListService<
     const answer = await this.ask.post(path, body);
     const rows = answer.data ? await this.readSafely(answer.data, before) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
-    // offline by now: the top bar says so, and the copies stand in
+    // offline by now: the top bar says so, and the cached records stand in
     if (!rows) return this.online() && !isQuiet ? void this.ask.tell(answer) : undefined;
     if (page === 1) void this.keep(rows, isFresh);
     else this.keepAfterScroll(rows);
     return pageOf(rows, page, answer.reply as Paging);
   }
 
-  /** Each writing takes long enough to be felt in a scroll. */
+  /** Caches records when the user has stopped to scroll: each write takes long enough to be felt. */
   private keepAfterScroll(rows: T[]): void {
     this.unkept = appendPage(rows, this.unkept);
     const keep = () => {
@@ -264,7 +267,7 @@ export abstract class RecordListService<
     this.core.afterWhile(`${this._module}Pages`, keep, SCROLL_PAUSE);
   }
 
-  /** For the services whose copies are their cached documents. `alone`: of the others only the unsent ones stay. */
+  /** Caches records as documents, for the services that do so. `alone`: of the others only the unsent ones stay. */
   protected async keepDocuments(records: T[], limit: number, alone = false): Promise<void> {
     const owner = currentOwner(this.http);
     await this.restoreDocuments();

@@ -17,12 +17,12 @@ export class ClashesModalComponent {
   readonly decide = input.required<(choices: Choices) => void>();
   readonly close = input.required<() => void>();
 
-  /** The user's own value counts until they choose the other one. */
+  /** Whose value counts, as the user has chosen. Their own counts until they choose the other one. */
   protected readonly choices = signal<Choices>({});
   protected readonly sides = ['mine', 'theirs'] as const;
   protected readonly names = { mine: 'x.yours', theirs: 'x.savedMeanwhile' };
 
-  /** As the colour picker gives it. */
+  /** Whether a text is a colour as the colour picker gives it. */
   protected readonly isColour = (text: string) => /^#[\da-f]{6}$/i.test(text);
 
   protected choose(key: string, side: 'mine' | 'theirs'): void {

@@ -9,7 +9,7 @@ import type { Call } from '../temporary-ids';
 import { Read, SHARED_RECORDS, SharedRecord } from './shared-record';
 import type { Choices, Clash } from './three-way';
 
-/** The record stands under its call's path. */
+/** Records that stand under their call's path. */
 abstract class Tree implements SharedRecord {
   abstract readonly kind: SharedRecord['kind'];
   readonly shape = { fixed: ['id'], texts: ['note'], sets: ['tags'] };

@@ -19,14 +19,14 @@ import {
 } from './shared-record';
 import { changedMembers, Choices, Clash, mergeThree, saysSame } from './three-way';
 
-/** A colleague has changed the same, and the user has to say what counts. */
+/** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
 
-/** Says whose value counts where both have changed the same. Nothing when the user gives the change up. */
+/** Decides whose value counts where both have changed the same. Undefined when the user gives the change up. */
 type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Choices | undefined>;
 
 export interface MergedAnswer<T = unknown> extends Answer<T> {
-  /** At the question what counts. The user needn't be told. */
+  /** Whether the user has given the change up when asked what counts. They needn't be told. */
   isGivenUp?: boolean;
   /** The record with the change and those of colleagues, in the form of its call's body, when it was merged. */
   saved?: Payload;
@@ -48,7 +48,7 @@ export class MergeService {
     void whenIdle().then(() => Promise.allSettled(loaders.map(([, load]) => load())));
   }
 
-  /** What the user has changed, in the form in which it is kept and sent. Nothing when that is nothing. */
+  /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */
   async changeIn({ path, body }: Call, seen: Payload): Promise<Payload | undefined> {
     const record = await this.recordOf(path);
     if (!record || record.kind === 'decision') return body;
@@ -138,7 +138,9 @@ export class MergeService {
     }
   }
 
-  /** Nothing when the user gives the change up. `onRead` gets the record as it was before the call. */
+  /**
+   * Merges a call, asking the user about clashes. Undefined when they give it up. `onRead` gets the record as it was.
+   */
   private mergedByUser(
     call: Call,
     seen: Payload[],
@@ -200,7 +202,7 @@ export class MergeService {
     return this.whatCounts(rows, record.kind === 'decision');
   }
 
-  /** Asks the user whose value counts. Nothing when they don't say. */
+  /** Asks the user whose value counts. Undefined when they don't say. */
   whatCounts(rows: ClashRow[], isDecision = false): Promise<Choices | undefined> {
     // these would cover the question
     this.alert.destroyLoading();
@@ -247,13 +249,13 @@ function ifGone(failure: unknown): undefined {
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
 
-/** These members, and those that say which record is meant. */
+/** The given members of a body, and those that say which record is meant. */
 function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {
   const kept = new Set([...members, ...(shape.fixed ?? [])]);
   return Object.fromEntries(Object.entries(body).filter(([name]) => kept.has(name)));
 }
 
-/** What isn't any more as the user saw it when they decided. */
+/** What has changed in a record since the user saw it and decided. */
 function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord): Clash[] {
   const changed = seen.map((version) => changedMembers(theirs, version, shape));
   if (changed.some((members) => !members.length)) return [];

@@ -3,7 +3,7 @@ import type { Payload } from '../offline-request';
 import type { Call } from '../temporary-ids';
 import type { Clash, MergeShape } from './three-way';
 
-/** `isTried`: the server may have carried it out, and only its answer was lost. */
+/** A call that is merged. `isTried`: the server may have carried it out, and only its answer was lost. */
 export interface MergedCall extends Call {
   isTried?: boolean;
 }
@@ -13,16 +13,16 @@ export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
 /** A clash as the user reads it; all texts come translated. */
 export interface ClashText {
-  /** What both have changed, such as "Stump grinding: Price". */
+  /** Name of what both have changed, such as "Stump grinding: Price". */
   name: string;
   mine: string;
   theirs: string;
 }
 
-/** As the user is asked about it. */
+/** A clash as the dialog "clashes" shows it. */
 export type ClashRow = ClashText & Pick<Clash, 'key' | 'isClosed'>;
 
-/** A clash in members that each have a name and a text of their own. */
+/** Describes a clash in members that each have a name and a text of their own. */
 export function clashInMembers(
   { members, mine = {}, theirs = {} }: Clash,
   nameOf: (member: string) => string,
@@ -32,10 +32,10 @@ export function clashInMembers(
   return { name: members.map(nameOf).join(', '), mine: textsIn(mine), theirs: textsIn(theirs) };
 }
 
-/** Names what can be changed, by the first member of its group, and gives its value in words. */
+/** Names the parts of a record that can be changed, by the first member of their group, with their values in words. */
 export type Parts = Record<string, [key: string, textOf: (record: Payload) => string]>;
 
-/** A clash in such a part. `nameOf` gives the text of a key. */
+/** Describes a clash in one of the `parts` of a record. `nameOf` gives the text of a key. */
 export function clashInParts(
   { members: [member], mine = {}, theirs = {} }: Clash,
   { groups = [] }: MergeShape,
@@ -59,7 +59,7 @@ export interface SharedRecord {
    */
   readonly kind: 'changes' | 'whole' | 'decision';
   readonly shape: MergeShape;
-  /** What other calls about the same record call its members, by the names of this one. */
+  /** What other calls about the same record call its members, by the names that this call uses. */
   readonly aliases?: Record<string, string>;
   /**
    * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
@@ -67,23 +67,23 @@ export interface SharedRecord {
    */
   read(call: MergedCall, read: Read, seen: Payload[]): Promise<Payload | undefined>;
   /**
-   * Of a "whole" record: the body in another form, in which it can be merged; `shape` and `describe` mean that one.
-   * `complete` turns it back.
+   * Brings the body of a "whole" record into another form, in which it can be merged; `shape` and `describe` mean that
+   * one. `complete` turns it back.
    */
   open?(body: Payload): Payload;
-  /** Works out anew what follows from other members, such as sums. */
+  /** Works out anew what follows from other members of the merged record, such as sums. */
   complete?(merged: Payload, theirs: Payload): Payload;
   describe(clash: Clash, call: Call): ClashText;
 }
 
 export type SharedRecordLoaders = [path: RegExp, load: () => Promise<Type<SharedRecord>>][];
 
-/** By the paths of their calls. */
+/** Loaders of the `SharedRecord` services, by the paths of their calls. */
 export const SHARED_RECORDS = new InjectionToken<SharedRecordLoaders>('sharedRecords', {
   factory: () => [],
 });
 
-/** Gives what is known of a path's record; nothing for a call that needs no merge. */
+/** Gives the function that loads the `SharedRecord` of a path; undefined for a call that needs no merge. */
 export function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
   const [loaders, injector] = [inject(SHARED_RECORDS), inject(Injector)];
   return async (path) => {

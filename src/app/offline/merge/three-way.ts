@@ -20,35 +20,35 @@ export interface MergeShape {
   computed?: string[];
   /** Members of which a version may say nothing at all, which is no change of them. */
   untold?: string[];
-  /** Lists of records. */
+  /** Lists of records, by their members. They are merged row by row. */
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
   ranges?: [from: string, to: string][];
-  /** Members that say which record is meant, or nothing that a user could have changed. The caller's count. */
+  /** Members that say which record is meant, or nothing that a user could have changed. The caller's values count. */
   fixed?: string[];
 }
 
 export interface RowShape extends MergeShape {
   /** The member by which a row is found in the other versions. */
   id: string;
-  /** Where the server gives out the ids: the member by which the device knows a row that has none yet. */
+  /** Member by which the device knows a row that has no id yet, where the server gives out the ids. */
   newId?: string;
   /** A row that has this member on the server stays as it is there, such as a line that was invoiced. */
   closedBy?: string;
 }
 
-/** The same thing, changed by two people in different ways. */
+/** A merge conflict: the same thing, changed by two people in different ways. */
 export interface Clash {
-  /** Tells it from the others of the same merge. */
+  /** Key that tells the clash from the others of the same merge. */
   key: string;
-  /** Names of the members that differ, in the row when there is one. Empty for a row that one of them has deleted. */
+  /** Names of the members that differ, in the row when there is one. Empty for a row that one side has deleted. */
   members: string[];
-  /** The list, for a clash in one of its rows. */
+  /** Name of the list, for a clash in one of its rows. */
   list?: string;
-  /** The record, or its row, in both versions. A deleted row is missing. */
+  /** The user's version of the record or its row. Missing when they have deleted the row. */
   mine?: Payload;
   theirs?: Payload;
-  /** The row is closed: the user gets to know that their change doesn't count. */
+  /** Whether the row is closed: the user gets to know that their change doesn't count. */
   isClosed?: boolean;
 }
 
@@ -58,7 +58,7 @@ export type Choices = Record<string, 'mine' | 'theirs'>;
 const isNothing = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && !value.length);
 
-/** A phone number or a post code that begins with a zero is none. */
+/** Whether a value is a number or the text of one. A phone number or post code that begins with a zero isn't. */
 const isNumeric = (value: unknown) =>
   typeof value === 'number' ||
   (typeof value === 'string' && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(value));
@@ -103,24 +103,24 @@ function saysSameRows(a: unknown, b: unknown, shape: RowShape): boolean {
   return one.length === other.length && one.every(isSame);
 }
 
-/** As far as both versions speak. */
+/** Whether two versions of a row say the same, as far as both speak. */
 const saysSameRow = (one: Payload, other: Payload, shape: MergeShape) =>
   !changedMembers(one, { ...one, ...other }, shape).length &&
   !changedMembers(other, { ...other, ...one }, shape).length;
 
-/** By its id or, while one of the two has none, by the device's. */
+/** Whether two rows are the same one: by the server's id or, while one of them has none, by the device's. */
 function isSameRow(one: Payload, other: Payload, { id, newId = id }: RowShape): boolean {
   const name = one[id] && other[id] ? id : newId;
   return !!one[name] && saysSame(one[name], other[name]);
 }
 
-/** Without those by which a row is known. */
+/** How a row's own members are merged, without those by which the row is known. */
 const ownMembers = ({ id, newId = id, closedBy = id, fixed = [], ...shape }: RowShape) => ({
   ...shape,
   fixed: [...fixed, id, newId, closedBy],
 });
 
-/** The members of `body` that say something else than the user has seen, with those that belong to them. */
+/** The members of `body` that say something else than the user has seen, with all others of their groups. */
 export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) {
   return groupsOf(body, shape.groups, shape.fixed)
     .filter((members) => !areSame(members, seen, body, shape))
@@ -226,7 +226,7 @@ function mergeRows(
   const isAmong = (versions: Payload[], row: Payload) =>
     versions.some((version) => saysSameRow(version, row, members));
 
-  /** What the user has sent of a new row of theirs, and what it is now: a server may forget the device's id. */
+  /** What the user may have sent of a new row of theirs, and what it is now: a server may forget the device's id. */
   const triesOf = (own: Payload) => {
     if (newId === id || own[id]) return [];
     const isIt = (row: Payload) => !row[id] && saysSame(row[newId], own[newId]);
@@ -295,7 +295,7 @@ interface Joined {
   saved?: Payload;
 }
 
-/** As in the first list. What only the second has stands behind the row that it follows there. */
+/** Sorts rows as in the first list. A row that only the second has stands behind the one that it follows there. */
 function inOrder(joined: Joined[], first: Payload[], second: Payload[]): Payload[] {
   const joinedOf = (row: Payload) => joined.find(({ own, saved }) => own === row || saved === row);
   const sorted = first.flatMap((row) => joinedOf(row) ?? []);
@@ -321,7 +321,7 @@ const paragraphsOf = (text: unknown) =>
     .split(/\r?\n/)
     .map((paragraph) => paragraph.trimEnd());
 
-/** What is there now, without the paragraphs that the user has removed and with those that they have added. */
+/** Joins texts: the server's, without the paragraphs that the user has removed and with those that they have added. */
 function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
   const versions = seen.map(paragraphsOf);
   const [[before], own, saved] = [versions, paragraphsOf(mine), paragraphsOf(theirs)];
@@ -344,7 +344,7 @@ function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
   return joined.join('\n').trim();
 }
 
-/** In the form of the user's own. What they had in any version, and have no more, they have removed. */
+/** Joins sets, in the form of the user's own. What they had in any version, and have no more, they have removed. */
 function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
   const [own, saved, before, ...others] = [mine, theirs, ...seen].map(itemsOf);
   const known = [before, ...others].flat();

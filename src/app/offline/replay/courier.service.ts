@@ -21,7 +21,9 @@ export class CourierService {
   private readonly network = inject(NetworkService);
   private readonly uploads = inject(UploadSenderService);
 
-  /** Somebody has signed in or out in another tab. Until this one is loaded anew, its token isn't the stored user's. */
+  /**
+   * Whether somebody has signed in or out in another tab: until this one reloads, its token isn't the present user's.
+   */
   private isOutdated = false;
 
   constructor() {
@@ -57,7 +59,7 @@ export class CourierService {
       : failureOf(outcome.failure);
   }
 
-  /** What the server keeps at this address; null when it has nothing there. */
+  /** Downloads a file from the server; null when there is nothing at this address. */
   download(owner: string, address: string): Promise<Blob | null> {
     const unlessMissing = (failure: HttpErrorResponse) =>
       failure.status === 404 ? of(null) : throwError(() => failure);
@@ -68,7 +70,7 @@ export class CourierService {
     );
   }
 
-  /** Tells a server that is away from a request that fails by itself. */
+  /** Whether the server answers at all, which tells a server that is away from a request that fails by itself. */
   isServerThere(owner: string): Promise<boolean> {
     return this.get(owner, '/settings/online').then(
       () => true,
@@ -94,7 +96,7 @@ export class CourierService {
 
 const ofReplay = () => new HttpContext().set(IS_REPLAY, true);
 
-/** The server always says something: an empty yes is a public network's. */
+/** Fails for an empty reply, which is a public network's: the server always says something. */
 function fromServer<R>(reply: R): R {
   if (!reply) throw new Unanswered();
   return reply;

@@ -11,7 +11,7 @@ import { namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
 import { ServerIdsService } from './server-ids.service';
 
-/** What is read of the answer to a change of status. */
+/** Members that are read of the answer to an estimate's change of status. */
 export interface ConfirmedLead {
   lead_id?: number;
   estimate?: { workorder?: { id: number } | null } | null;
@@ -25,7 +25,7 @@ export class LocalRecordsService {
   private readonly store = inject(DataStoreService);
   private readonly serverIds = inject(ServerIdsService);
 
-  /** The user has given a request up: the records that only it would have made leave the device. */
+  /** Removes the records that only a given-up request would have made from the device. */
   async afterDiscard({ item, note }: Entry<'requests'>, waiting: OfflineRequest[]): Promise<void> {
     await clearAfterSync(this.store, [item], waiting);
     const stillMade = waiting.flatMap(namesMadeBy);
@@ -33,7 +33,7 @@ export class LocalRecordsService {
     await this.serverIds.giveUp(note.owner, names).catch(console.error);
   }
 
-  /** A work order that was confirmed without network gets the server's id. When the user has given it up, it goes. */
+  /** Gives a work order that was confirmed without network the server's id, or removes it when it was given up. */
   async afterStatus(
     { item: key, note }: Entry<'wo_update_status_payload_holds'>,
     lead?: ConfirmedLead,

@@ -4,19 +4,19 @@ import { SyncEndpoints } from '../sync-endpoints';
 import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
 import { type Entry, isRefused, type ServerIds, type Waiting } from '../waiting-work';
 
-/** An entry in its turn. It may go when it waits for none. */
+/** An entry at its place in the plan. It may be sent when it waits for none. */
 export interface Step {
   entry: Entry;
-  /** All of them stand before it. */
+  /** Entries that have to be sent before this one. All of them stand before it. */
   waitsFor: Entry[];
-  /** Of a save: the held files that learn their record from its answer. Of a report: its photos. */
+  /** Held files that learn their record from the answer to this save, or the photos of this report. */
   files: Entry<'uploadRequests'>[];
 }
 
-/** The most that go in one request. */
+/** The most entries that go in one request. */
 const BATCH = 50;
 
-/** The narrowest first. A project is known by any of its records. What is planned belongs to the crew, not to the project. */
+/** Kinds of records that changes are about, the narrowest first. Plans belong to the crew, not to the project. */
 const SUBJECTS = [
   ['team', 'event'],
   ['contact'],
@@ -29,22 +29,22 @@ const SUBJECTS = [
   ['client'],
 ];
 
-/** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
+/** Whether calls at this path change their record; others add something to it, such as a task, a note or a mail. */
 export const isChange = (path: string) =>
   /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|payroll|schedule|treeinventory)\//i.test(
     path,
   );
 
-/** What comes later on its record must not go past it. */
+/** Whether later work on the same record must not overtake a call at this path. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
 
-/** Whether a call is over for its crew: one that can't be copied can be changed all the same. */
+/** Whether an entry is the refused copy of a crew. The crew can be changed all the same, so it holds nothing back. */
 const isRefusedCopy = ({ path, note }: Entry) =>
   path === SyncEndpoints.schedule.copyTeam && isRefused(note);
 
 /**
- * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An
- * entry waits for the making of what it names, and for earlier changes of its own record.
+ * Puts the queue in order: that in which the user has done things, but the making of a record before all that names it.
+ * An entry waits for the making of what it names, and for earlier changes of its own record.
  */
 export function plan({ entries, ids }: Waiting): Step[] {
   const oldestFirst = [...entries].sort((a, b) => a.note.at - b.note.at);
@@ -101,8 +101,8 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
 
   /**
-   * With a contact's deletion the server gives their projects to whoever is the primary one then: those who may be it come
-   * first, and so do the projects.
+   * Finds what has to come before a contact's deletion. With that the server gives their projects to whoever is the
+   * primary contact then: those who may be it come first, and so do the projects.
    */
   const beforeDeletion = ({ path, body, note }: Entry): Entry[] => {
     const [, id] = /^\/contacts\/delete\/(\d+)$/.exec(path) ?? [];
@@ -162,10 +162,10 @@ export function plan({ entries, ids }: Waiting): Step[] {
   return [...steps.values()];
 }
 
-/** Whether a call that is made now has to stand in line too, although there is network. */
+/** Whether a call that is made now has to wait behind the queue, although there is network. */
 export const hasToWait = (waiting: Waiting, call: Call) => !!awaitedBy(waiting, call).length;
 
-/** What a call must not go past: from the place of the entry with this mark, or else from the end of the line. */
+/** Entries that a call must not overtake: from the place of the entry with this mark, or else from the queue's end. */
 export function awaitedBy({ entries, ids }: Waiting, call: Call, mark = ''): Entry[] {
   const note = { owner: '', at: Infinity, mark };
   const last: Entry = { ...call, list: 'post_requests', item: { url: call.path }, note };
@@ -184,7 +184,7 @@ export function aboutSame<T extends Call>(calls: T[], call: Call, ids: ServerIds
   return calls.filter((other) => subjectsIn(other).some((it) => subjects.includes(it)));
 }
 
-/** Whether a change of its record stands behind the entry that has this place. */
+/** Whether a later change of the same record waits for the entry at this place. */
 export function isFollowed(waiting: Waiting, at: number): boolean {
   return plan(waiting).some(
     ({ entry, waitsFor }) => isWriting(entry.path) && waitsFor.some(({ note }) => note.at === at),
@@ -202,7 +202,7 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
   );
 }
 
-/** The statuses that the summary of a job gives its lines. They stay while another summary of the job waits. */
+/** Entries with the statuses that the summary of a job gives its lines. None while another summary of the job waits. */
 export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
   const [, job] = /^\/jobs\/stop_summary\/(\d+)$/.exec(summary.path) ?? [];
   const isOther = ({ path, note }: Entry) =>
@@ -211,7 +211,7 @@ export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
   return entries.filter(({ note, body }) => note.isOfSummary && String(body.job_id) === job);
 }
 
-/** A file neither waits for the changes of its record nor holds them back. */
+/** Records whose changes keep their order with this entry. A file has none: it neither waits nor holds back. */
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
@@ -222,7 +222,7 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
     return [`${path.split('/')[1]} ${body.member ?? body.user_id} ${body.date}`];
   }
   if (path === SyncEndpoints.clients.create) {
-    // it writes his first lead too
+    // it writes the client's first lead too
     return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));
   }
   // a crew says how far a line is after it has said so of the job
@@ -239,7 +239,7 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   return owner ? [...subjects, `primary_${owner}`] : subjects;
 }
 
-/** A file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
+/** Whether a step is a file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
 export function isLoose(step: Step, steps: Step[]): boolean {
   const { entry } = step;
   return (
@@ -249,7 +249,7 @@ export function isLoose(step: Step, steps: Step[]): boolean {
   );
 }
 
-/** `/sync` gives no ids back: a request whose answer is needed goes to its own path. */
+/** Whether a step can go through `/sync`, which gives no ids back: a request whose answer is needed can't. */
 export function isPlain({ entry, files }: Step): boolean {
   // what is merged is read first
   if (entry.list !== 'requests' || entry.note.seen) return false;
@@ -257,8 +257,8 @@ export function isPlain({ entry, files }: Step): boolean {
 }
 
 /**
- * What goes out in one call: the step at `first`, and behind a plain request those that can go with it. One that has
- * failed goes alone: a whole call may have been turned down for its sake.
+ * Steps that go out in one call: the one at `first`, and behind a plain request those that can go with it. A request
+ * that has failed goes alone: a whole call may have been turned down for its sake.
  */
 export function nextSteps(steps: Step[], first: number, mayGo: (step: Step) => boolean): Step[] {
   const run = steps.slice(first, first + BATCH);

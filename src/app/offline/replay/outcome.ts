@@ -1,7 +1,7 @@
 import { isRecord } from '../../core/records';
 import { GivenUp } from '../../core/time-limit.interceptor';
 
-/** The server has said no. The message is its reason, for the user; it may be empty. */
+/** Failure of a call that the server has refused. The message is its reason, for the user; it may be empty. */
 export class Refused extends Error {
   constructor(
     message?: string,
@@ -11,19 +11,19 @@ export class Refused extends Error {
   }
 }
 
-/** The server has stumbled: this says nothing about the record. */
+/** Failure of a call over which the server has stumbled (status 500): this says nothing about the record. */
 export class Fault extends Refused {}
 
-/** No word has come from the server. It may have done the work all the same. */
+/** Failure of a call without a word from the server, which may have done the work all the same. */
 export class Unanswered extends Error {}
 
-/** The form service has said nothing. That tells nothing of the company's server. */
+/** Failure of a call without a word from the form service. That tells nothing of the company's server. */
 export class FormServerSilent extends Unanswered {}
 
-/** A request that hung has been ended, so that it can be tried again at once. */
+/** Failure of a request that hung and has been ended, so that it can be tried again at once. */
 export class Interrupted extends Unanswered {}
 
-/** The member by which a server can know a call that it has carried out already. Any server may ignore it. */
+/** Name of the idempotency key in a body, by which a server can know a repeated call. Any server may ignore it. */
 export const MARK = 'request_mark';
 
 /** Whether the server has answered without doing what was asked. */
@@ -43,8 +43,8 @@ export function refusalMessage(reply: unknown): string {
 }
 
 /**
- * Not the server's word on the work: no answer, a public network's sign-in page, a session that has ended, a request
- * for patience, a gateway without its server.
+ * Whether an HTTP status isn't the server's word on the work: no answer, a public network's sign-in page, a session
+ * that has ended, a request for patience, a gateway without its server.
  */
 export const isSilence = (status: number) =>
   status < 400 || [401, 408, 429].includes(status) || status > 500;

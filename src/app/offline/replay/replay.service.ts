@@ -45,17 +45,17 @@ const LONGEST_PAUSE = 60_000;
 /** How often a request may stay without an answer from a server that is there, before the others go past it. */
 const PATIENCE = 3;
 
-/** Writing this key tells the other tabs that the user wants a new try: the one that hangs may be theirs. */
+/** Storage key that tells the other tabs that the user wants a new try: the request that hangs may be theirs. */
 const NEW_TRY_KEY = 'quorvin_new_try';
 
 const isForFormServer = ({ entry }: Step) =>
   entry.list === 'formSubmitted' && !entry.note.submitted;
 
-/** What the server may have done before it stumbled must not be done twice. */
+/** Whether an entry adds something, which must not be done twice if the server did it before it stumbled. */
 const addsSomething = (entry: Entry) =>
   !!madeBy(entry).length || !!photosIn(entry).length || /create|copy/.test(entry.path);
 
-/** A server that stumbles over a change hasn't refused it, and a repeat does no harm: the change goes again by itself. */
+/** Whether a server has stumbled over a change. It hasn't refused it, and a repeat does no harm: it is sent again. */
 const isStumble = (failure: unknown, entries: Entry[]) =>
   failure instanceof Fault &&
   entries.every(
@@ -66,7 +66,7 @@ const isStumble = (failure: unknown, entries: Entry[]) =>
 interface Tally {
   sent: number;
   refused: number;
-  /** Something has had no answer. */
+  /** Whether something has had no answer. */
   isUnfinished: boolean;
 }
 
@@ -100,15 +100,15 @@ export class ReplayService {
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
-  /** Something is on its way, or will be by itself: what the server says now may lack it. */
+  /** Whether something is on its way, or will be by itself: what the server says now may lack it. */
   readonly hasUnsent = computed(() => this.unsent() > this.refused().length);
   readonly isSending = this.sending.asReadonly();
   /**
-   * Refused work that the server has taken after all, or that the user has given up: the device's copies of its record may
+   * Emits refused entries that the server has taken after all, or that the user has given up: the cached records may
    * say otherwise.
    */
   readonly refusalOver$ = new Subject<Entry>();
-  /** The place of the alert that something was refused, when it isn't the usual one. */
+  /** Position of the alert that something was refused, when it isn't the usual one. */
   noteAt?: string;
   private readonly ids = signal<ServerIds>({});
   /** The names of all records that the waiting work speaks of, by the server's ids where these are known. */
@@ -122,7 +122,7 @@ export class ReplayService {
   private timer?: ReturnType<typeof setTimeout>;
   private pause = FIRST_PAUSE;
   private readonly silences = new Map<string, number>();
-  /** Until it has taken a form again, other work doesn't wait behind the form service. */
+  /** Whether the form service gives no answer. Until it has taken a form again, other work doesn't wait behind it. */
   private isFormServerSilent = false;
   /** Counts the edits of the lists in all tabs. A round ends at the next one. */
   private edits = 0;
@@ -176,7 +176,7 @@ export class ReplayService {
     void this.sync();
   }
 
-  /** One replay, in which refused entries are tried again too. Never fails. */
+  /** Runs a replay in which refused entries are tried again too. Never fails. */
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
     // another tab's replay may keep this one waiting for long
@@ -184,7 +184,7 @@ export class ReplayService {
     return this.start(true);
   }
 
-  /** As `sync`, at the user's wish: a try that hangs is ended, and a silent server is probed now. */
+  /** Runs a replay at the user's wish: a request that hangs is ended, and a silent server is probed now. */
   tryAgain(): Promise<void> {
     try {
       localStorage.setItem(NEW_TRY_KEY, '1');
@@ -197,7 +197,7 @@ export class ReplayService {
     return this.sync();
   }
 
-  /** The user gives up an entry that the server doesn't take. */
+  /** Gives up an entry, at the user's wish, with what only makes sense together with it. */
   async discard(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.cache.afterStatus(entry);
@@ -214,7 +214,7 @@ export class ReplayService {
     await this.start(false); // what has waited for it
   }
 
-  /** Asks the user what counts where a colleague has changed the same, and sends the entry then. */
+  /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. */
   async settleClash(entry: Entry): Promise<void> {
     const ids = this.ids();
     const call = withServerIds(entry, ids);
@@ -246,7 +246,7 @@ export class ReplayService {
     await this.start(true);
   }
 
-  /** They stay, as not saved for the same reason, until he gives them up too. */
+  /** Marks the signatures under a given-up save as refused too. They stay until the user gives them up as well. */
   private async voidSignatures(save: Entry): Promise<void> {
     const { owner, mark, refusal = '' } = save.note;
     const waiting = await this.work.readAll(owner);
@@ -297,7 +297,7 @@ export class ReplayService {
     if (tally.sent || tally.refused) this.core.emit('sync', true);
   }
 
-  /** Tries each version of an entry once at most, so it always ends. */
+  /** Sends what is due. Each version of an entry is tried once at most, so this always ends. */
   private async sendAll(owner: string, withRefused: boolean, tally: Tally): Promise<void> {
     const tried = new Set<string>();
     const isDue = ({ entry: { note } }: Step) =>
@@ -358,7 +358,7 @@ export class ReplayService {
     tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
   }
 
-  /** True when the replay goes on without these steps. */
+  /** Decides what becomes of steps that have failed. Resolves to true when the replay goes on without them. */
   private async afterFailure(
     steps: Step[],
     failure: unknown,
@@ -377,7 +377,7 @@ export class ReplayService {
     return true;
   }
 
-  /** Gives what was refused, and why. */
+  /** Sends steps. Resolves to the entries that were refused, and why. */
   private async send(steps: Step[], round: Round): Promise<Refusals> {
     const entries = steps.map(({ entry }) => entry);
     try {
@@ -393,8 +393,8 @@ export class ReplayService {
   }
 
   /**
-   * What becomes of entries that have failed without a word from the server. While it is away all wait, and keep their
-   * order. If it is there they count as failed in the end, so that the others go on.
+   * Decides what becomes of entries that have failed without a word from the server. While it is away all wait, and
+   * keep their order. If it is there they count as failed in the end, so that the others go on.
    */
   private async verdictOn(
     [{ list, note }]: Entry[],
@@ -409,7 +409,7 @@ export class ReplayService {
     return failure instanceof FormServerSilent ? 'waits' : 'all wait';
   }
 
-  /** Unless it has been changed on the way. */
+  /** Notes that an entry was refused, unless it has been changed on the way. */
   private async refuse(
     entry: Entry,
     { refusal, isClash = false, unanswered = false }: Partial<Note>,
@@ -428,7 +428,7 @@ export class ReplayService {
     this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
   }
 
-  /** Reads what waits, and shows it. A file of an unsaved form goes only while its screen waits for that. */
+  /** Reads, plans and shows the queue. A file of an unsaved form goes only while its screen waits for that. */
   private async look(owner = currentOwner(this.http)) {
     const waiting = await this.work.readAll(owner);
     const all = plan(waiting);

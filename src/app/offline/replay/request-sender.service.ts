@@ -33,15 +33,15 @@ import { ServerIdsService } from './server-ids.service';
 
 type Request = Entry<'requests'>;
 
-/** What is noted of the entries that weren't taken. */
+/** Entries that weren't taken, and what is noted of them. */
 export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
 
-/** Calls about records that may have been made on the device: the answer to their making brings the id. */
+/** Whether a call is about a contact or a tree. For one made on the device, the answer to its making brings the id. */
 const isOfPart = (path: string) => path.startsWith('/contacts/') || path === TREE_SAVE;
 
 type PostReply = Reply<Payload | undefined> & { warnings?: string[] };
 
-/** Refused are the requests whose ids are the names of `not_accepted`. */
+/** Reply of `/sync`. The names in `not_accepted` are the ids of the refused requests. */
 type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
 
 /**
@@ -60,7 +60,7 @@ export class RequestSenderService {
   private readonly files = inject(HeldFilesService);
   private readonly forms = inject(FormSenderService);
 
-  /** Fails as `Refused` or `Unanswered`. */
+  /** Sends the entry of a step. Fails as `Refused` or `Unanswered`. */
   async send({ entry, files }: Step, round: Round): Promise<void> {
     const { ids } = round;
     const { owner, mark } = entry.note;
@@ -98,7 +98,7 @@ export class RequestSenderService {
     await this.letGo([entry], owner);
   }
 
-  /** Plain requests, oldest first, in one call. Gives the refused ones with their reasons. */
+  /** Sends plain requests, oldest first, in one call. Resolves to the refused ones with their reasons. */
   async sendRequests(entries: Request[], ids: ServerIds): Promise<Refusals> {
     const { owner } = entries[0].note;
     const requests = entries.map((entry): OfflineRequest => {
@@ -164,7 +164,7 @@ export class RequestSenderService {
       this.calls.copied$.next({ mark, reply });
   }
 
-  /** The photos of lines that a crew has added go to these. */
+  /** Directs the held photos of lines that a crew has added to these lines on the server. */
   private followWork(files: Step['files'], body: Payload): Promise<void> {
     const [{ client_id, lead_id }] = listIn(body.estimates_service);
     return this.uploads.redirect(files, body, {
@@ -175,8 +175,8 @@ export class RequestSenderService {
   }
 
   /**
-   * What waits may be changed, replaced or taken back until its note says that it has left. False when that has just
-   * happened.
+   * Notes that an entry leaves the device: until then it may be changed, replaced or taken back. Resolves to false when
+   * that has just happened.
    */
   private async mayLeave(entry: Entry<'post_requests'>, round: Round): Promise<boolean> {
     const { list, path, note } = entry;
@@ -222,7 +222,7 @@ export class RequestSenderService {
     await this.letGo([entry], owner);
   }
 
-  /** They are sent, and merged, like any others, before all that the user has done after the creation. */
+  /** Queues what was changed in a creation since its first try, before all that the user has done after that. */
   private async holdChanges({ note }: Request, changes: LaterChange[]): Promise<void> {
     const { owner, at, made } = note;
     const drafts: Draft<HeldCall>[] = [];
@@ -243,7 +243,7 @@ export class RequestSenderService {
     await this.work.edit('post_requests', withDrafts, owner);
   }
 
-  /** The answer to a client's creation doesn't tell the ids of the contacts. */
+  /** Loads the contacts of a new client: the answer to the creation doesn't tell their ids. */
   private async contactsOf(
     owner: string,
     body: Payload,
@@ -273,7 +273,7 @@ export class RequestSenderService {
     await this.work.removeSent(entry);
   }
 
-  /** With what colleagues have made of the record since the user saw it. */
+  /** Merges the body of an entry with what colleagues have made of the record since the user saw it. */
   private async merged(
     entry: Entry,
     path: string,

@@ -53,7 +53,7 @@ export class Round {
     return this.named.has(name);
   }
 
-  /** What goes out next. Nothing at the plan's end, and when the last answer has outdated the plan. */
+  /** Steps that go out next. None at the plan's end, and when the last answer has outdated the plan. */
   next(isDue: (step: Step) => boolean): Step[] {
     if (this.last.some((step) => this.hasChangedPlan(step))) return [];
     const mayGo = (step: Step) =>
@@ -66,8 +66,8 @@ export class Round {
   }
 
   /**
-   * Entries that name a new record by the server's id were planned as if it were another record. And where the answer
-   * had no id for it, another request may make it now.
+   * Whether the answer to a step has outdated the plan. Entries that name a new record by the server's id were planned
+   * as if it were another record. And where the answer had no id for it, another request may make it now.
    */
   private hasChangedPlan({ entry }: Step): boolean {
     const made = madeBy(entry);

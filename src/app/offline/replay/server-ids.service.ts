@@ -5,12 +5,12 @@ import { IDS_LIST } from '../waiting-lists';
 import { KEEP_TIME, KnownId, madeAt, Noted } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 
-/** Keeps the one map from temporary ids to the server's. Screens go on using the former long after the latter are there. */
+/** Keeps the one map from temporary ids to the server's. Screens go on using the temporary ones for long. */
 @Service()
 export class ServerIdsService {
   private readonly work = inject(WaitingWorkService);
 
-  /** From the reply to a request that makes these records. */
+  /** Stores the server's ids of records, from the reply to the request that makes them. */
   learn(owner: string, names: string[], made: Payload): Promise<void> {
     return this.add(owner, idsIn(names, made));
   }
@@ -32,7 +32,7 @@ export class ServerIdsService {
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  /** `made` is what the server's yes brings. Its no leaves the ids that are known from earlier. */
+  /** Notes how a creation's first try has ended. `made` is the server's reply; a refusal leaves ids known earlier. */
   async endTry(owner: string, names: string[], sent: string, made: Payload): Promise<void> {
     const known = idsIn(names, made).map((item) => ({ item: { ...item, sent } }));
     const isNew = (name: string) => known.some(({ item }) => item.name === name);
@@ -49,7 +49,7 @@ export class ServerIdsService {
     return known.some(({ item }) => names.includes(item.name) && item.sent !== version);
   }
 
-  /** Nothing is going to make these records any more, so their copies leave the lists. */
+  /** Notes that nothing is going to make these records any more, so that they leave the caches. */
   async giveUp(owner: string, names: string[]): Promise<void> {
     const change = (own: Noted<KnownId>[]) => [
       ...own.filter(({ item }) => !names.includes(item.name)),
@@ -61,7 +61,7 @@ export class ServerIdsService {
     if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
-  /** For a moment in which nothing waits that could name them. */
+  /** Forgets old temporary ids. Call it only when nothing waits that could name them. */
   async forgetOld(owner: string): Promise<void> {
     await this.work.remove(IDS_LIST, ({ note }) => madeAt(note) < Date.now() - KEEP_TIME, owner);
   }
@@ -72,7 +72,7 @@ export class ServerIdsService {
   }
 }
 
-/** From a reply with `client_id`, `lead_id` … */
+/** Reads the ids of records from a reply with `client_id`, `lead_id` … */
 const idsIn = (names: string[], made: Payload): KnownId[] =>
   names
     .map((name) => {

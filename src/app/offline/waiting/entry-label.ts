@@ -2,7 +2,7 @@ import { isProjectSave, Payload, savePath } from '../offline-request';
 import { TREE_SAVE } from '../temporary-ids';
 import type { Entry } from '../waiting-work';
 
-/** The first that fits a path gives the key of its text, and its icon. */
+/** Text key and icon of an entry, by its path. The first pattern that fits counts. */
 const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/upload$|^\/(paint|files)\/|(hide_photo|delete_file)$/, 'a.libraryFile', 'paperclip'],
   [/^\/tracker\//, 's.locTimeTracker', 'clock'],
@@ -40,7 +40,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
 
 const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' };
 
-/** What the user has typed, and will know the entry by. */
+/** Members with what the user has typed, and will know the entry by. */
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
   ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
@@ -69,13 +69,13 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   };
 }
 
-/** To a client, and as long as it waits it may still go to the wrong one: the user can take it back. */
+/** Whether a call is a message to a client. It may go to the wrong one, so the user can take it back while it waits. */
 export const isMessage = (path: string) => path.startsWith('/templates/send');
 
-/** A client signs a sum: when that has changed nobody but they can say what counts. */
+/** Whether an entry is a client's signature. They sign a sum: if that has changed, only they can say what counts. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 
-/** Of the screen that shows what a refused form, estimate or tree holds, to be corrected, or signed anew. */
+/** Address of the screen that shows what a refused form, estimate or tree holds, to be corrected, or signed anew. */
 export function addressOf(entry: Entry): string | undefined {
   const { list, item, path, body, note } = entry;
   if (list === 'formSubmitted') return item.address;

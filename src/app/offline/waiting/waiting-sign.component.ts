@@ -4,7 +4,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ReplayService } from '../replay/replay.service';
 
-/** In the top bar, while there is any: how much of the user's work the server doesn't have yet. */
+/** Sign in the top bar that says how much of the user's work the server doesn't have yet, while there is any. */
 @Component({
   selector: 'app-waiting-sign',
   imports: [IconComponent, TranslatePipe],

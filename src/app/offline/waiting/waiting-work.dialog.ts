@@ -21,11 +21,11 @@ import { ReplayService } from '../replay/replay.service';
 import { Entry, madeAt } from '../waiting-work';
 import { addressOf, isMessage, isSignature, labelOf } from './entry-label';
 
-/** Milliseconds for which the button is busy: long enough to be seen, and free again for a try that hangs too. */
+/** Least milliseconds for which "Try again" is busy, so that it is seen. `LONGEST_TRY` ends it while a try hangs. */
 const SHORTEST_TRY = 500;
 const LONGEST_TRY = 5000;
 
-/** What the server doesn't have yet; first what it has refused, and why. */
+/** Dialog that lists what the server doesn't have yet; first what it has refused, and why. */
 @Component({
   selector: 'app-waiting-work',
   imports: [DateFormatPipe, IconComponent, TranslatePipe],
