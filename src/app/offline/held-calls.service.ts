@@ -55,7 +55,7 @@ export class HeldCallsService {
   /** Emits when the replay has copied a file of the company's library; the reply names the new file. */
   readonly copied$ = new Subject<{ mark: string; reply: unknown }>();
 
-  /** Queues a call, and removes those that it makes needless. If it can't be stored, the user is told: false. */
+  /** Queues a call, and removes those that it makes needless. False when it can't be stored: the user is told. */
   async hold(method: 'get' | 'post', call: HeldCall): Promise<boolean> {
     try {
       const item = snapshot(call);

@@ -16,7 +16,10 @@ export interface Step {
 /** The most entries that go in one request. */
 const BATCH = 50;
 
-/** Kinds of records that changes are about, the narrowest first. Plans belong to the crew, not to the project. */
+/**
+ * Kinds of records that changes are about, the narrowest first. A project is known by any of its records. What is planned
+ * belongs to the crew, not to the project.
+ */
 const SUBJECTS = [
   ['team', 'event'],
   ['contact'],
