@@ -2,7 +2,7 @@ import type { CachedProject } from '../offline/lists/project-cache.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** Makes the device's copy of one of a client's projects. */
+/** Makes the cached record of one of a client's projects. */
 export function cachedProject(
   { leads: _, ...client }: ClientModel,
   lead: LeadModel,

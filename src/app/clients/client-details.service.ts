@@ -19,7 +19,7 @@ export class ClientDetailsService {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** Reads a client; without network, the device's copy. */
+  /** Reads a client; without network, from the cache. */
   fetch(clientId: number): Promise<ClientModel | null> {
     return this.clients.fetch(clientId);
   }
@@ -33,7 +33,7 @@ export class ClientDetailsService {
     } else this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
   }
 
-  /** Puts a lead that was changed without network into the copy of its client. */
+  /** Puts a lead that was changed without network into its cached client. */
   async updateClientLeadOffline(lead: LeadModel): Promise<void> {
     const { client: _, ...own } = lead;
     const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, lead._id);

@@ -5,7 +5,7 @@ import type { ClientModel } from '../signin/models/client.model';
 
 export const RECENT_CLIENTS = roomFor(40);
 
-/** The device's copies of the clients that were listed or opened last. */
+/** Cache of the clients that were listed or opened last. */
 @Service()
 export class ClientDocumentsStore extends DocumentStore<
   ClientModel & { id: number; localId?: number }

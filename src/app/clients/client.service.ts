@@ -49,7 +49,7 @@ const KEPT_CLIENTS = roomFor(300);
 /** Milliseconds for which a client's fetched details are used again. */
 const FRESH_TIME = 10_000;
 
-/** Milliseconds before the device writes copies of a fetched client, so that it is drawn first. */
+/** Milliseconds before a fetched client is cached, so that it is drawn first. */
 const DRAWING_TIME = 100;
 
 /** The company's clients: their list, and the calls that read, make and change them. */
@@ -123,7 +123,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return appendPage(this.clientsEdited().filter(wouldBe), found);
   }
 
-  /** Reads a client with contacts and projects. Without an answer, or if the server lacks them, the device's copy. */
+  /** Reads a client with contacts and projects. Without an answer, or if the server lacks them, from the cache. */
   async fetch(clientId: number | string): Promise<ClientModel | null> {
     const id = Number(clientId);
     if (!id) return null;
@@ -229,7 +229,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return (isTemporaryId(id) && (await this.settledIds(kind)).get(id)) || id;
   }
 
-  /** Shows a client's change in the list, the device's copies and an open profile, and drops fetched details. */
+  /** Shows a client's change in the list, the caches and an open profile, and drops fetched details. */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
     const isIt = ({ _id }: ClientModel) => areIdsEqual(_id, id);
     const ifHis = <T extends ClientModel>(client: T): T =>
@@ -240,7 +240,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const projects = (await this.projects.all()).filter(({ client }) =>
       areIdsEqual(client?._id, id),
     );
-    // a client who was known only by a project gets a copy of their own
+    // a client who was known only by a project gets a cached record of their own
     const isKept = (await this.restoreDocuments()).some(isIt);
     const known = isKept ? [] : (await this.leads.knownClients()).filter(isIt).slice(-1);
     await Promise.all([
@@ -286,7 +286,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   protected async dropCached(ids: number[]): Promise<void> {
     await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
-    // A confirmation that waits finds the temporary id of its work order in the project's copy.
+    // A confirmation that waits finds the temporary id of its work order in the cached project.
     const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
     if (statuses?.length === 0)
       await this.projects.remove(...(await this.settledIds('lead')).keys());
@@ -298,7 +298,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [name, address, city, state, zip, country, primaryContact?.phone, primaryContact?.email];
   }
 
-  /** Changes a project in both of its copies: its own, and the one in its client's copy. */
+  /** Changes a project in both caches: in its own record, and in that of its client. */
   private async patchCached(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
     await this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
     const { client, lead } = (await this.projects.get(id)) ?? {};
@@ -375,7 +375,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     setTimeout(() => {
       heard.unsubscribe();
       if (owner !== currentOwner(this.http)) return;
-      // the caller may change the record before the device has written its copy
+      // the caller may change the record before the device has cached it
       const copy = deepClone(changed(client));
       void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
       void this.storeClients([copy]);
@@ -383,7 +383,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return client;
   }
 
-  /** The device's copy of a client, with all leads of theirs that the device knows. */
+  /** The cached client, with all leads of theirs that the device knows. */
   private async fromCache(id: number): Promise<ClientModel | null> {
     const copy = await this.details.get(id);
     const listed = (await this.cachedRecords()).find(({ _id }) => areIdsEqual(_id, id));

@@ -16,7 +16,7 @@ export class DataStoreService {
   private readonly database = inject(DATABASE);
 
   readonly dbReady$ = new BehaviorSubject(false);
-  /** The keys of the copies and drafts that another tab of the browser has written. */
+  /** The keys of the caches and drafts that another tab of the browser has written. */
   readonly writtenElsewhere$ = this.database.writtenElsewhere$.pipe(
     map((key) => key.slice(PREFIX.length)),
   );
@@ -28,7 +28,7 @@ export class DataStoreService {
     this.dbReady$.next(true);
   }
 
-  /** Sets the condition for storing copies, so that a late answer leaves nothing of a user who has signed out. */
+  /** Sets the condition for writing to caches, so that a late answer leaves nothing of a user who has signed out. */
   keepCopiesWhile(test: () => boolean): void {
     this.keepsCopies = test;
   }
@@ -49,8 +49,8 @@ export class DataStoreService {
   }
 
   /**
-   * Runs a write that matters more than copies: on a full device it removes copies and tries once more. With a `key`,
-   * it removes only the copies that share that key's storage.
+   * Runs a write that matters more than caches: on a full device it removes these and tries once more. With a `key`, it
+   * removes only the caches that share that key's storage.
    */
   async withRoom(write: () => Promise<void>, key?: string): Promise<void> {
     try {

@@ -11,8 +11,8 @@ const shown = new Promise<void>((resolve) => {
 });
 
 /**
- * Resolves when the user sees the first screen. Requests that only refresh a stored copy wait for it, as they would
- * slow it down.
+ * Resolves when the user sees the first screen. Requests that only refresh a cache wait for it, as they would slow it
+ * down.
  */
 export const firstScreenShown = (): Promise<void> => shown;
 

@@ -23,7 +23,7 @@ export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'copy'
 
 type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
 
-/** The keys of `DataStoreService` by kind. One that isn't listed is a copy. */
+/** The keys of `DataStoreService` by kind. One that isn't listed is a `copy`, which means a cache. */
 const DATA_KEYS: Table = [
   ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.

@@ -34,7 +34,7 @@ import type {
   WorkingEstimate,
 } from './working-estimate.model';
 
-/** Milliseconds that a copy waits for the server's version of an estimate, which somebody may have deleted. */
+/** Milliseconds that a cached estimate waits for the server's version, which somebody may have deleted. */
 const LONGEST_NEED = 7 * 24 * 3600_000;
 
 /**
@@ -234,7 +234,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     }
   }
 
-  /** Reads an estimate from the server; without an answer, or while a newer save is queued, the device's copy. */
+  /** Reads an estimate from the server; without an answer, or while a newer save is queued, from the cache. */
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
@@ -306,8 +306,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   /**
-   * Removes copies of estimates that were made without network. Each stays until the device has the server's: without
-   * either its lead would get a second estimate, which no server takes.
+   * Removes estimates that were made without network from the cache. Each stays until the device has the server's:
+   * without either its lead would get a second estimate, which no server takes.
    */
   protected async dropCached(ids: number[]): Promise<unknown> {
     const settled = await this.settledIds();

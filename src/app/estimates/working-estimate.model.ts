@@ -74,9 +74,9 @@ export interface WorkingEstimate {
   isInvoiceCreating?: boolean;
 }
 
-/** The device's copy of a saved estimate. While its save is queued it is edited from here, so it holds more. */
+/** The cached record of a saved estimate. While its save is queued it is edited from here, so it holds more. */
 export interface StoredEstimate extends EstimateModel {
-  /** Id of the save from which the device has made the copy. */
+  /** Id of the save from which the device has made the cached record. */
   temporaryId?: number;
   schemeState?: SchemeState;
 }

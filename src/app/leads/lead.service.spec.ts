@@ -122,7 +122,7 @@ describe('LeadService', () => {
       ...{ address: seen.address, tags: [{ name: 'Wet' }], services: [] },
     });
 
-    // nor does a list from the server take it back, on the screen or in the device's copy
+    // nor does a list from the server take it back, on the screen or in the cache
     void leads.load(true);
     await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
     expect(leads.leadList()).toMatchObject([{ description: 'Two oaks', estimatorId: 9 }]);

@@ -89,7 +89,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** Ids of the leads that have got an estimate on this device: the server's or temporary ones. */
   readonly estimatedLeadsIds = signal<number[]>([]);
-  /** Emits each change of a lead, for the services that keep copies of it too. */
+  /** Emits each change of a lead, for the services that cache it too. */
   readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
 
   private readonly company: LeadCompany & People = {
@@ -150,7 +150,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     this.filters.set(filters);
   }
 
-  /** Reads a lead. Without an answer, or if the server doesn't have it yet, the device's copy. */
+  /** Reads a lead. Without an answer, or if the server doesn't have it yet, from the cache. */
   async fetch(id: number | string, withEstimateSuffix = true): Promise<LeadModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
@@ -180,7 +180,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return leads.map(waitingChanges(waiting, this.company, this.edited));
   }
 
-  /** Stores a copy of each lead, independent of the list. */
+  /** Caches each lead, independently of the list. */
   storeLeads(leads: LeadModel[]): Promise<void> {
     return this.single.put(leads, ({ _id }) => _id);
   }
@@ -222,7 +222,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /**
    * Saves what the user has changed. `seen`: the lead as they saw it when they began; without it the whole record is
-   * saved. What the record leaves out stays. Unless it fails, list and copies show the change, and what colleagues have
+   * saved. What the record leaves out stays. Unless it fails, list and caches show the change, and what colleagues have
    * changed meanwhile. `destroyAlert` removes earlier messages.
    */
   async update(
@@ -252,7 +252,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /**
    * Deletes a lead after asking the user. True once the server has deleted it; only then `done` is called. By that time
-   * the lead has left the list, its total and the copies.
+   * the lead has left the list, its total and the caches.
    */
   async delete(id: number, done?: () => void): Promise<boolean> {
     const ask = () => this.decisions.mayDelete('lead', id, id, 'a.confirmDeletionLead');
@@ -266,7 +266,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return true;
   }
 
-  /** Gives the lead to another estimator; `null` for nobody. Unless it fails, the list and the copy show them. */
+  /** Gives the lead to another estimator; `null` for nobody. Unless it fails, the list and the caches show them. */
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
     const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
@@ -362,7 +362,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
   }
 
-  /** The device's copies with the user's queued changes, which they may lack if the app was killed. */
+  /** The cached leads with the user's queued changes, which they may lack if the app was killed. */
   protected async cachedRecords(): Promise<LeadModel[]> {
     return this.withWaiting(await this.restoreDocuments());
   }
@@ -412,13 +412,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
   }
 
-  /** Reads a lead anew, and shows it in the list and the device's copies. */
+  /** Reads a lead anew, and shows it in the list and the caches. */
   private async renew(id: number): Promise<void> {
     const now = await this.fetch(id, false);
     if (now) await this.patchLead(now);
   }
 
-  /** Applies a form's record to the lead in the list and in the device's copies. */
+  /** Applies a form's record to the lead in the list and in the caches. */
   private async patchLead(record: LeadFormRecord): Promise<void> {
     // the lead may have been sent since its screen has got it
     const id = (await this.serverIdOf(record._id ?? 0)) ?? Number(record._id);

@@ -19,7 +19,7 @@ export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAG
 @Service()
 export class ChatCacheService {
   private readonly store = inject(DataStoreService);
-  /** The last write. Writes run one after the other, because each changes the list of the chats that have a copy. */
+  /** The last write. Writes run one after the other, because each changes the list of the cached chats. */
   private writes: Promise<unknown> = Promise.resolve();
   private session = {};
 
@@ -29,7 +29,7 @@ export class ChatCacheService {
       .subscribe(() => (this.session = {}));
   }
 
-  /** Reads a chat's copy; empty when there is none. */
+  /** Reads a cached chat; empty when there is none. */
   async read(chatId: number): Promise<ChatMessage[]> {
     return joinMessages([], await this.readList<ChatMessage>(keyOf(chatId)));
   }
@@ -38,7 +38,7 @@ export class ChatCacheService {
     return this.write(chatId, async () => messages);
   }
 
-  /** Adds new messages to a chat's copy. Without a copy nothing is stored: it would have gaps. */
+  /** Adds new messages to a cached chat. If the chat isn't cached, nothing is stored: it would have gaps. */
   add(chatId: number, messages: ChatMessage[]): Promise<void> {
     return this.write(chatId, async () => {
       const known = await this.read(chatId);

@@ -20,7 +20,7 @@ export class CompanyDataService {
     inject(FiltersService);
     inject(LeadMapService);
     void loadMaskLibrary();
-    // these services delete their copies at a sign-out, even if no list was opened
+    // these services delete their caches at a sign-out, even if no list was opened
     inject(ClientService);
     inject(WorkorderService);
     inject(WFormService)

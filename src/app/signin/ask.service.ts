@@ -87,7 +87,7 @@ function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
   return { failure, reply, message: refusalMessage({ ...reply, data: undefined }) || undefined };
 }
 
-/** Whether there was no answer from the server, so that the device's copy is the best there is. */
+/** Whether there was no answer from the server, so that the cached record is the best there is. */
 export const isUnanswered = ({ failure }: Answer<unknown>) =>
   failure === 'offline' || failure === 'silence';
 

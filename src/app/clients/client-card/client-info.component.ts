@@ -113,7 +113,7 @@ export class ClientInfoComponent {
     const id = this.client()?._id;
     return id && this.showLink() ? `/estimator/client/profile/${id}` : undefined;
   });
-  /** The device's copy of the client, without which their profile can't be opened offline. */
+  /** The cached client, without which their profile can't be opened offline. */
   private readonly copy = resource({
     params: () => (this.path() && !this.config.online() ? this.client()?._id : undefined),
     loader: ({ params }) => this.clients.fetch(params),

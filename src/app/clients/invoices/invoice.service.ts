@@ -34,7 +34,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     super('invoices', 'invoice');
   }
 
-  /** Reads an invoice. Without an answer, or if the server doesn't have it yet, the device's copy. */
+  /** Reads an invoice. Without an answer, or if the server doesn't have it yet, from the cache. */
   async fetch(id: number | string): Promise<InvoiceModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);

@@ -90,7 +90,7 @@ export class InvoicePaymentComponent implements OnInit {
     this.dueFrom = time;
   }
 
-  /** Asks the server what is due. Undefined if it doesn't answer: a copy may be older than the opener's value. */
+  /** Asks the server what is due. Undefined if it doesn't answer: a cached value may be older than the opener's. */
   private async ask(): Promise<number | undefined> {
     const invoice = await this.invoices.fetch(this.invoiceId());
     return invoice && this.invoices.isFromServer(invoice) ? invoice.totalDue : undefined;

@@ -25,7 +25,7 @@ import { isByCard } from './payment';
 import { PaymentDraft } from './payment-draft.service';
 import { PaymentService } from './payment.service';
 
-/** What a client can pay for, and the time when that was asked for; 0 for a copy that the device had kept. */
+/** What a client can pay for, and the time when that was asked for; 0 for a cached answer. */
 interface Dues {
   from: number;
   projects: Payable[];

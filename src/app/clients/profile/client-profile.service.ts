@@ -50,7 +50,7 @@ export class ClientProfileService {
   private isReading = false;
   /** Ends the spinner, which would cover what the user has gone on to. */
   private endSpinner?: () => void;
-  /** Changes made since the shown client was asked for, applied to later answers and copies, which may lack them. */
+  /** Changes made since the shown client was requested, for later answers and cached records, which may lack them. */
   private changes: ((client: ClientModel) => ClientModel)[] = [];
   private addressChanges: ((addresses: ClientAddress[]) => ClientAddress[])[] = [];
 
@@ -141,7 +141,7 @@ export class ClientProfileService {
     // a client who was made offline has got the server's id
     if (!areIdsEqual(found._id, clientId)) void this.loadAddresses(found._id, load);
     this.clientId.set(found._id);
-    // the device's copy may lack what the user has just done, and a single answer is easily lost
+    // the cached client may lack what the user has just done, and a single answer is easily lost
     if (!isAnswer && !isLastTry && this.config.online() && !isTemporaryId(found._id))
       void this.read(true);
     return true;

@@ -72,7 +72,7 @@ export function formatSingleProjectFile(
   };
 }
 
-/** Reads the files in a project's copy. If they come from a reply about one record, they are the `owner`'s. */
+/** Reads the files in a cached project. If they come from a reply about one record, they are the `owner`'s. */
 export function storedProjectFiles(
   files: readonly (FileModel | Path)[],
   owner: ProjectFile['projectFileData'],

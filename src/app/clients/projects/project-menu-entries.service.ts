@@ -47,7 +47,7 @@ export class ProjectMenuEntries {
     if (this.isOpen(lead)) await this.projects.load();
   }
 
-  /** Removes deleted records from the project, on the screen and in the device's copies. */
+  /** Removes deleted records from the project, on the screen and in the caches. */
   async drop(
     { client, lead }: MenuProject,
     without: <P extends CachedProject>(project: P) => P,
@@ -70,7 +70,7 @@ export class ProjectMenuEntries {
     });
   }
 
-  /** Removes the device's copies of a project whose lead was deleted. */
+  /** Removes a project whose lead was deleted from the caches. */
   async forget(lead: LeadModel): Promise<void> {
     this.clients.forgetDetails();
     await this.cache.remove(lead._id);

@@ -52,7 +52,7 @@ export class ProjectReader {
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
-  /** Reads a project. `changed` applies what the user has changed since the request, before the device keeps a copy. */
+  /** Reads a project. `changed` applies what the user has changed since the request, before the project is cached. */
   async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
     if (isTemporaryId(id) || !this.config.online()) return this.fromCache(id);
     const { project, answer } = await this.askServer(id, changed);
@@ -98,7 +98,7 @@ export class ProjectReader {
     };
   }
 
-  /** The device's copy of a project, or else what the device knows of its lead and of an estimate that was listed. */
+  /** The cached project, or else what the device knows of its lead and of an estimate that was listed. */
   async fromCache(id: number): Promise<Project | undefined> {
     const copy = await this.cache.get(id);
     const project = copy ? this.fromCached(copy) : await this.readRecord('lead', id);
@@ -115,7 +115,7 @@ export class ProjectReader {
     return { ...project, lead, ...(await this.waitingStages())(lead, project) };
   }
 
-  /** Returns a function that adds the records made without network, which a copy of the server's answer lacks. */
+  /** Returns a function that adds the records made without network, which a cached answer of the server lacks. */
   private async waitingStages() {
     const [workorders, invoices] = await Promise.all([
       this.workorders.waiting(),
@@ -130,7 +130,7 @@ export class ProjectReader {
     };
   }
 
-  /** Completes the projects in the device's copy of a client with the estimates and all else that the device knows. */
+  /** Completes the projects in a cached client with the estimates and all else that the device knows. */
   async withStages(leads: LeadModel[]): Promise<LeadModel[]> {
     const [estimateOf, stagesOf] = await Promise.all([
       this.estimateCache.byLead(),
@@ -164,7 +164,7 @@ export class ProjectReader {
     changed: (project: Project) => Project,
   ): Promise<Project | undefined> {
     const record = await this.readRecord(stage, id);
-    // without network, the project's copy has the files that a record lacks
+    // without network, the cached project has the files that a record lacks
     const copy = record && this.config.online() ? undefined : await this.copyWith(stage, id);
     const alone = copy ?? record;
     if (!alone || !this.config.online()) return alone;
@@ -178,7 +178,7 @@ export class ProjectReader {
     return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
   }
 
-  /** Finds the copy of the project that has this record, as the record itself may have no copy of its own. */
+  /** Finds the cached project that has this record, as the record itself may not be cached. */
   private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
     const copy = (await this.cache.all()).find(({ invoices, ...project }) =>
       (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>

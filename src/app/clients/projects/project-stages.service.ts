@@ -94,7 +94,7 @@ export class ProjectStagesService {
     return this.once(lead, () => this.finish(lead));
   }
 
-  /** Confirms the estimate, and gives the id of the new work order; without an answer, that of the device's copy. */
+  /** Confirms the estimate, and gives the id of the new work order; without an answer, that of the cached one. */
   async estimateToConfirmed(lead: LeadModel): Promise<Made> {
     let confirmed: EstimateModel | undefined;
     const made = await this.workorders.confirmEstimate(lead, (reply) => {

@@ -49,7 +49,7 @@ it('shows the project that was asked for last, and never another', async () => {
     true,
   ]);
   expect(told).toEqual(['No such project']);
-  // what came too late is a good copy all the same
+  // what came too late is cached all the same
   expect((await copies.get(20001))?.lead._id).toBe(20001);
 });
 

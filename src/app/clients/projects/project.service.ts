@@ -90,7 +90,7 @@ export class ProjectService {
   }
 
   /**
-   * Loads a project, or the open one anew. Without an answer the device's copy is used. False when the project isn't
+   * Loads a project, or the open one anew. Without an answer the cached one is used. False when the project isn't
    * there, as the user has been told, or when another one was asked for meanwhile.
    */
   async load(projectId?: number, withSpinner = false): Promise<boolean> {
@@ -167,7 +167,7 @@ export class ProjectService {
 
   /**
    * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone if the project can't be
-   * loaded without network, or lacks the record because it is newer than the device's copy or waits to be made.
+   * loaded without network, or lacks the record because it is newer than the cached project or waits to be made.
    * `replaceUrl`: "back" doesn't lead to the screen that is left.
    */
   async openProfile(
@@ -197,7 +197,7 @@ export class ProjectService {
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
 
-  /** Shows changes of a record, here and in the device's copy. Changes of another project's record are dropped. */
+  /** Shows changes of a record, here and in the cache. Changes of another project's record are dropped. */
   change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
     this.put(this.projectId(), edited(stage, id, changes));
   }
@@ -233,12 +233,12 @@ export class ProjectService {
     if (project) this.put(project.lead._id, changed);
   }
 
-  /** Applies a change to the project's copy, and on the screen. The project may be loading, or have been left since. */
+  /** Applies a change to the cached project, and on the screen. The project may be loading, or have been left since. */
   private put(projectId: number, changed: (project: Project) => Project): void {
     this.changes.push(changed);
     const project = this._project();
     if (project) this.show(changed(project));
-    // the copy may hold more than a record that is shown alone
+    // the cached project may hold more than a record that is shown alone
     void this.cache.change(projectId, (copy) => changed(this.reader.fromCached(copy)));
   }
 

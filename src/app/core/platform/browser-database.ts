@@ -14,7 +14,7 @@ const isBulky = (key: string) =>
   key.startsWith(DATA_PREFIX) && ['copy', 'draft'].includes(kindOfKey(key));
 
 /**
- * The browser's storage for the app's data: copies and drafts in IndexedDB, all other keys in the web view's storage.
+ * The browser's storage for the app's data: caches and drafts in IndexedDB, all other keys in the web view's storage.
  */
 export function browserDatabase() {
   const connect = lazyDatabase(DATABASE, 1, (made) => made.createObjectStore(STORE));
@@ -70,7 +70,7 @@ export function browserDatabase() {
 }
 
 /**
- * Moves copies and drafts to IndexedDB, as earlier versions kept everything in the web view's storage. Copies are
+ * Moves caches and drafts to IndexedDB, as earlier versions kept everything in the web view's storage. Caches are
  * removed there even when they can't be moved.
  */
 async function moveOutOfWebView(connect: () => Promise<IDBPDatabase>): Promise<void> {

@@ -6,7 +6,7 @@ import { isNative } from './platform';
 
 /** Stores texts by their keys: on a phone in a database, in a browser in IndexedDB and the web view's storage. */
 export interface DatabaseAbility {
-  /** The keys of the copies and drafts that another tab of the browser has written. */
+  /** The keys of the caches and drafts that another tab of the browser has written. */
   readonly writtenElsewhere$: Observable<string>;
   /** Opens the database. Resolves when texts can be read and written, and fails when it can't be opened. */
   open(): Promise<void>;

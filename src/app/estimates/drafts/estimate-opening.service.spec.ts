@@ -22,7 +22,7 @@ import { blankEstimate } from './opened-estimate';
 const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
 const company = { brandId: 1, tax: null, hasTax: () => true };
 
-/** Prepares an opening that the server answers after `answer()`. `copy`: the device's of the lead's estimate. */
+/** Prepares an opening that the server answers after `answer()`. `copy`: the cached estimate of the lead. */
 function start(copy?: object, answerToEstimate?: object) {
   localStorage.clear();
   const calls: string[] = [];

@@ -100,7 +100,7 @@ export function savedEstimate(
   };
 }
 
-/** Reads the device's copy of an estimate that was listed, or whose save waits for the network. */
+/** Reads the cached record of an estimate that was listed, or whose save waits for the network. */
 export function storedEstimate(copy: StoredEstimate): SavedEstimate {
   const { files, scheme, schemeState, tax, ...own } = deepClone(copy);
   const projectFileData = { entityType: 'estimate', entityId: own._id };
@@ -115,7 +115,7 @@ export function storedEstimate(copy: StoredEstimate): SavedEstimate {
 
 /**
  * Applies a queued save to a saved estimate. The save names only the new files of its lines, so all else that the
- * office has added to the lines stays. `copy`: the device's copy of that save, which knows more of new files.
+ * office has added to the lines stays. `copy`: the cached record of that save, which knows more of new files.
  */
 export function withChanges(
   saved: SavedEstimate,

@@ -60,7 +60,7 @@ export class SavedEstimates {
     if (known) return known;
     const copy = await this.cache.idForLead(lead._id);
     if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
-    // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the lead is an old copy.
+    // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the cached lead is old.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);
     return answer.data || isUnanswered(answer) ? copy : undefined;
   }
@@ -112,7 +112,7 @@ export class SavedEstimates {
     // the save doesn't know the server's id when it was made before an earlier one had arrived
     const isChanged = !!save && (await this.cache.changedIds()).has(Number(saved._id));
     if (!isChanged) return { saved };
-    // the device's copy of that save has all of it
+    // the cached record of that save has all of it
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
     return { saved: now, seen: seen ?? null };
@@ -193,7 +193,7 @@ export class SavedEstimates {
     return save.estimate_id ? undefined : this.fromSave(save);
   }
 
-  /** Reads an estimate from its queued save, as a sign-out removes the device's copy, but not the save. */
+  /** Reads an estimate from its queued save, as a sign-out removes the cached one, but not the save. */
   private fromSave(save: Payload): SavedEstimate {
     const { estimate_tax_value: tax_value, estimate_tax_rate: tax_rate, lead_tags } = save;
     const tags = ((lead_tags ?? []) as string[]).map((name) => ({ name }));

@@ -27,7 +27,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 
-  /** Ids of the server's estimates whose copies were made by a save on this device; undefined until somebody asks. */
+  /** Ids of the server's estimates that are cached from a save on this device; undefined until somebody asks. */
   private ahead?: Set<number>;
 
   constructor() {
@@ -45,7 +45,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     await super.put(copies, idOf);
   }
 
-  /** Ids of the copies whose save the server has got by now: it may have more, from others. */
+  /** Ids of the cached estimates whose save the server has got by now: it may have more, from others. */
   async outdatedIds(): Promise<number[]> {
     this.ahead ??= new Set((await this.all()).filter(isAhead).map(({ _id }) => _id));
     if (!this.ahead.size) return [];
@@ -57,7 +57,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     return (await this.byLead())(leadId);
   }
 
-  /** Returns a function that finds a lead's copy, also when either still has the lead's temporary id. */
+  /** Returns a function that finds a lead's cached estimate, also when either still has the lead's temporary id. */
   async byLead(): Promise<(leadId: number) => EstimateModel | undefined> {
     const idNow = leadIdsIn(await this.knownIds());
     const copies = await this.all();
@@ -65,7 +65,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
       copies.find(({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId));
   }
 
-  /** Id of a lead's estimate, also of one that was sent after a sign-out, which had removed its copy. */
+  /** Id of a lead's estimate, also of one that was sent after a sign-out, which had removed it from the cache. */
   async idForLead(leadId: number): Promise<number | undefined> {
     const copy = await this.ofLead(leadId);
     if (copy) return copy._id;
@@ -78,7 +78,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     return (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
   }
 
-  /** The copy of an estimate that the server has, but not yet as it was saved last. */
+  /** The cached record of an estimate that the server has, but not yet as it was saved last. */
   async newerThanServer(id: number): Promise<EstimateModel | undefined> {
     const saves = await this.waitingSaves();
     if (!saves.has(id)) return undefined;

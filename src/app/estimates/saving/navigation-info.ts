@@ -22,7 +22,7 @@ export interface NavigationInfo {
   totalDue?: number;
   /** The amount that is still to be paid; empty for nothing. */
   payment: number | '';
-  /** Set when the save waits on the device. The ids are then those of the device's copies. */
+  /** Set when the save waits on the device. The ids are then those of the cached records. */
   offline?: true;
 }
 

@@ -7,7 +7,7 @@ import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { WaitingEstimates } from './waiting-estimates.service';
 
-/** Makes the device's copy of an estimate again from its queued save: a sign-out removes the copy, but not the save. */
+/** Makes a cached estimate again from its queued save: a sign-out removes the cache, but not the save. */
 @Service()
 export class RestoredEstimates {
   private readonly catalogue = inject(ServiceCatalogService);

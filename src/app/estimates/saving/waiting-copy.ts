@@ -23,7 +23,7 @@ interface Circumstances {
   crew: LineContext['crew'];
 }
 
-/** The device's copy of an estimate after a save. An older one keeps its number, status, date and estimator. */
+/** The cached record of an estimate after a save. An older one keeps its number, status, date and estimator. */
 export function waitingEstimate(
   estimate: WorkingEstimate,
   { id, before, user, status, now, crew }: Circumstances,
@@ -60,7 +60,7 @@ export function waitingEstimate(
   } as StoredEstimate);
 }
 
-/** The device's copy of the work order that a save will make. */
+/** The cached record of the work order that a save will make. */
 export function waitingWorkorder(
   estimate: StoredEstimate,
   { id, status, now }: { id: number; status?: { id: number; name: string }; now: string },
@@ -97,7 +97,7 @@ export function waitingWorkorder(
   };
 }
 
-/** The device's copy of the invoice that a save will make. Its id is temporary, whatever the estimate's is. */
+/** The cached record of the invoice that a save will make. Its id is temporary, whatever the estimate's is. */
 export function waitingInvoice(
   estimate: StoredEstimate,
   { id, statusId, now }: { id: number; statusId: number; now: string },

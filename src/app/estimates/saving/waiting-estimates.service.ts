@@ -17,7 +17,7 @@ import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
 
-/** Stores on the device what a queued save will make. The queue's replay removes the copies that are replaced. */
+/** Caches what a queued save will make. The queue's replay removes the cached records that are replaced. */
 @Service()
 export class WaitingEstimates {
   private readonly estimates = inject(EstimateCache);

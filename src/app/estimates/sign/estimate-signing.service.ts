@@ -197,7 +197,7 @@ export class EstimateSigning {
     return (await Promise.all(signed)).some(Boolean);
   }
 
-  /** Marks the estimate as confirmed in the device's copies, until the server's next answer takes their place. */
+  /** Marks the estimate as confirmed in the caches, until the server's next answer replaces it there. */
   private async markConfirmed(estimate: EstimateModel): Promise<void> {
     const status = this.config
       .estimateStatuses()

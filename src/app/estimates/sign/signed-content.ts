@@ -40,7 +40,7 @@ interface Company {
   isShowTaxInEstimate(): number | boolean;
 }
 
-/** What a client signs. The device's own copies have no descriptions there, as the server may write them otherwise. */
+/** What a client signs. A record made on the device has no descriptions, as the server may write them otherwise. */
 export function signedContent(
   estimate: StoredEstimate,
   company: Company,

@@ -3,7 +3,7 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import { DocumentStore } from '../../offline/document-store.base';
 import type { Raw } from '../../signin/models/raw';
 
-/** The device's copies of the tasks that the lead map loaded last, which tell when each user is busy. */
+/** Cache of the tasks that the lead map loaded last, which tell when each user is busy. */
 @Service()
 export class TaskDocuments extends DocumentStore<ReturnType<typeof taskDocument>> {
   constructor() {

@@ -59,7 +59,7 @@ it('shows the copy until the server answers, and nothing of days that are no lon
   expect(days.loading()).toBe(false);
   expect(await answer('server 2-3')).toEqual(['new', false, false]);
 
-  // a copy that is read later than the reply
+  // cached records that are read later than the reply
   void days.choose(['4']);
   expect(await answer('server 4-4', [])).toEqual(['', false, false]);
   expect(await answer('copy 4-4', ['copy'])).toEqual(['', false, false]);

@@ -9,7 +9,7 @@ import { ConfigService } from '../../signin/config.service';
 
 /** Loads an agenda's records for a range of days. */
 export interface AgendaSource<T> {
-  /** Reads the device's copy; undefined for days that were never loaded. */
+  /** Reads the cached records; undefined for days that were never loaded. */
   stored(from: Day, to: Day): Promise<T[] | undefined>;
   /** Loads the records from the server; undefined when it doesn't answer, or refuses. */
   load(from: Day, to: Day): Promise<T[] | undefined>;
@@ -32,7 +32,7 @@ export function daysToOpen(chosen: Partial<ChosenDays> | null | undefined, today
 }
 
 /**
- * The records of the chosen days: first the device's copy, then the server's. An answer for days that are no longer
+ * The records of the chosen days: first the cached ones, then the server's. An answer for days that are no longer
  * chosen is dropped. An instance lives as long as the screen that creates it.
  */
 export class AgendaDays<T> {
@@ -46,7 +46,7 @@ export class AgendaDays<T> {
     this.records();
     return this.today();
   });
-  /** Whether there is something to show: the device's copy has been read, or the server has answered. */
+  /** Whether there is something to show: the cached records have been read, or the server has answered. */
   readonly isOpen = signal(false);
   readonly loading = signal(true);
   readonly failed = signal(false);

@@ -104,7 +104,7 @@ export class AgendaPageComponent<T extends { id: number }> {
     const dates = this.days().dates();
     return dates.length ? dates : [this.days().today()];
   });
-  /** Whether the tabs show their counts. Without a copy on the device, that needs the server's answer. */
+  /** Whether the tabs show their counts. Without cached records, that needs the server's answer. */
   protected readonly isCounted = computed(
     () => this.days().records().length > 0 || !this.days().loading(),
   );

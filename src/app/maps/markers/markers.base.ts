@@ -191,7 +191,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     this.byId.set(new Map(markers.map((marker) => [String(marker.metaData.id), marker])));
   }
 
-  /** Removes all markers at sign-out. The stored list is removed with all other copies. */
+  /** Removes all markers at sign-out. The stored list is removed with all other caches. */
   private forget(): void {
     this.allMarkers.set([]);
     this.markers.set([]);

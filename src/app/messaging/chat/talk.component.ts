@@ -83,7 +83,7 @@ export class TalkComponent {
     this.messages(); // the day may have ended since the last one
     return DateTz.getDateInTz(this.config.timezone());
   });
-  /** The device's copy of the chat; undefined until it has been read. */
+  /** The cached chat; undefined until it has been read. */
   private readonly copy = signal<ChatMessage[] | undefined>(undefined);
   /** Whether the server has sent the messages; until then they are those of the device. */
   protected readonly isLive = signal(false);

@@ -115,7 +115,7 @@ export class ServiceCatalogService {
   constructor() {
     this.core.on('logout').subscribe(() => this.forget());
     this.core.on('config').subscribe(() => void this.load());
-    // the network goes: an answer may hang for long; it is back: the copy may be old
+    // the network goes: an answer may hang for long; it is back: the cache may be old
     this.core.on('online').subscribe(() => this.isFresh || void this.load());
     if (this.core.completed('config')) void this.load();
   }
@@ -252,7 +252,7 @@ export class ServiceCatalogService {
     keepCached(this.store, 'offline_bundles', trees.bundles);
   }
 
-  // ── the device's copy; UserService removes it at a sign-out ──
+  // ── the cache; UserService removes it at a sign-out ──
 
   /** Loads the items from the device, unless the server has sent them, even in the meantime. */
   private async restoreItems(): Promise<void> {

@@ -9,7 +9,7 @@ import { getFormattedTag, TagModel } from '../models/tag.model';
 import { SessionReaderService } from '../session-reader.service';
 import { keepCached } from './keep-cached';
 
-/** Key of the device's copy, which `UserService` removes at sign-out. */
+/** Key of the cached tags, which `UserService` removes at sign-out. */
 const KEPT = 'offline_tags';
 
 /** The company's tags for clients and leads; also without network. */

@@ -82,7 +82,7 @@ export abstract class Formatters {
 
   /**
    * Wraps a formatter: a missing record stays undefined, and fields that the server left out are left out here too, so
-   * that they don't overwrite known values when the model is merged into a copy on the device.
+   * that they don't overwrite known values when the model is merged into a cached record.
    */
   private formatter<Source, Model extends object, More extends unknown[]>(
     format: (raw: Source, models: Formatters, ...more: More) => Model,
