@@ -103,7 +103,7 @@ export abstract class DocumentStore<T extends object> {
       this.start(owner);
       this.loading = readUserList<T>(this.store, this.http, this.type, this.key).then(
         (documents) => {
-          if (this.owner !== owner) return; // he has left meanwhile
+          if (this.owner !== owner) return; // the user has left meanwhile
           this.documents = documents;
           this.loaded.set(true);
         },
