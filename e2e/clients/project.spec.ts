@@ -21,6 +21,7 @@ test('a project is opened from the list of leads, looked through, and left with 
   await expect(page).toHaveURL(/client\/project\/lead\/\d+$/);
   await stepTo(page, project('lead', 20003));
   await expect(title(page)).toHaveText('Project 20003');
+  await expect(page.locator('app-client-project-lead')).toContainText('20003-L');
 
   let loads = 0;
   page.on('request', (request) => void (loads += Number(request.url().includes('details/20003'))));

@@ -31,7 +31,7 @@ export abstract class ListScreenBase<T extends Listed> {
   private service!: ScreenRecords<T>;
   private filters!: () => { search?: string };
   private readonly cached = resource({
-    params: () => (this.service.list.shownFor() ? undefined : this.filters()),
+    params: () => !this.service.list.shownFor() || undefined,
     loader: () => this.service.storedList(),
   });
   /** The server's records, or the cached ones until it has answered, so that a slow network doesn't block the user. */
@@ -58,6 +58,11 @@ export abstract class ListScreenBase<T extends Listed> {
       this.config.online();
       untracked(() => void (isKnown ? service.refresh() : service.load(true)));
       isKnown = true;
+    });
+    // a reload keeps the former records until it has ended
+    effect(() => {
+      filters();
+      untracked(() => this.cached.reload());
     });
     inject(CoreService)
       .on('sync')
