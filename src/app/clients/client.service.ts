@@ -82,7 +82,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     service: (id) => this.catalogue.service(id),
   };
 
-  readonly clients = this.list.rows.asReadonly();
   readonly filters = this.listFilters;
 
   /** The clients whom the server doesn't have yet, newest first, whatever the filters say. */
@@ -401,6 +400,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   // Part of the service's interface, not used by the app's screens.
 
+  readonly clients = this.list.rows.asReadonly();
   readonly currentClientListTotal = this.list.total;
 }
 

@@ -82,7 +82,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly projects = inject(ProjectCache);
   private readonly single = new RecordCache<LeadModel>('lead', roomFor(20));
 
-  readonly leadList = this.list.rows.asReadonly();
   readonly leadListFilters = this.listFilters;
   /** The filters of the lead map. */
   readonly filters = signal(defaultLeadFilters());
@@ -474,6 +473,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  readonly leadList = this.list.rows.asReadonly();
 
   /** The priorities of leads. A new lead has the first. */
   readonly priorities = ['Regular', 'Priority', 'Emergency'];
