@@ -70,7 +70,7 @@ export async function start(options: ServerOptions = {}) {
     get,
     post,
     signIn,
-    /** Signs a user in and gives his token. */
+    /** Signs a user in and gives their token. */
     tokenOf,
     outbox: async (): Promise<Message[]> =>
       (await get('dev/outbox', '', { accept: 'application/json' })).body,

@@ -137,7 +137,7 @@ test('what is changed without network stands apart until it is sent, also after 
   }
 });
 
-test('an estimator with his own leads only sees no others, and names are plain text', async ({
+test('an estimator with their own leads only sees no others, and names are plain text', async ({
   page,
   companyPort,
 }) => {

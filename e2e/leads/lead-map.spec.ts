@@ -97,7 +97,7 @@ test('a lead in the address is in the middle of the map, and a tap on it opens i
   await expect(page).toHaveURL(/profile$/);
 });
 
-test('without network the map has its pins, and the next user sees only his own', async ({
+test('without network the map has its pins, and the next user sees only their own', async ({
   page,
   context,
 }) => {

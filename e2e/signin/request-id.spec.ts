@@ -9,7 +9,7 @@ async function fillRequest(page: Page, phone: string): Promise<void> {
   await page.getByLabel('Phone number').pressSequentially(phone);
 }
 
-test('a visitor asks for a company ID, once however often he taps @wide', async ({
+test('a visitor asks for a company ID, once however often they tap @wide', async ({
   page,
   context,
   company,

@@ -132,7 +132,7 @@ test('a client is made with contacts and first lead, and changes only in what is
   assert.deepEqual((await olivia.get('/clients/details/19999')).body, { status: true });
 });
 
-test('a client always has one primary contact, and his leads one to call', async () => {
+test('a client always has one primary contact, and their leads one to call', async () => {
   const olivia = await (await start()).as('olivia.hart');
   const primaries = async () =>
     (await olivia.data('/clients/details/10003')).contacts.map((one: Contact) => one.cc_print);
@@ -163,7 +163,7 @@ test('a client always has one primary contact, and his leads one to call', async
   assert.deepEqual(await primaries(), [1]);
 });
 
-test("a client's addresses follow his leads, and are named and deleted", async () => {
+test("a client's addresses follow their leads, and are named and deleted", async () => {
   const olivia = await (await start()).as('olivia.hart');
   const addresses = async (client = 10001): Promise<ClientAddress[]> =>
     (await olivia.post('/leads/addresses', { client_id: `${client}` })).body.addresses;

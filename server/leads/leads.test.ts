@@ -5,7 +5,7 @@ import type { Task } from '../estimatorhome/records.ts';
 import { start } from '../testing.ts';
 import type { Lead } from './records.ts';
 
-test('leads are filtered, and who may only see his own gets no others', async () => {
+test('leads are filtered, and who may only see their own gets no others', async () => {
   const server = await start();
   const [olivia, marcus] = [await server.as('olivia.hart'), await server.as('marcus.lind')];
   const cases: [object, number[]][] = [

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { today } from '../core/clock.ts';
 import { start } from '../testing.ts';
 
-test('a user hears of a task that somebody else has given him', async () => {
+test('a user hears of a task that somebody else has given them', async () => {
   const server = await start();
   const [olivia, marcus] = [await server.as('olivia.hart'), await server.as('marcus.lind')];
   assert.equal((await olivia.data('/notifications')).length, 5);

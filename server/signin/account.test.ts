@@ -37,7 +37,7 @@ const png = Buffer.from(
   'base64',
 );
 
-test('a picture of a user is shown with him from then on', async () => {
+test('a picture of a user is shown with them from then on', async () => {
   const { url, get, tokenOf } = await start();
   const token = await tokenOf('olivia.hart');
   const send = async (dataUrl: string) => {

@@ -146,7 +146,7 @@ test('who is let go is signed out everywhere', async () => {
   assert.equal((await signIn('diego.ramos')).status, 200);
 });
 
-test('messages reach the phones that a user is signed in on, and nobody after him', async () => {
+test('messages reach the phones that a user is signed in on, and nobody after them', async () => {
   const { get, post, tokenOf, outbox } = await start();
   const register = (token: string, pushToken: string, device: string) =>
     get(`app/auth/device/${pushToken}`, token, { 'device-id': device });

@@ -13,7 +13,7 @@ test('no page that the app leads to is missing', async () => {
   for (const path of pages) assert.equal((await get(path)).status, 200, path);
 });
 
-test('who asks for a company ID is heard, once the answer can reach him', async () => {
+test('who asks for a company ID is heard, once the answer can reach them', async () => {
   const { post, outbox } = await start();
   const request = { name: 'Ana Reis', phone: '+351912345678', email: 'ana@example.com' };
   for (const missing of ['name', 'phone', 'email']) {

@@ -37,7 +37,7 @@ function safetyForm(): string {
 
 const titles = (forms: FormDescriptor[] = []) => forms.map(({ form_title }) => form_title);
 
-test('each user gets the forms that he owes, and a token that ends with his session', async () => {
+test('each user gets the forms that they owe, and a token that ends with their session', async () => {
   const lea = await formService('lea.martin');
   const { clock, app, estimate, general } = lea.config.forms;
   assert.deepEqual(

@@ -78,7 +78,7 @@ describe('ClientService', () => {
     expect(stored('clientDocuments')).toHaveLength(200);
   });
 
-  it('has a client who was made without network also the next time without it, with his lead', async () => {
+  it('has a client who was made without network also the next time without it, with their lead', async () => {
     const { clients, answer, online } = start();
     const id = 1_700_000_000_000;
     await clients.storeClients([{ _id: id, type: 1, brandId: 1 }]);
@@ -191,7 +191,7 @@ describe('ClientService', () => {
     expect((await newer)?.name).toBe('Elm & Co');
   });
 
-  it('shows what waits in his creation, and what was sent while the server answered', async () => {
+  it('shows what waits in their creation, and what was sent while the server answered', async () => {
     const { clients, server } = start();
     const work = TestBed.inject(WaitingWorkService);
     const client_id = 1_700_000_000_000;
@@ -213,7 +213,7 @@ describe('ClientService', () => {
     expect(shown.contacts?.[0]._id).toBe(5);
   });
 
-  describe('a fetched client with his projects', () => {
+  describe('a fetched client with their projects', () => {
     async function fetched() {
       const app = start();
       void app.clients.fetch(client.id);
@@ -240,7 +240,7 @@ describe('ClientService', () => {
       expect((await copy)?._id).toBe(client.id);
     });
 
-    it('leaves the device with his user', async () => {
+    it('leaves the device with its user', async () => {
       await fetched();
       TestBed.inject(CoreService).emit('logout');
       await settled();

@@ -231,11 +231,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   /** Shows a client's change in the list, the caches and an open profile, and drops fetched details. */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
     const isIt = ({ _id }: ClientModel) => areIdsEqual(_id, id);
-    const ifHis = <T extends ClientModel>(client: T): T =>
+    const ifTheirs = <T extends ClientModel>(client: T): T =>
       isIt(client) ? { ...client, ...patched(client) } : client;
     this.forgetDetails();
     this.patched$.next({ id, patched });
-    this.list.rows.update((rows) => rows.map(ifHis));
+    this.list.rows.update((rows) => rows.map(ifTheirs));
     const projects = (await this.projects.all()).filter(({ client }) =>
       areIdsEqual(client?._id, id),
     );
@@ -243,9 +243,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const isKept = (await this.restoreDocuments()).some(isIt);
     const known = isKept ? [] : (await this.leads.knownClients()).filter(isIt).slice(-1);
     await Promise.all([
-      this.setDocuments([...this.getDocuments(), ...known].map(ifHis), 'replace'),
+      this.setDocuments([...this.getDocuments(), ...known].map(ifTheirs), 'replace'),
       this.details.change(id, patched),
-      this.recent.get(id).then((copy) => copy && this.recent.mutate(ifHis(copy))),
+      this.recent.get(id).then((copy) => copy && this.recent.mutate(ifTheirs(copy))),
       ...projects.map(({ lead }) =>
         this.projects.change(lead._id, (project) => ({
           ...project,

@@ -20,7 +20,7 @@ export class DataStoreService {
   readonly writtenElsewhere$ = this.database.writtenElsewhere$.pipe(
     map((key) => key.slice(PREFIX.length)),
   );
-  private keepsCopies = () => true;
+  private keepsCache = () => true;
 
   /** Opens the store. Fails when the phone's database doesn't open. */
   async init(): Promise<void> {
@@ -29,14 +29,14 @@ export class DataStoreService {
   }
 
   /** Sets the condition for writing to caches, so that a late answer leaves nothing of a user who has signed out. */
-  keepCopiesWhile(test: () => boolean): void {
-    this.keepsCopies = test;
+  keepCacheWhile(test: () => boolean): void {
+    this.keepsCache = test;
   }
 
   async set(key: string, text: string, done?: Done, failed?: Failed): Promise<boolean> {
     const write = () => this.database.set(PREFIX + key, text);
-    if (!isCopy(PREFIX + key)) return settle(this.withRoom(write, key), done, failed);
-    return this.keepsCopies() && settle(write(), done, failed);
+    if (!isCached(PREFIX + key)) return settle(this.withRoom(write, key), done, failed);
+    return this.keepsCache() && settle(write(), done, failed);
   }
 
   /** Stores a value while the page is being left (event `pagehide`), when an ordinary write wouldn't be finished. */
@@ -57,7 +57,7 @@ export class DataStoreService {
       await write();
     } catch (error) {
       if (!isStorageFull(error)) throw error;
-      await this.removeWhere(isCopy, key);
+      await this.removeWhere(isCached, key);
       await write();
     }
   }
@@ -149,7 +149,7 @@ export class DataStoreService {
   }
 
   removeRecords(): Promise<boolean> {
-    return this.removeWhere(isCopy);
+    return this.removeWhere(isCached);
   }
 
   // Part of the service's interface, not used by the app's screens.
@@ -181,7 +181,7 @@ export class DataStoreService {
   }
 }
 
-const isCopy = (key: string) => kindOfKey(key) === 'copy';
+const isCached = (key: string) => kindOfKey(key) === 'cache';
 
 async function settle(work: Promise<void>, done?: Done, failed?: Failed): Promise<boolean> {
   try {

@@ -19,11 +19,11 @@ export const WORK_LISTS = [
 export const TRACKER_OWNER_KEY = 'gps_tracker_owner';
 
 /** Kind of a stored key, which decides where it is stored and what removes it: see the table in src/app/README.md. */
-export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'copy';
+export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'cache';
 
 type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
 
-/** The keys of `DataStoreService` by kind. One that isn't listed is a `copy`, which means a cache. */
+/** The keys of `DataStoreService` by kind. One that isn't listed is a cache. */
 const DATA_KEYS: Table = [
   ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
@@ -58,11 +58,11 @@ const WEB_VIEW_KEYS: Table = [
 /** Finds the kind of a stored key, which is given with its prefix. */
 export function kindOfKey(key: string): KeyKind {
   return key.startsWith(DATA_PREFIX)
-    ? (find(DATA_KEYS, key.slice(DATA_PREFIX.length)) ?? 'copy')
+    ? (find(DATA_KEYS, key.slice(DATA_PREFIX.length)) ?? 'cache')
     : (find(WEB_VIEW_KEYS, key.replace(/^quorv_/, '')) ?? 'session');
 }
 
-export const goesAtSignOut = (key: string) => ['session', 'copy'].includes(kindOfKey(key));
+export const goesAtSignOut = (key: string) => ['session', 'cache'].includes(kindOfKey(key));
 
 function find(table: Table, name: string): KeyKind | undefined {
   const fits = (key: string | RegExp) => (typeof key === 'string' ? key === name : key.test(name));

@@ -301,7 +301,7 @@ export interface People {
   person(id: number): Partial<PersonModel>;
 }
 
-/** A payload that makes the client too has no record of him. */
+/** A payload that also makes the client holds no record of the client. */
 export const isFullPayload = (payload: Payload) => !('client' in payload);
 
 /** The leads that a waiting request is to make. What can't be read gives none, and hides no other. */

@@ -38,7 +38,7 @@ describe('UserService', () => {
     vi.restoreAllMocks();
   });
 
-  it('files the company’s users by role, each once, and keeps who he is', async () => {
+  it('files the company’s users by role, each once, and keeps who the user is', async () => {
     await start(signedIn(undefined, { ...newUser(), id: 7, permissions: { CL: 2 } }));
     const rows = [
       userRow(7, { emp_field_estimator: '1', emp_feild_worker: '1', user_email: 'new@oak' }),
@@ -139,7 +139,7 @@ describe('UserService', () => {
     expect(localStorage['quorvin_requests']).toBe('{}');
   });
 
-  it('shows the picture that he sent against an older answer, until he has another', async () => {
+  it('shows the picture that the user has sent over an older answer, until there is another', async () => {
     await start(signedIn());
     const data = (file: string) => [userRow(7, { picture: `https://oak.example/${file}` })];
     const sentPicture = { path: 'new.jpg', dataUrl: 'data:new' };

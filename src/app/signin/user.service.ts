@@ -104,7 +104,7 @@ export class UserService {
     addEventListener('pageshow', ({ persisted }) => {
       if (persisted && left !== storedSession()) giveUp();
     });
-    this.store.keepCopiesWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
+    this.store.keepCacheWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
   }
 
   /** Makes this user the signed-in one. */

@@ -6,7 +6,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
 import { areIdsEqual, newTemporaryId } from '../core/records';
 import { EstimateCache } from '../estimates/list/estimate-cache.service';
-import { waitingWorkorder } from '../estimates/saving/waiting-copy';
+import { waitingWorkorder } from '../estimates/saving/waiting-records';
 import type { StoredEstimate } from '../estimates/working-estimate.model';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { ProjectCache } from '../offline/lists/project-cache.service';

@@ -11,7 +11,7 @@ const STORE = 'copies';
  * and the work that waits.
  */
 const isBulky = (key: string) =>
-  key.startsWith(DATA_PREFIX) && ['copy', 'draft'].includes(kindOfKey(key));
+  key.startsWith(DATA_PREFIX) && ['cache', 'draft'].includes(kindOfKey(key));
 
 /**
  * The browser's storage for the app's data: caches and drafts in IndexedDB, all other keys in the web view's storage.
@@ -88,7 +88,7 @@ async function moveOutOfWebView(connect: () => Promise<IDBPDatabase>): Promise<v
     await Promise.all([...puts, done]);
   } catch (error) {
     console.error('Error while moving copies to IndexedDB: ', error);
-    gone = keys.filter((key) => kindOfKey(key) === 'copy');
+    gone = keys.filter((key) => kindOfKey(key) === 'cache');
   }
   for (const key of gone) localStorage.removeItem(key);
 }

@@ -15,7 +15,7 @@ import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
-import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
+import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-records';
 
 /** Caches what a queued save will make. The queue's replay removes the cached records that are replaced. */
 @Service()

@@ -102,8 +102,8 @@ export class TaskService {
     const { data } = isTemporaryId(clientId)
       ? {}
       : await this.ask.post<RawLead[]>('/clients/get_client_leads', { client_id: clientId });
-    const isHis = (lead: { clientId?: unknown }) => areIdsEqual(lead.clientId, clientId);
-    const drafts = (await this.leads.getLeadDraftsFromStorage()).filter(isHis);
+    const isTheirs = (lead: { clientId?: unknown }) => areIdsEqual(lead.clientId, clientId);
+    const drafts = (await this.leads.getLeadDraftsFromStorage()).filter(isTheirs);
     if (Array.isArray(data)) {
       return appendPage(
         drafts,

@@ -181,7 +181,7 @@ describe('SelectBrand', () => {
   });
 });
 
-it("the employee that a screen names goes into the submission once he is known, but not over the user's", async () => {
+it("the employee that a screen names goes into the submission once they are known, but not over the user's", async () => {
   const { submition } = await show({ name: 'SelectEmployee' }, { selected: 2 });
   const company = TestBed.inject(UserService).users;
   company.set(users);
@@ -323,7 +323,7 @@ describe('Phone', () => {
     expect(submition).toMatchObject({ key: '6', country_key: { code: 'FR' } });
   });
 
-  it('nobody is asked for his position', async () => {
+  it('nobody is asked for their position', async () => {
     geolocation.isAllowed.mockResolvedValue(false);
     await show({ name: 'Phone' }, {});
     expect(geolocation.fix).not.toHaveBeenCalled();

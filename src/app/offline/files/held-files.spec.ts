@@ -358,7 +358,7 @@ describe('held files', () => {
     expect(await backups().getTmpImageStatesFromBranch()).toEqual([]);
   });
 
-  it("a picture is its user's alone, moves with its branch, and goes when he deletes it", async () => {
+  it("a picture is its user's alone, moves with its branch, and goes when they delete it", async () => {
     await edit(picture({ notDownloaded: true }));
     await edit(picture({ notDownloaded: true, uuid: 'b', fileName: 'b.png' }));
     device.signOut();

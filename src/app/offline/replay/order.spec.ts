@@ -339,7 +339,7 @@ describe("the server's ids", () => {
   });
 });
 
-it("a change of a client's first lead or contact waits until his creation has left, also when its ids are known", () => {
+it("a change of a client's first lead or contact waits until their creation has left, also when its ids are known", () => {
   // the creation's later edits follow it as changes, of the lead and the contacts too
   const creation = queued('/clients/create', { client_id: C }, [`lead_${L}`]);
   const ids = { [`client_${C}`]: 10001, [`lead_${L}`]: 20001 };

@@ -220,7 +220,7 @@ describe('the address box', () => {
     expect(screen.reports.at(-1)).toMatchObject({ address: 'Fir', latitude: 1 });
   });
 
-  it('follows the network, but not while the user types, and never folds away what he has filled in', async () => {
+  it('follows the network, but not while the user types, and never folds away what they have filled in', async () => {
     await show();
     await network(false);
     expect([line(), find('#addressBoxExpand')]).toEqual([null, null]);

@@ -55,7 +55,7 @@ it.each([
 });
 
 describe('one user', () => {
-  it('is assigned once, under his own name, when the server has taken it', async () => {
+  it('is assigned once, under their own name, when the server has taken it', async () => {
     const { answer, reports } = await show({ type: 'estimate', entityId: 31, estimatorId: [8] });
     await tap('c.assignToMe');
     await tap('c.notAssigned');
