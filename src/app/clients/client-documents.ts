@@ -1,9 +1,8 @@
 import { Service } from '@angular/core';
 import { DocumentStore } from '../offline/document-store.base';
-import { roomFor } from '../offline/lists/room';
 import type { ClientModel } from '../signin/models/client.model';
 
-export const RECENT_CLIENTS = roomFor(40);
+export const RECENT_CLIENTS = 200;
 
 /** Cache of the clients that were listed or opened last. */
 @Service()

@@ -12,7 +12,6 @@ import { ClientDetailsCache } from '../offline/lists/client-details-cache.servic
 import { newestFirst } from '../offline/lists/list-rules';
 import { ProjectCache } from '../offline/lists/project-cache.service';
 import { RecordListService } from '../offline/lists/record-list.base';
-import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
 import { refusalMessage } from '../offline/replay/outcome';
@@ -44,7 +43,7 @@ import { withPrimary } from './contacts/client-contacts';
 import { cachedProject } from './cached-project';
 import { clientIn, waitingChanges } from './waiting-clients';
 
-const KEPT_CLIENTS = roomFor(300);
+const KEPT_CLIENTS = 1500;
 
 /** Milliseconds for which a client's fetched details are used again. */
 const FRESH_TIME = 10_000;

@@ -1,13 +1,12 @@
 import { Service } from '@angular/core';
 import type { Task } from '../../../server/estimatorhome/records';
 import { RecordCache } from '../offline/lists/record-cache.store';
-import { roomFor } from '../offline/lists/room';
 import type { Raw } from '../signin/models/raw';
 
 /** The cache of recently opened tasks, as the server sent them. */
 @Service()
 export class TaskCache extends RecordCache<Raw<Task>> {
   constructor() {
-    super('task', roomFor(20));
+    super('task', 100);
   }
 }

@@ -1,7 +1,6 @@
 import { Service } from '@angular/core';
 import { convertAddress } from '../core/text';
 import { DocumentStore } from '../offline/document-store.base';
-import { roomFor } from '../offline/lists/room';
 import type { LeadModel } from '../signin/models/lead.model';
 
 /** Copies of the leads that were listed or opened last, for the estimates that are begun on them. */
@@ -9,7 +8,7 @@ import type { LeadModel } from '../signin/models/lead.model';
 export class FormattedLeadDocuments extends DocumentStore<
   LeadModel & { id: number; localId?: number }
 > {
-  protected override readonly limit = roomFor(20);
+  protected override readonly limit = 100;
 
   constructor() {
     super('formattedLead');
@@ -19,7 +18,7 @@ export class FormattedLeadDocuments extends DocumentStore<
 /** The addresses of the leads that were listed or shown on the map. */
 @Service()
 export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>> {
-  protected override readonly limit = roomFor(200);
+  protected override readonly limit = 1000;
 
   constructor() {
     super('lead');

@@ -149,6 +149,18 @@ describe('LeadService', () => {
     expect(leads.leadList()).toMatchObject([{ description: 'Two oaks' }]);
   });
 
+  it("doesn't bring back a change that is refused while the server answers", async () => {
+    const { leads, answer } = start();
+    const change = leads.changeEstimator(lead.id, 9);
+    await settled();
+    const fetched = leads.fetch(lead.id);
+    await settled();
+    await answer('/leads/assign_lead', { status: false, message: 'Locked' });
+    expect(await change).toBe('failed');
+    await answer(`/leads/fetch/${lead.id}`, { data: { lead, client } });
+    expect((await fetched)?.estimatorId).not.toBe(9);
+  });
+
   it('has a change on the device that the server takes after it has refused it', async () => {
     const { leads, answer, online } = start();
     const asked = (body = lead.body) =>

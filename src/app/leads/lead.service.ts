@@ -11,7 +11,6 @@ import { newestFirst } from '../offline/lists/list-rules';
 import { ProjectCache } from '../offline/lists/project-cache.service';
 import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
-import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
 import { changedMembers } from '../offline/merge/three-way';
@@ -49,7 +48,7 @@ import {
 import { leadShape, shownPayload } from './shown-lead';
 import { ASSIGN, LEAD_CHANGES, waitingChanges } from './waiting-leads';
 
-const KEPT_LEADS = roomFor(60);
+const KEPT_LEADS = 300;
 
 /** Milliseconds that a page of the list waits for positions of its leads. Later ones are used the next time. */
 const POSITIONS_WAIT = 1500;
@@ -80,7 +79,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly formatted = inject(FormattedLeadDocuments);
   private readonly places = inject(LeadDocuments);
   private readonly projects = inject(ProjectCache);
-  private readonly single = new RecordCache<LeadModel>('lead', roomFor(20));
+  private readonly single = new RecordCache<LeadModel>('lead', 100);
 
   readonly leadListFilters = this.listFilters;
   /** The filters of the lead map. */

@@ -1,16 +1,15 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
-import { roomFor } from '../offline/lists/room';
 import type { ChatMessage } from './chat.model';
 import { joinMessages } from './talk';
 
 const IDS = 'cached_chats';
 const keyOf = (chatId: number) => `chat_${chatId}_messages`;
 
-const MOST_CHATS = roomFor(10);
+const MOST_CHATS = 50;
 /** Number of messages that the device stores for each chat. */
-const MOST_MESSAGES = roomFor(40);
+const MOST_MESSAGES = 200;
 
 /** The latest messages of a chat, which the device stores. */
 export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAGES);

@@ -130,6 +130,7 @@ export class HeldCallsService {
       const isSent = !!ids && isThere() && this.network.isOnline();
       const word = isSent ? await attempt(ids, { ...entry.note, owner, at: 0 }) : undefined;
       if (word) {
+        if ('failure' in word && word.failure) this.work.failedHere.add(mark);
         await this.work.remove(list, isIt, owner).catch(console.error);
         return isThere() ? word : 'failed';
       }

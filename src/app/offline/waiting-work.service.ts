@@ -58,6 +58,8 @@ export class WaitingWorkService {
   readonly receipts$ = new Subject<Receipt[]>();
   /** Marks of the entries that this tab has sent, removed or changed. */
   readonly endedHere = new Set<string>();
+  /** The marks of the entries that have left the queue of this tab without having been taken by the server. */
+  readonly failedHere = new Set<string>();
 
   read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
     return this.inTurn(async () => this.own(list, owner, await this.book.read()));
@@ -76,7 +78,8 @@ export class WaitingWorkService {
     const marks = new Set(now.entries.map(({ note }) => note.mark));
     // a later version of an entry has another mark, and the same place
     const places = new Set(now.entries.map(({ note }) => note.at));
-    const isSent = ({ note }: Entry) => !marks.has(note.mark) && !places.has(note.at);
+    const isSent = ({ note }: Entry) =>
+      !marks.has(note.mark) && !places.has(note.at) && !this.failedHere.has(note.mark);
     return { ...now, entries: [...(before?.entries.filter(isSent) ?? []), ...now.entries] };
   }
 

@@ -20,6 +20,10 @@ export const languageTags: Record<Language, string> = {
   ar: 'ar',
 };
 
+/** The spoken language by its international code, without the country: "es" for "sp". Unknown codes count as English. */
+export const spokenIn = (language: string | null | undefined): string =>
+  (languageTags[language as Language] ?? 'en').split('-')[0];
+
 const LANGUAGE_OF_ZONE: Record<string, Language> = {
   'Europe/Paris': 'fr',
   'Europe/Madrid': 'sp',

@@ -16,7 +16,6 @@ import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
 import { formOf } from '../offline/files/upload-form';
 import { RecordCache } from '../offline/lists/record-cache.store';
-import { roomFor } from '../offline/lists/room';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { notKeptText } from '../offline/stored-work';
@@ -55,7 +54,7 @@ export class TreeInventoryService {
   /** Cache of the tree projects of recently opened clients, by client id. */
   private readonly cache = new RecordCache<{ id: number; data: TreeInventoryData }>(
     'tree_inventory',
-    roomFor(4),
+    20,
   );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();

@@ -5,7 +5,6 @@ import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
-import { roomFor } from '../offline/lists/room';
 import { refusalMessage } from '../offline/replay/outcome';
 import { isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
@@ -37,7 +36,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly projects = injectAsync(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
-  private readonly kept = new RecordCache<WorkorderModel>('workorder', roomFor(30));
+  private readonly kept = new RecordCache<WorkorderModel>('workorder', 150);
 
   readonly filters = this.listFilters;
 

@@ -1,12 +1,11 @@
 import { Service } from '@angular/core';
 import { RecordCache } from '../../offline/lists/record-cache.store';
-import { roomFor } from '../../offline/lists/room';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 
 /** The invoices that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
 export class InvoiceCache extends RecordCache<InvoiceModel> {
   constructor() {
-    super('invoice', roomFor(60));
+    super('invoice', 300);
   }
 }

@@ -213,9 +213,20 @@ export class ProjectService {
     send: () => Promise<ChangeOutcome>,
   ): Promise<ChangeOutcome> {
     const [projectId, changed] = [this.projectId(), edited(stage, id, changes)];
+    const shown = this[stage]();
+    const names = Object.keys(changes) as (keyof StageRecords[S])[];
+    const before = Object.fromEntries(
+      names.map((name) => [name, (shown as StageRecords[S])?.[name]]),
+    );
+    const former = edited(stage, id, before as Partial<StageRecords[S]>);
+    const cache = (change: typeof changed) =>
+      void this.cache.change(projectId, (copy) => change(this.reader.fromCached(copy)));
+    // the app may be killed before the server has answered, and start without network
+    cache(changed);
     return listWhile(this.saves, { stage, id, changed }, async () => {
       const outcome = await send();
-      if (outcome !== 'failed') this.put(projectId, changed);
+      if (outcome === 'failed') cache(former);
+      else this.put(projectId, changed);
       return outcome;
     });
   }

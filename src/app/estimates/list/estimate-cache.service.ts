@@ -3,7 +3,6 @@ import { CoreService } from '../../core/core.service';
 import { isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCache } from '../../offline/lists/record-cache.store';
-import { roomFor } from '../../offline/lists/room';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { idOf, kindOf } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
@@ -31,7 +30,7 @@ export class EstimateCache extends RecordCache<EstimateModel> {
   private ahead?: Set<number>;
 
   constructor() {
-    super('estimate', roomFor(60));
+    super('estimate', 300);
     inject(CoreService)
       .on('logout')
       .subscribe(() => (this.ahead = undefined));

@@ -140,6 +140,8 @@ describe('a save', () => {
   });
 
   it('that the server has taken shows without network too, and is changed from there', async () => {
+    const tasks = TestBed.inject(TaskCache);
+    await tasks.put([{ task_id: 8, task_lead_id: 2, task_status: 'new' }], () => 8);
     const before = { _id: 3, no: '2-E', officeNotes: 'Gate code 12' } as EstimateModel;
     await estimates.storeEstimates([before]);
     open({ _id: 3, officeNotes: 'Gate code 4711' });
@@ -148,6 +150,7 @@ describe('a save', () => {
     await saving;
     app.online.set(false);
     expect(await estimates.fetch(3)).toMatchObject({ no: '2-E', officeNotes: 'Gate code 4711' });
+    expect(await tasks.get(8)).toMatchObject({ task_status: 'new' });
   });
 
   it('as an invoice is listed with its total until the server has made one', async () => {

@@ -58,7 +58,8 @@ export class WaitingEstimates {
       await this.invoices.put([invoice], ({ _id }) => _id);
     }
     this.leads.estimatedLeadsIds.update((ids) => [...new Set([...ids, leadId])]);
-    await this.markTasks(leadId, id);
+    // the visits that follow a saved estimate are still to be made
+    if (!isKnown(estimate)) await this.markTasks(leadId, id);
   }
 
   /** Marks the lead's tasks as done, as the visit to the client has led to an estimate. */

@@ -4,7 +4,6 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
-import { roomFor } from '../../offline/lists/room';
 import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
@@ -15,7 +14,7 @@ import { TaskCache } from '../task-cache.service';
 import { type AgendaTask, listed } from './agenda-tasks';
 
 const RANGES = 'agendaTasks_ranges';
-const MOST_RANGES = roomFor(4);
+const MOST_RANGES = 20;
 
 const keyOf = (from: Day, to: Day) => `agendaTasks${from}/${to}`;
 const idOf = ({ task_id }: Raw<Task>) => Number(task_id);

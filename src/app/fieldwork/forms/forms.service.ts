@@ -11,7 +11,6 @@ import { DateTz } from '../../core/dates';
 import { firstScreenShown } from '../../core/first-screen';
 import { whenIdle } from '../../core/idle';
 import { FormServerService } from '../../offline/forms/form-server.service';
-import { roomFor } from '../../offline/lists/room';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -169,7 +168,7 @@ export class FormsService {
 
   async noteFilled(jobId: number, formId: string): Promise<void> {
     const { [jobId]: known = [], ...others } = await this.jobForms();
-    const kept = Object.entries(others).slice(1 - roomFor(40));
+    const kept = Object.entries(others).slice(1 - 200);
     const filled = [...new Set([...known, formId])];
     await this.store.setJson(JOB_FORMS, { ...Object.fromEntries(kept), [jobId]: filled });
   }

@@ -7,7 +7,6 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import type { PaymentModel } from '../../signin/models/payment.model';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { RecordCache } from './record-cache.store';
-import { roomFor } from './room';
 
 /** Cached records of a project. */
 export interface CachedProject {
@@ -25,7 +24,7 @@ export interface CachedProject {
 @Service()
 export class ProjectCache extends RecordCache<CachedProject> {
   constructor() {
-    super('project', roomFor(20));
+    super('project', 100);
   }
 
   keep(...projects: CachedProject[]): Promise<void> {

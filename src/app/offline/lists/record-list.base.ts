@@ -165,9 +165,9 @@ export abstract class RecordListService<
     return true;
   }
 
-  /** The cached records of the list, for as long as the server hasn't answered. */
+  /** The cached records, whatever the list's filters, for as long as the server hasn't answered. */
   storedList(): Promise<T[]> {
-    return this.stored(this.listFilters());
+    return this.stored(getDefaultFiltersForType(this.type));
   }
 
   offlineFilter(records: T[], filters = this.listFilters()): T[] {

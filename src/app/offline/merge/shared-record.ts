@@ -35,7 +35,7 @@ export function clashInMembers(
 /** Names the parts of a record that can be changed, by the first member of their group, with their values in words. */
 export type Parts = Record<string, [key: string, textOf: (record: Payload) => string]>;
 
-/** Describes a clash in one of the `parts` of a record. `nameOf` gives the text of a key. */
+/** Describes a clash in one of the `parts` of a record; a part without a row has its raw name. `nameOf` gives a key's text. */
 export function clashInParts(
   { members: [member], mine = {}, theirs = {} }: Clash,
   { groups = [] }: MergeShape,
@@ -43,7 +43,8 @@ export function clashInParts(
   nameOf: (key: string) => string,
 ): ClashText {
   const [first = member] = groups.find((group) => group.includes(member)) ?? [];
-  const [key, textOf] = parts[first];
+  const asItIs = (record: Payload) => String(record[first] ?? '');
+  const [key, textOf] = parts[first] ?? [first, asItIs];
   return { name: nameOf(key), mine: textOf(mine), theirs: textOf(theirs) };
 }
 

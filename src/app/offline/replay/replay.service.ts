@@ -202,6 +202,7 @@ export class ReplayService {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.cache.afterStatus(entry);
     const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
+    for (const { note } of [entry, ...lines]) this.work.failedHere.add(note.mark);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);

@@ -21,8 +21,11 @@ const tagNames: Conversion = {
 
 /**
  * The fields of a lead. Their rows make the bodies of all three calls, read those that still wait, and turn a creation that
- * was edited on its way into an update. A new field also needs its member in `LeadModel`, a control in the lead's form, and
- * the server's part; the compiler asks for the rest.
+ * was edited on its way into an update.
+ *
+ * A new field also needs a member in `LeadModel`, not an optional one, so that the compiler asks for the place where the
+ * server's record is read; and a control in `leads/lead-form/lead-form-fields.ts`. The development server stores it in
+ * `server/leads/`, and makes leads in `server/clients/clients.ts` and `server/estimates/estimates.copy.ts` too.
  */
 export const leadFields = {
   description: ['new_client_lead', 'lead_body', 'new_client_lead'],

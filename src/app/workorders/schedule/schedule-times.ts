@@ -5,7 +5,7 @@ import type { ScheduleEventModel } from '../../signin/models/schedule.model';
  * "YYYY-MM-DD HH:mm". Nothing here changes the events that it is given.
  */
 
-/** Minutes in a step of the schedule. */
+/** Minutes in a step of the schedule's grid. Other files and the company's settings count in quarters of an hour too. */
 export const STEP = 15;
 
 export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks' | 'isWaiting'>;

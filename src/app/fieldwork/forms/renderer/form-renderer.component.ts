@@ -16,9 +16,10 @@ import type { FormDefinition } from '../../../../../server/fieldwork/records';
 import { HttpService } from '../../../core/http.service';
 import { AskService } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
+import { spokenIn } from '../../../signin/language';
 import type { ShownForm } from './form-engine';
 import { loadRenderer } from './load-renderer';
-import { rendererLanguage, rendererTexts } from './renderer-texts';
+import { rendererTexts } from './renderer-texts';
 import { safeDefinition } from './safe-definition';
 
 /**
@@ -90,7 +91,7 @@ export class FormRendererComponent {
       const { engine, sandbox } = await loadRenderer();
       if (turn !== this.turn) return;
       const text = (key: string) => String(this.translate.instant(key));
-      const language = rendererLanguage(this.company.lang());
+      const language = spokenIn(this.company.lang());
       const shown = engine.showForm(this.host().nativeElement, {
         definition: safeDefinition(definition, text('c.send')),
         data: structuredClone(data),

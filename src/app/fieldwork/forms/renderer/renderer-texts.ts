@@ -1,9 +1,3 @@
-import type { Language } from '../../../signin/language';
-
-/** The form renderer's code for a language of the app. */
-export const rendererLanguage = (language: Language): string =>
-  language === 'sp' ? 'es' : ['fr', 'ar'].includes(language) ? language : 'en';
-
 const REQUIRED = 'required requiredDayField requiredDayEmpty requiredMonthField requiredYearField';
 const WRONG =
   'select pattern minWords maxWords maxDate minDate maxYear minYear minSelectedCount maxSelectedCount ' +

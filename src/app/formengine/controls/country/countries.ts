@@ -1,3 +1,4 @@
+import { languages, spokenIn } from '../../../signin/language';
 import { regionOf } from './flag';
 
 export interface Country {
@@ -67,7 +68,7 @@ export function isCountryName(text: string): boolean {
   countryNames ??= new Set(
     [
       ...['usa', 'us', 'u.s.', 'u.s.a.', 'uk', 'u.k.', 'england', 'scotland', 'wales', 'uae'],
-      ...['en', 'fr', 'es', 'ar'].flatMap((language) =>
+      ...[...new Set(languages.map(({ value }) => spokenIn(value)))].flatMap((language) =>
         listCountries(language).flatMap(({ local, plain }) => [local, plain]),
       ),
     ].map((name) => name.toLowerCase()),

@@ -14,6 +14,7 @@ interface ScreenRecords<T extends Listed> extends ShownRecords<T> {
   refresh(): unknown;
   refreshQuietly(): Promise<unknown>;
   storedList(): Promise<T[]>;
+  offlineFilter(records: T[]): T[];
   holds(record: T, search: string): boolean;
 }
 
@@ -39,7 +40,8 @@ export abstract class ListScreenBase<T extends Listed> {
     if (!this.cached.hasValue()) return this.service.list.rows();
     // without network there is no search box
     const search = (this.config.online() && this.filters().search) || '';
-    return this.cached.value().filter((record) => this.service.holds(record, search));
+    const found = this.service.offlineFilter(this.cached.value());
+    return found.filter((record) => this.service.holds(record, search));
   });
 
   /**
@@ -58,11 +60,6 @@ export abstract class ListScreenBase<T extends Listed> {
       this.config.online();
       untracked(() => void (isKnown ? service.refresh() : service.load(true)));
       isKnown = true;
-    });
-    // a reload keeps the former records until it has ended
-    effect(() => {
-      filters();
-      untracked(() => this.cached.reload());
     });
     inject(CoreService)
       .on('sync')

@@ -19,6 +19,7 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { deepEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
+import { spokenIn } from '../../../signin/language';
 import { FaultComponent } from '../../fault.component';
 import { SelectItemDirective } from './select-item.directive';
 import {
@@ -178,7 +179,7 @@ export class WSelectComponent implements OnDestroy {
     if (!names.length) return this.emptyTitle();
     if (!this.multiple() || !this.placeholderName()) return names.join(', ');
     // only English forms the plural with an ending; the other languages count without the noun
-    return ['sp', 'fr', 'ar'].includes(this.translate.currentLang() ?? '')
+    return spokenIn(this.translate.currentLang()) !== 'en'
       ? `${this.translate.instant('c.selected')} ${names.length}`
       : countingTitle(names.length, this.placeholderName());
   });
