@@ -6,7 +6,7 @@ import { ReplayService } from './replay/replay.service';
 /**
  * Has a screen load its records again when the user returns to the app, as colleagues may have changed them meanwhile.
  * `refresh` does that unnoticed. It isn't called while the last call is under way, nor without network or while work waits
- * to be sent: "online" and "sync" follow then.
+ * to be sent: the screen loads then anyway, when the network is back or the signal "sync" comes.
  */
 export function refreshOnReturn(refresh: () => Promise<unknown>): void {
   const network = inject(NetworkService);

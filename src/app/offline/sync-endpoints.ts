@@ -24,7 +24,7 @@ const upload = (requestUrl: string, ...ids: string[]): UploadRequest => ({
   parseFilesSeparately: true,
 });
 
-/** The server's paths that take part in offline work. */
+/** Paths of the server that several files of the offline work name. A new call needs no entry here. */
 export const SyncEndpoints = {
   clients: {
     create: '/clients/create',

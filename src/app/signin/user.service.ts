@@ -34,6 +34,7 @@ export interface EstimatorOption {
 
 /** Key of the signed-in user's id in the web view's storage; it has no prefix. */
 export const USER_ID_KEY = 'quorv_user_id';
+/** Key of the address that opens after the next start or sign-in. Every sign-out removes it, also one that the server forces. */
 export const LAST_PAGE_KEY = 'memorizeUrl';
 /** Key in `StoreService` that says whether the user's calendar is synchronised. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';

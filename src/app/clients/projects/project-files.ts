@@ -10,7 +10,7 @@ import type { Project, ProjectFile, ProjectStage } from './project.model';
 
 type RawFile = Raw<FileRow>;
 
-/** The parts of a project's reply that hold its files. */
+/** The parts of a project's reply that hold the files of its records, without those of estimate lines and jobs. */
 export interface RawProjectFiles {
   lead?: { lead_id?: number | null; files?: (RawFile | Path)[] | null } | null;
   estimate?: {

@@ -26,6 +26,7 @@ export interface CameraAbility {
 // a phone's web view reaches the camera as a browser does
 const camera: CameraAbility = {
   async start(facing, onLost) {
+    // a photo keeps no more pixels than `LARGEST_PHOTO_SIDE`
     const stream = await openMedia({ video: { facingMode: facing, width: 1920, height: 1440 } });
     const [track] = stream.getVideoTracks();
     track.addEventListener('ended', onLost);

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../signin/config.service';
 import { lookOf } from './job-line';
 
-/** Shows a line's status as a ring and a text. A status name that the company has chosen isn't translated. */
+/** Shows a line's status as a ring and a text. A name of the company's own is shown as it is; one that the app knows is translated. */
 @Component({
   selector: 'app-line-status',
   imports: [TranslatePipe],

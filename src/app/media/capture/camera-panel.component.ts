@@ -13,11 +13,9 @@ import type { BehaviorSubject } from 'rxjs';
 import type { LiveCamera } from '../../core/platform/camera';
 import { IconComponent } from '../../core/ui/icon.component';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
+import { LARGEST_PHOTO_SIDE } from '../../offline/files/picked-file';
 import { fitWithin } from '../../offline/files/pictures';
 import { CameraZoomDirective } from './camera-zoom.directive';
-
-/** Largest length of a photo's longer side, in pixels. */
-const LARGEST_SIDE = 1920;
 
 export interface CameraControls {
   camera: Signal<LiveCamera | undefined>;
@@ -53,7 +51,10 @@ export class CameraPanelComponent {
   async capture(): Promise<Blob | null> {
     const video = this.video().nativeElement;
     if (!video.videoWidth) return null;
-    const size = fitWithin({ width: video.videoWidth, height: video.videoHeight }, LARGEST_SIDE);
+    const size = fitWithin(
+      { width: video.videoWidth, height: video.videoHeight },
+      LARGEST_PHOTO_SIDE,
+    );
     const canvas = Object.assign(document.createElement('canvas'), size);
     canvas.getContext('2d')!.drawImage(video, 0, 0, size.width, size.height);
     video.pause(); // the user sees what was taken while it is encoded

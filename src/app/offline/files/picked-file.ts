@@ -4,7 +4,7 @@ import type { MediaFile } from '../../core/media-file';
 import { resizeDataURL } from './pictures';
 
 /** The most pixels that a photo's longer side keeps. */
-const LARGEST_SIDE = 1920;
+export const LARGEST_PHOTO_SIDE = 1920;
 
 /** File from a picker. On a phone its type is in `mimeType`. */
 export type PickedFile = File & { mimeType?: string };
@@ -30,7 +30,7 @@ export async function toMediaFile(file: PickedFile, folder: string): Promise<Fil
     let url = await readFileAsDataURL(file);
     if (type.includes('image')) {
       const scaledType = type.includes('jpeg') ? 'image/jpeg' : 'image/png';
-      url = await resizeDataURL(url, LARGEST_SIDE, scaledType);
+      url = await resizeDataURL(url, LARGEST_PHOTO_SIDE, scaledType);
     }
     return describeFile(file, url, getFileExt(file.name), newFileKey(), folder);
   } catch (error) {

@@ -130,8 +130,8 @@ export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) 
 /**
  * Joins what the user has made of a record (`mine`) with what the server has now (`theirs`). `seen`: what the record was
  * when the user began, and what they have sent since without an answer: where the server has one of these, nobody else
- * has changed anything. A member that a version lacks is empty there. What both have changed is a clash. The user's value
- * counts there unless `choices` says otherwise.
+ * has changed anything. A member that a version lacks is empty there. What both have changed is a clash, about which the
+ * caller asks the user: in the merged record the user's value stands there, unless `choices` says otherwise.
  */
 export function mergeThree(
   seen: Payload[],

@@ -61,6 +61,11 @@ export const referralFields = {
   refferedComment: ['lead_reffered_other', 'lead_reffered_other', 'other_comment'],
 } as const satisfies Fields;
 
+/**
+ * The fields of a client. A new field also needs its value in `ownMembers` and `clientUpdatePayload`
+ * (`clients/client-payload.ts`), a member in `ClientModel`, a control in `clients/client-form/client-form-fields.ts`, its name
+ * for the dialog "clashes" in `clients/shared-client.service.ts`, and the server's part in `server/clients/`.
+ */
 export const clientFields = {
   name: ['new_client_name', 'client_name'],
   type: ['new_client_type', 'client_type'],
