@@ -278,6 +278,13 @@ describe('LeadService', () => {
       ]);
     });
 
+    it('knows no client of whom a new lead says only the id', async () => {
+      const { leads, online } = start();
+      online.set(false);
+      await leads.create({ clientId: client.client_id, description: 'Oak' });
+      expect(await leads.knownClients()).toEqual([]);
+    });
+
     it("keeps one change of a server's lead, the last", async () => {
       const { leads, answer, online } = start();
       void leads.load(true);

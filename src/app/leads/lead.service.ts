@@ -187,8 +187,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   async knownClients(): Promise<ClientModel[]> {
     const leads = [...(await this.restoreDocuments()), ...(await this.single.all())];
     const clients = leads.flatMap(({ client }) => client ?? []);
-    // one who was made on the device may have got the server's id since
-    return clients.filter(({ _id }) => !isTemporaryId(_id));
+    // one who was made on the device may have got the server's id since; a lead that was made there may only name its client's
+    // id, and an empty client would pass for what the user has seen
+    return clients.filter(({ _id, name }) => !!name && !isTemporaryId(_id));
   }
 
   // ── changes ──
