@@ -1,5 +1,7 @@
 // its dates extend `Date`: loaded first under a faked clock, they would ignore their zone from then on
 import '@date-fns/tz';
+// the compiler checks a dialog's options by this registry, also when only some tests are built
+import type {} from './app/shell/dialog-registry';
 
 const realTimeout = setTimeout;
 const timers = new Set<ReturnType<typeof setTimeout>>();

@@ -95,7 +95,13 @@ describe('contacts without network', () => {
   });
 
   it('are shown as the user has changed them also of a client whom only a project names', async () => {
-    const client = { _id: 10002, type: 1, brandId: 1, contacts: [{ _id: 5, name: 'Ed' }] };
+    const client = {
+      _id: 10002,
+      name: 'Oak Ltd',
+      type: 1,
+      brandId: 1,
+      contacts: [{ _id: 5, name: 'Ed' }],
+    };
     await TestBed.inject(LeadService).storeLeads([{ _id: 20002, client } as LeadModel]);
     const seen = await fetch(10002);
     await save(seen, { ...named(seen, 'Ed'), name: 'Eddy' });

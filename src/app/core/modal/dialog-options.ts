@@ -45,12 +45,7 @@ type RegisteredOptions = {
   [Key in keyof Dialogs]: DialogSettings & { component: Key } & DialogInputs<Dialogs[Key]>;
 }[keyof Dialogs];
 
-/** Whether the compiler doesn't see the registry, as in the tests of a single part. It then can't check options. */
-type IsAlone = [keyof Dialogs] extends [never] ? true : false;
-
-export type DialogKey = IsAlone extends true ? string : keyof Dialogs;
+export type DialogKey = keyof Dialogs;
 
 /** A dialog's key with the options that it declares. */
-export type DialogOptions = IsAlone extends true
-  ? DialogSettings & { component: string; [input: string]: unknown }
-  : RegisteredOptions;
+export type DialogOptions = RegisteredOptions;
