@@ -26,7 +26,8 @@ for (const subject of subjects) {
 }
 
 const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
-const sum = { passed: 0, failed: 0, repeated: 0 };
+const sum = { passed: 0, failed: 0 };
+const failures: string[] = [];
 
 /**
  * Runs a step, prints its line and counts its failures: one for a step that fails without a failed test, such as a build.
@@ -75,9 +76,10 @@ const tests = (
       ? readFileSync(report, 'utf8').split('<testcase').slice(1)
       : [];
     const ran = cases.filter((text) => !text.includes('<skipped'));
-    const failedTests = ran.filter((text) => /<(failure|error)\b/.test(text)).length;
+    const failed = ran.filter((text) => /<(failure|error)\b/.test(text));
+    const failedTests = failed.length;
+    failures.push(...failed.map((text) => `${name}: ${/ name="(.*?)"/.exec(text)?.[1]}`));
     sum.passed += ran.length - failedTests;
-    sum.repeated += Number(/^ *(\d+) flaky$/m.exec(output)?.[1] ?? 0);
     return ran.length
       ? { ok: ok && !failedTests, output, failedTests }
       : { ok: false, output: `${output}\nNo test ran.` };
@@ -136,8 +138,7 @@ async function browserTests(files: string[] = []): Promise<boolean> {
   if (ready.includes(false)) return false;
   return tests('browser tests', (report) => [
     'node_modules/@playwright/test/cli.js',
-    // A few browser tests depend on timing. One that fails is run once more; `npx playwright test` never repeats.
-    ['test', '--retries=1', '--reporter=list,junit', ...files],
+    ['test', '--reporter=list,junit', ...files],
     { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
   ]);
 }
@@ -157,5 +158,6 @@ await Promise.all(
 );
 
 rmSync(reports, { recursive: true });
-if (sum.repeated) console.log(`\n${sum.repeated} browser tests passed only at the second try`);
+// a log that is cut off keeps its end
+if (failures.length) console.log(`\nFailed:\n${failures.join('\n')}`);
 console.log(`\n${sum.passed} passed, ${sum.failed} failed`);
