@@ -7,6 +7,7 @@ import { UserDocumentsStore } from '../offline/document-stores';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/offline-request';
 import { ReplayService } from '../offline/replay/replay.service';
+import type { Entry } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
 import type { ClientModel } from '../signin/models/client.model';
@@ -19,6 +20,7 @@ import { UserService } from '../signin/user.service';
 import { leadListBody } from './lead-filters';
 import { withItemsByKind } from './lead-items';
 import { LeadService } from './lead.service';
+import { waitingChanges } from './waiting-leads';
 
 const listOf = (...leads: object[]) => ({ data: { leads } });
 const raw = (id: number, more: object = {}) => ({ id, latitude: 43, ...more });
@@ -39,6 +41,19 @@ it.each([
   ],
 ])('sends the lead filters %j as %j', (filters, body) => {
   expect(leadListBody(filters)).toEqual(body);
+});
+
+it('shows what was edited in a creation that the server has carried out as it was before', () => {
+  const [tmp_lead_id, path] = [1_800_000_000_000, '/leads/create_lead'];
+  const said = (new_client_lead: string) => ({ tmp_lead_id, new_client_lead });
+  const entry = { path, body: said('Two oaks'), note: { at: 1, seen: [said('Oak')] } };
+  const edited = <T extends LeadModel>(lead: T, record: object): T => ({ ...lead, ...record });
+  const waiting = { entries: [entry as unknown as Entry], ids: { [`lead_${tmp_lead_id}`]: 5 } };
+  const changed = waitingChanges(waiting, { getReference: () => ({}) }, edited);
+  const shown = ['Oak', 'Oak\nMind the dog', 'Two oaks'].map(
+    (description) => changed({ _id: 5, description } as LeadModel).description,
+  );
+  expect(shown).toEqual(['Two oaks', 'Two oaks\nMind the dog', 'Two oaks']);
 });
 
 it("moves products and bundles out of a stored lead's services", () => {
@@ -147,6 +162,19 @@ describe('LeadService', () => {
     await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
     expect(await again).toMatchObject({ description: 'Two oaks' });
     expect(leads.leadList()).toMatchObject([{ description: 'Two oaks' }]);
+  });
+
+  it('has a lead without network as it was read last, alone or in a list', async () => {
+    const { leads, answer, online } = start();
+    void leads.load(true);
+    await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
+    const fetched = leads.fetch(lead.id);
+    const body = 'Two oaks';
+    await answer(`/leads/fetch/${lead.id}`, { data: { lead: { ...lead, body, lead_body: body } } });
+    await fetched;
+    await settled();
+    online.set(false);
+    expect((await leads.fetch(lead.id))?.description).toBe(body);
   });
 
   it("doesn't bring back a change that is refused while the server answers", async () => {

@@ -166,6 +166,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
     const [lead] = await this.withWaiting([found], before);
     void this.formatted.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
+    void this.renewListed(lead);
     return lead;
   }
 
@@ -409,6 +410,14 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
     const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
     return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
+  }
+
+  /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */
+  private async renewListed(lead: LeadModel): Promise<void> {
+    const listed = (await this.restoreDocuments()).find(({ _id }) => areIdsEqual(_id, lead._id));
+    if (!listed) return;
+    const [before, now] = [listed, lead].map((version) => shownPayload(version, this.company));
+    if (!deepEqual(before, now)) await this.keepDocuments([{ ...listed, ...lead }], KEPT_LEADS);
   }
 
   /** Reads a lead anew, and shows it in the list and the caches. */

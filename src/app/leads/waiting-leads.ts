@@ -1,8 +1,9 @@
 import { areIdsEqual } from '../core/records';
 import { mergeThree } from '../offline/merge/three-way';
+import { asChange, changeBetween } from '../offline/replay/later-changes';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { withServerIds } from '../offline/temporary-ids';
-import { isRefused, type Waiting } from '../offline/waiting-work';
+import { type Entry, isRefused, type Waiting } from '../offline/waiting-work';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { LeadFormRecord } from './lead-form.model';
 import { changedLead, LeadCompany } from './lead-payload';
@@ -10,6 +11,15 @@ import { leadShape, shownPayload } from './shown-lead';
 
 export const ASSIGN = '/leads/assign_lead';
 export const LEAD_CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
+
+/** What was edited in a queued creation whose lead the server has got already, as an update. It follows the creation. */
+function editIn({ path, body, note }: Entry, ids: Waiting['ids']) {
+  const [first] = note.seen ?? [];
+  const isKnown = path === SyncEndpoints.lead.create && ids[`lead_${body.tmp_lead_id}`];
+  const change = isKnown && first && changeBetween(path, first, body);
+  if (!change) return undefined;
+  return { ...change, note: { seen: note.seen!.map((version) => asChange(path, version)!.body) } };
+}
 
 type Edit = <T extends LeadModel>(lead: T, record: LeadFormRecord) => T;
 
@@ -20,9 +30,13 @@ export function waitingChanges(
   edited: Edit,
 ): <T extends LeadModel>(lead: T) => T {
   const changes = entries
-    .filter(({ path, note }) => LEAD_CHANGES.includes(path) && !isRefused(note))
+    .filter(({ note }) => !isRefused(note))
     .sort((one, other) => one.note.at - other.note.at)
-    .map((entry) => ({ body: withServerIds(entry, ids).body, seen: entry.note.seen ?? [] }));
+    .flatMap((entry) => (LEAD_CHANGES.includes(entry.path) ? entry : (editIn(entry, ids) ?? [])))
+    .map(({ path, body, note }) => ({
+      body: withServerIds({ path, body }, ids).body,
+      seen: note.seen ?? [],
+    }));
   return (lead) =>
     changes
       .filter(({ body }) => areIdsEqual(body.lead_id, lead._id))
