@@ -65,6 +65,11 @@ it('shows an estimate as it was saved last, also when that save was made while t
       expect(shown?.no).toBeUndefined();
     }
   }
+  // a list leaves one of the two
+  await TestBed.inject(EstimateService).waiting();
+  const kept: StoredEstimate[] = await TestBed.inject(EstimateCache).all();
+  expect(kept).toMatchObject([{ _id: id, temporaryId: made }]);
+  expect(kept[0].no).toBeUndefined();
 });
 
 it('shows a save that waits also after a sign-out has removed its copy', async () => {

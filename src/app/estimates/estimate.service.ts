@@ -310,16 +310,20 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
    * without either its lead would get a second estimate, which no server takes.
    */
   protected async dropCached(ids: number[]): Promise<unknown> {
-    const settled = await this.settledIds();
+    const [settled, changed] = await Promise.all([this.settledIds(), this.saved.changedIds()]);
     const isWanted = new Set([...ids, ...settled.values()]);
     const kept = new Set((await this.saved.all((id) => isWanted.has(id))).map(({ _id }) => _id));
     const isNeeded = (id: number) => {
       const serverId = kept.has(id) && id > Date.now() - LONGEST_NEED && settled.get(id);
-      return !!serverId && !kept.has(serverId);
+      // while a later save waits, the estimate may be newer under its temporary id
+      return !!serverId && (!kept.has(serverId) || changed.has(serverId));
     };
     const needed = ids.filter(isNeeded);
-    if (this.online()) for (const id of needed) void this.replace(id, settled.get(id)!);
+    const isChanged = (id: number) => changed.has(settled.get(id)!);
+    const replace = (id: number) => this.replace(id, settled.get(id)!);
+    if (this.online()) for (const id of needed) if (!isChanged(id)) void replace(id);
     return Promise.all([
+      ...needed.filter(isChanged).map(replace),
       this.saved.remove(...ids.filter((id) => !needed.includes(id))),
       this.drafts.removeSaved(ids),
     ]);
