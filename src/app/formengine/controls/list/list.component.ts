@@ -231,10 +231,16 @@ export class ListComponent<T> {
   private askForMore(): void {
     const { length } = this.shown();
     const { scrollHeight, scrollTop, clientHeight } = this.box().nativeElement;
-    const isNear = scrollHeight - scrollTop - clientHeight <= (this.page() === 'lead' ? 500 : 100);
+    // rows that have just been measured get their height in the page only with the next rendering
+    const growth = this.window.getTotalSize() - parseFloat(this.rows().nativeElement.style.height);
+    const below = scrollHeight + growth - scrollTop - clientHeight;
+    const isNear = below <= (this.page() === 'lead' ? 500 : 100);
     const end = `${length} ${this.keyAt()(length - 1)}`;
     if (!isNear || this.askedAt !== end) this.askedAt = '';
     if (this.isLoading() || this.hasFailed() || this.noWrapper() || length < this.limit()) return;
+    // cached records have no next page, and the server's first page may look the same
+    const list = this.records()?.list;
+    if (list && !list.shownFor()) return;
     // a hidden list has no height, and is always at its end
     if (!isNear || !clientHeight || this.askedAt) return;
     this.askedAt = end;
