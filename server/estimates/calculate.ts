@@ -31,7 +31,7 @@ export const cents = (amount: number): number =>
 export const sumOf = (amounts: number[]): number =>
   cents(amounts.reduce((sum, amount) => sum + amount, 0));
 
-/** Whether a line's price counts. A bundle is counted by its own lines. */
+/** Whether a line's price counts. That of a bundle doesn't: its lines are in the same list, each with its own price. */
 export const counts = ({ kind, status }: Pick<CountedLine, 'kind' | 'status'>): boolean =>
   kind !== 'bundle' && status !== lineStatus.declined;
 

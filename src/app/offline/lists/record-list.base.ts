@@ -170,6 +170,7 @@ export abstract class RecordListService<
     return this.stored(getDefaultFiltersForType(this.type));
   }
 
+  /** Picks the cached records that pass the filters, and sorts them, the newest first. */
   offlineFilter(records: T[], filters = this.listFilters()): T[] {
     return newestFirst(records.filter((record) => this.passes(record, filters)));
   }

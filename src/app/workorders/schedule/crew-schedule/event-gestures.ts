@@ -1,6 +1,6 @@
 /** Milliseconds until a long press selects an event. */
 const LONG_PRESS = 300;
-/** Pixels that a resting finger may move without ending a long press. */
+/** Pixels that a resting finger may move without ending a long press; a drag begins beyond them. */
 const TREMOR = 8;
 /** Distance from the grid's edge, in pixels, within which a dragged event scrolls the grid. */
 const EDGE = 40;
