@@ -53,6 +53,7 @@ test(
   'a new lead becomes an estimate, is signed, invoiced in two parts and paid, all without a reload',
   { tag: '@wide' },
   async ({ page, company, companyPort }) => {
+    test.slow(); // so many steps take over two minutes on a busy machine
     await signIn(page, 'olivia.hart');
     await page.evaluate(() => Object.assign(window, { isSamePage: true }));
     await page.locator('#usPlus').click();

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { openSchedule } from './schedule-page.ts';
@@ -54,6 +55,8 @@ test('a pin opens its work order', async ({ page }) => {
   await page.goto(ANY_TEAM);
   await search(page).fill('183 station');
   await expect(found(page)).toHaveText('1');
+  const kept = async () => (await keptOnDevice(page))['quorvin_workorderSelectFilters'];
+  await expect.poll(async () => JSON.stringify(await kept())).toContain('183 station');
   // the map opens anew, with this one in its middle
   await page.reload();
   await expect(found(page)).toHaveText('1');
