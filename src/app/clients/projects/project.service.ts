@@ -208,24 +208,19 @@ export class ProjectService {
    */
   save<S extends ProjectStage>(
     stage: S,
-    { _id: id }: StageRecords[S],
+    record: StageRecords[S],
     changes: Partial<StageRecords[S]>,
     send: () => Promise<ChangeOutcome>,
   ): Promise<ChangeOutcome> {
-    const [projectId, changed] = [this.projectId(), edited(stage, id, changes)];
-    const shown = this[stage]();
+    const [projectId, id] = [this.projectId(), record._id];
+    const changed = edited(stage, id, changes);
     const names = Object.keys(changes) as (keyof StageRecords[S])[];
-    const before = Object.fromEntries(
-      names.map((name) => [name, (shown as StageRecords[S])?.[name]]),
-    );
-    const former = edited(stage, id, before as Partial<StageRecords[S]>);
-    const cache = (change: typeof changed) =>
-      void this.cache.change(projectId, (copy) => change(this.reader.fromCached(copy)));
+    const before = Object.fromEntries(names.map((name) => [name, record[name]])) as typeof changes;
     // the app may be killed before the server has answered, and start without network
-    cache(changed);
+    this.putCached(projectId, changed);
     return listWhile(this.saves, { stage, id, changed }, async () => {
       const outcome = await send();
-      if (outcome === 'failed') cache(former);
+      if (outcome === 'failed') this.putCached(projectId, edited(stage, id, before));
       else this.put(projectId, changed);
       return outcome;
     });
@@ -250,6 +245,10 @@ export class ProjectService {
     const project = this._project();
     if (project) this.show(changed(project));
     // the cached project may hold more than a record that is shown alone
+    this.putCached(projectId, changed);
+  }
+
+  private putCached(projectId: number, changed: (project: Project) => Project): void {
     void this.cache.change(projectId, (copy) => changed(this.reader.fromCached(copy)));
   }
 

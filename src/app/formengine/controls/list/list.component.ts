@@ -238,9 +238,6 @@ export class ListComponent<T> {
     const end = `${length} ${this.keyAt()(length - 1)}`;
     if (!isNear || this.askedAt !== end) this.askedAt = '';
     if (this.isLoading() || this.hasFailed() || this.noWrapper() || length < this.limit()) return;
-    // cached records have no next page, and the server's first page may look the same
-    const list = this.records()?.list;
-    if (list && !list.shownFor()) return;
     // a hidden list has no height, and is always at its end
     if (!isNear || !clientHeight || this.askedAt) return;
     this.askedAt = end;
