@@ -148,7 +148,7 @@ export class DataStoreService {
     return settle(keys.then((all) => this.database.remove(all.filter(isGone))));
   }
 
-  removeRecords(): Promise<boolean> {
+  removeCached(): Promise<boolean> {
     return this.removeWhere(isCached);
   }
 

@@ -1,5 +1,5 @@
 import type { FormComponentSpec, FormConfig } from './form.model';
-import { canSubmit, findComponent, isInvalid, storedRecord } from './form-rules';
+import { canSubmit, findComponent, isInvalid, storedValues } from './form-rules';
 
 const name: FormComponentSpec = { name: 'Text', key: 'name', required: true };
 
@@ -47,6 +47,6 @@ it('what must not be stored stays out of the copy, wherever it stands', () => {
   const secret = { key: 'password', store: false };
   const values = { name: 'Ann', password: 'secret', code: '123456', since: undefined };
   expect(
-    storedRecord([name, { components: [secret] }, { key: 'code', store: false }], values),
+    storedValues([name, { components: [secret] }, { key: 'code', store: false }], values),
   ).toBe('{"name":"Ann"}');
 });

@@ -59,7 +59,7 @@ export function canSubmit(config: FormConfig): boolean {
 }
 
 /** The form's values as JSON to be stored on the device, without those of components with `store: false`. */
-export function storedRecord(components: FormComponentSpec[], submition: Submission): string {
+export function storedValues(components: FormComponentSpec[], submition: Submission): string {
   const left = allComponents(components).filter(({ store }) => store === false);
   const keys = new Set(left.map(({ key }) => key));
   return JSON.stringify(

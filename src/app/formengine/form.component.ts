@@ -27,7 +27,7 @@ import {
   focusInvalid,
   isInvalid,
   readFlag,
-  storedRecord,
+  storedValues,
 } from './form-rules';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './wform.service';
@@ -236,7 +236,7 @@ export class FormComponent {
     this.hasInput = true;
     if (!config.store || this.isRestoring) return;
     // after what the field's `onChange` makes of it
-    queueMicrotask(() => void this.store.set(storeKey, storedRecord(config.components, values)));
+    queueMicrotask(() => void this.store.set(storeKey, storedValues(config.components, values)));
   }
 
   protected change(): void {

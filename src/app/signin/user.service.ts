@@ -202,7 +202,7 @@ export class UserService {
       this.core.emit('logout'); // half a sign-in is none
     } else {
       // The app may have been killed during a sign-out, or another tab was still writing.
-      void this.store.removeRecords();
+      void this.store.removeCached();
     }
   }
 

@@ -26,6 +26,8 @@ const EVENT_FORMS = 'event_forms';
 const SKIPPED = 'skippedForms';
 /** Storage key for the ids of the forms that were filled on this device, by job. */
 const JOB_FORMS = 'jobForms';
+/** Number of jobs whose filled forms the device remembers. */
+const MOST_JOBS = 200;
 /** Storage key for the ids of clock forms that were filled since the user last clocked in or out. */
 const CLOCK_FORMS = 'filledClockForms';
 interface FilledToday {
@@ -168,7 +170,7 @@ export class FormsService {
 
   async noteFilled(jobId: number, formId: string): Promise<void> {
     const { [jobId]: known = [], ...others } = await this.jobForms();
-    const kept = Object.entries(others).slice(1 - 200);
+    const kept = Object.entries(others).slice(1 - MOST_JOBS);
     const filled = [...new Set([...known, formId])];
     await this.store.setJson(JOB_FORMS, { ...Object.fromEntries(kept), [jobId]: filled });
   }

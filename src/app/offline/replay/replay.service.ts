@@ -86,7 +86,7 @@ export class ReplayService {
   private readonly courier = inject(CourierService);
   private readonly sender = inject(RequestSenderService);
   private readonly merge = inject(MergeService);
-  private readonly cache = inject(LocalRecordsService);
+  private readonly localRecords = inject(LocalRecordsService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly probe = inject(ServerProbeService);
   private readonly limits = inject(TimeLimitInterceptor);
@@ -200,13 +200,13 @@ export class ReplayService {
   /** Gives up an entry, at the user's wish, with what only makes sense together with it. */
   async discard(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
-    if (entry.list === 'wo_update_status_payload_holds') await this.cache.afterStatus(entry);
+    if (entry.list === 'wo_update_status_payload_holds') await this.localRecords.afterStatus(entry);
     const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
     for (const { note } of [entry, ...lines]) this.work.failedHere.add(note.mark);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
-      await this.cache.afterDiscard(entry, waiting);
+      await this.localRecords.afterDiscard(entry, waiting);
     }
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.refusalOver$.next(entry);

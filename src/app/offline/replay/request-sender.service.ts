@@ -55,7 +55,7 @@ export class RequestSenderService {
   private readonly calls = inject(HeldCallsService);
   private readonly merge = inject(MergeService);
   private readonly serverIds = inject(ServerIdsService);
-  private readonly cache = inject(LocalRecordsService);
+  private readonly localRecords = inject(LocalRecordsService);
   private readonly uploads = inject(ImageUploadSyncService);
   private readonly files = inject(HeldFilesService);
   private readonly forms = inject(FormSenderService);
@@ -268,7 +268,7 @@ export class RequestSenderService {
     if (change.estimate_id) {
       const { owner } = entry.note;
       const { lead } = await this.courier.post<{ lead?: ConfirmedLead }>(owner, entry.path, change);
-      await this.cache.afterStatus(entry, lead);
+      await this.localRecords.afterStatus(entry, lead);
     }
     await this.work.removeSent(entry);
   }
