@@ -218,6 +218,30 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   await expect(page.getByText('$ 2,115.36').first()).toBeVisible();
 });
 
+test('a price that is sent while its estimate is open again can be taken back', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  const prices = async () =>
+    (await read(marcus, 30042)).estimates_service.map((it) => it.service_price);
+  const [, before] = await prices();
+  await openOffline(page, appUrl, editorOf(30042, 20043, 10043));
+  await setPrice(page, 'Stump grinding', '999');
+  await save(page);
+  await page.goto(editorOf(30042, 20043, 10043));
+  await expect(page.locator('estimate-line')).toContainText(['', '999.00', '']);
+  await goOnline(context);
+  await expect.poll(async () => (await prices())[1]).toBe(999);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+
+  await setPrice(page, 'Stump grinding', String(before));
+  await save(page);
+  expect((await prices())[1]).toBe(before);
+});
+
 test('a refused save opens with what a colleague has done meanwhile', async ({
   page,
   company,

@@ -8,27 +8,32 @@ import { EstimateService } from './estimate.service';
 import { EstimateCache } from './list/estimate-cache.service';
 import type { StoredEstimate } from './working-estimate.model';
 
-it("keeps an estimate that was made without network until the device has the server's", async () => {
+it("caches an estimate that was made without network once, until the device has the server's", async () => {
   localStorage.clear();
-  const { answer } = startLists();
+  const { answer, online } = startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const estimates = TestBed.inject(EstimateService);
   const madeLead = made - 1;
+  const cached = async (): Promise<StoredEstimate[]> => TestBed.inject(EstimateCache).all();
   await estimates.storeEstimates([{ _id: made, lead: { _id: madeLead } } as EstimateModel]);
+  expect(await cached()).toMatchObject([{ _id: made }]);
   localStorage['quorvin_temporary_ids'] = JSON.stringify([
     { name: `lead_${madeLead}`, id: lead.lead_id },
     { name: `estimate_${made}`, id },
   ]);
-  const copy = async () => (await TestBed.inject(EstimateCache).ofLead(lead.lead_id))?._id;
 
   TestBed.inject(CoreService).emit('sync', true);
   await answer(`/estimates/fetch/${id}`, {}, 502);
-  expect(await copy()).toBe(made);
+  expect(await cached()).toMatchObject([{ _id: id, temporaryId: made }]);
+  expect((await TestBed.inject(EstimateCache).ofLead(lead.lead_id))?._id).toBe(id);
+  online.set(false);
+  expect(await estimates.fetch(made)).toMatchObject({ _id: id });
+  online.set(true);
 
   TestBed.inject(CoreService).emit('sync', true);
   await answer(`/estimates/fetch/${id}`, { status: true, data: { ...estimate, lead } });
-  await vi.waitFor(async () => expect(await copy()).toBe(id));
-  expect(await TestBed.inject(EstimateCache).get(made)).toBeUndefined();
+  await vi.waitFor(async () => expect((await cached())[0].temporaryId).toBeUndefined());
+  expect(await cached()).toMatchObject([{ _id: id }]);
 });
 
 it('knows the estimate of a lead that was sent after a sign-out had removed its copy', async () => {
@@ -65,8 +70,7 @@ it('shows an estimate as it was saved last, also when that save was made while t
       expect(shown?.no).toBeUndefined();
     }
   }
-  // a list leaves one of the two
-  await TestBed.inject(EstimateService).waiting();
+  // one of the two is left
   const kept: StoredEstimate[] = await TestBed.inject(EstimateCache).all();
   expect(kept).toMatchObject([{ _id: id, temporaryId: made }]);
   expect(kept[0].no).toBeUndefined();

@@ -1,5 +1,6 @@
 import { computed, inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
+import { merge } from 'rxjs';
 import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
@@ -8,7 +9,7 @@ import { FormattedLeadDocuments } from '../leads/lead-documents';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { ProjectCache } from '../offline/lists/project-cache.service';
 import { RecordListService } from '../offline/lists/record-list.base';
-import { isUnanswered } from '../signin/ask.service';
+import { isGone, isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
 import type { EstimateModel, RawEstimate } from '../signin/models/estimate.model';
@@ -33,9 +34,6 @@ import type {
   StoredEstimate,
   WorkingEstimate,
 } from './working-estimate.model';
-
-/** Milliseconds that a cached estimate waits for the server's version, which somebody may have deleted. */
-const LONGEST_NEED = 7 * 24 * 3600_000;
 
 /**
  * The company's estimates, and the one that is being edited. This is the service that screens use; each of its jobs has a
@@ -220,17 +218,21 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   constructor() {
     super('estimates', 'estimate');
-    this.core.on('sync').subscribe(() => void this.renewCached().catch(console.error));
-    void this.core.onComplete('config').then(() => this.renewCached().catch(console.error));
+    merge(this.core.on('sync'), this.core.on('online')).subscribe(() => void this.renewCached());
+    void this.core.onComplete('config').then(() => this.renewCached());
   }
 
   /** Reads estimates anew whose queued save the server has got, as it was merged with colleagues' changes. */
   private async renewCached(): Promise<void> {
     if (!this.online()) return;
-    for (const id of await this.saved.outdatedIds()) {
+    for (const id of await this.saved.outdatedIds().catch(() => [])) {
       const estimate: StoredEstimate | undefined = await this.fetch(id);
       if (!estimate?.lead || estimate.temporaryId) continue;
-      await this.projects.change(estimate.lead._id, (project) => ({ ...project, estimate }));
+      const { workorder, invoices = [] } = estimate;
+      // a project without one takes it from the cached estimates
+      await this.projects.change(estimate.lead._id, (project) =>
+        project.estimate ? { ...project, estimate, workorder, invoices } : project,
+      );
     }
   }
 
@@ -238,13 +240,14 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
-    if (serverId) return (await this.fetch(serverId)) ?? this.saved.get(id);
+    if (serverId) return this.fetch(serverId);
     if (isTemporaryId(id)) return this.saved.get(id);
     const newer = await this.saved.newerThanServer(Number(id));
     if (newer) return newer;
     if (!this.online()) return this.saved.get(id);
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
     if (isUnanswered(answer)) return this.saved.get(id);
+    if (isGone(answer)) void this.saved.remove(Number(id));
     const estimate = this.ux.getFormattedEstimate(answer.data);
     // the network may be gone when the client signs
     if (estimate) void this.storeEstimates([estimate]);
@@ -305,36 +308,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.saved.all(isWanted);
   }
 
-  /**
-   * Removes estimates that were made without network from the cache. Each stays until the device has the server's:
-   * without either its lead would get a second estimate, which no server takes.
-   */
   protected async dropCached(ids: number[]): Promise<unknown> {
-    const [settled, changed] = await Promise.all([this.settledIds(), this.saved.changedIds()]);
-    const isWanted = new Set([...ids, ...settled.values()]);
-    const kept = new Set((await this.saved.all((id) => isWanted.has(id))).map(({ _id }) => _id));
-    const isNeeded = (id: number) => {
-      const serverId = kept.has(id) && id > Date.now() - LONGEST_NEED && settled.get(id);
-      // while a later save waits, the estimate may be newer under its temporary id
-      return !!serverId && (!kept.has(serverId) || changed.has(serverId));
-    };
-    const needed = ids.filter(isNeeded);
-    const isChanged = (id: number) => changed.has(settled.get(id)!);
-    const replace = (id: number) => this.replace(id, settled.get(id)!);
-    if (this.online()) for (const id of needed) if (!isChanged(id)) void replace(id);
-    return Promise.all([
-      ...needed.filter(isChanged).map(replace),
-      this.saved.remove(...ids.filter((id) => !needed.includes(id))),
-      this.drafts.removeSaved(ids),
-    ]);
-  }
-
-  private async replace(id: number, serverId: number): Promise<void> {
-    const estimate = await this.fetch(serverId);
-    if (!estimate) return;
-    // the app may end in between
-    await this.saved.put([estimate], ({ _id }) => _id);
-    await this.saved.remove(id);
+    const settled = await this.settledIds();
+    // what the server has taken stays, under the server's id
+    const gone = ids.filter((id) => !settled.get(id));
+    return Promise.all([this.saved.remove(...gone), this.drafts.removeSaved(ids)]);
   }
 
   protected readonly passes = estimatePasses;

@@ -24,10 +24,10 @@ export interface CreationOptions {
   /** Queues what has to wait, in place of `storeRequestOffline`. Resolves to whether it was queued. */
   queue?: () => Promise<unknown>;
   /**
-   * Payload of the record as it was when the user began, for a save that changes it. The save is merged with what
+   * Payloads of the record's versions that the user knew, for a save that changes it. The save is merged with what
    * colleagues have saved meanwhile (see `SharedRecord`).
    */
-  seen?: Payload;
+  seen?: Payload[];
   /** Gets the body of a refusal. If it returns true, the user isn't told of the refusal again. */
   onRefused?: (reply: unknown) => boolean | void;
 }
@@ -95,7 +95,7 @@ export class CreationsService {
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
     const mark = this.core.UUID();
     // a full device can still send
-    const note = { mark, ...(seen && { seen: [snapshot(seen)] }) };
+    const note = { mark, ...(seen && { seen: snapshot(seen) }) };
     const store = () => this.queue.storeForTry(path, payload, note).catch(console.error);
     const end = isQueued ? await store() : undefined;
     try {
@@ -106,7 +106,7 @@ export class CreationsService {
       const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
       const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
       const call = { path: now.path, body: whole as Payload };
-      const answer = await this.merge.send<ChainReply>(call, seen ? [seen] : []);
+      const answer = await this.merge.send<ChainReply>(call, seen ?? []);
       if (answer.isGivenUp) await this.work.remove('requests', isIt, owner);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {

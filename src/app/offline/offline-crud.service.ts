@@ -83,7 +83,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     method: 'post',
     payload?: Payload,
     change?: Call,
-    seen?: Payload,
+    seen?: Payload[],
   ): Promise<boolean> {
     return this.queue.storeRequestOffline(path, method, payload, change, seen);
   }

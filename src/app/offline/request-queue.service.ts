@@ -63,14 +63,14 @@ export class RequestQueueService {
    * Queues a request in place of an older one for the same record, and tells the user that it waits. False when it
    * wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes of its
    * record wait already: these may have changed the same. Without it, the difference from the older version is taken.
-   * `seen`: the payload of a change as the record was when the user began, so that it is merged (see `SharedRecord`).
+   * `seen`: for a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`).
    */
   async storeRequestOffline(
     path: string,
     method: 'post',
     payload?: Payload,
     change?: Call,
-    seen?: Payload,
+    seen?: Payload[],
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
@@ -80,7 +80,7 @@ export class RequestQueueService {
         !!change && (await this.keepLast(change, path, (await this.read()).find(isIt)?.obj));
       await this.add(path, method, snapshot(payload), {
         hasChange: !!change,
-        note: seen && { seen: [snapshot(seen)] },
+        note: seen && { seen: snapshot(seen) },
       }).catch((error) => {
         if (!isKept) throw error;
         console.error(error);

@@ -53,7 +53,7 @@ export class SyncService extends OfflineCrudService {
 
   /**
    * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when that
-   * is new too. Undefined when it wasn't queued. `seen`: the payload as the estimate was when the user opened it.
+   * is new too. Undefined when it wasn't queued. `seen`: payloads of the versions that the user knew.
    */
   async processEstimateDraftSAveToSync(
     payload: Payload,
@@ -61,7 +61,7 @@ export class SyncService extends OfflineCrudService {
     type: SaveType,
     path = savePath(type),
     leadId = estimate.lead?.tmp_lead_id,
-    seen?: Payload,
+    seen?: Payload[],
   ): Promise<{ backupImagesKey?: string; tmpEstId: number } | undefined> {
     const id = Number(estimate._id);
     const isNew = isTemporaryId(id);

@@ -4,12 +4,14 @@ import { ClientDetailsService } from '../clients/client-details.service';
 import { SharedConfirmation } from '../clients/projects/decisions/shared-confirmation.service';
 import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
-import { areIdsEqual, newTemporaryId } from '../core/records';
+import { newTemporaryId } from '../core/records';
 import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { waitingWorkorder } from '../estimates/saving/waiting-records';
 import type { StoredEstimate } from '../estimates/working-estimate.model';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { ProjectCache } from '../offline/lists/project-cache.service';
+import { serverName } from '../offline/temporary-ids';
+import type { StatusChangeHold } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
@@ -45,13 +47,17 @@ export class Confirmation {
       this.alert.error(this.translate.instant('a.weCanNotProcess'));
       return { outcome: 'failed' };
     }
-    const id = (await this.waitingId(estimate._id)) ?? newTemporaryId();
+    const waiting = await this.waitingHold(estimate._id);
+    const id = waiting?.workorderId ?? newTemporaryId();
     const hold = {
       clientId: lead.clientId || lead.client?._id || 0,
       leadId,
       projectId: leadId,
       workorderId: id,
-      updateStatusPayload: { estimate_id: estimate._id, status_id: status.id },
+      updateStatusPayload: {
+        estimate_id: waiting?.updateStatusPayload.estimate_id ?? estimate._id,
+        status_id: status.id,
+      },
     };
     const outcome = await this.changes.confirm(hold, this.shared.seenOf(estimate), onTaken);
     if (outcome !== 'waiting') return { outcome };
@@ -81,14 +87,15 @@ export class Confirmation {
   }
 
   /**
-   * Id of the provisional work order from an earlier, queued confirmation. It is reused, as other queued changes may
-   * refer to it.
+   * What was noted of an earlier, queued confirmation. The new one takes its place, and reuses its provisional work order,
+   * as other queued changes may refer to that.
    */
-  private async waitingId(estimateId: number): Promise<number | undefined> {
-    const holds = await this.work.read('wo_update_status_payload_holds').catch(() => []);
-    return holds
+  private async waitingHold(estimateId: number): Promise<StatusChangeHold | undefined> {
+    const { entries, ids } = await this.work.readToShow();
+    const nameOf = (id: unknown) => serverName(`estimate_${id}`, ids);
+    return entries
       .map(({ note }) => note.hold)
-      .find((hold) => areIdsEqual(hold?.updateStatusPayload.estimate_id, estimateId))?.workorderId;
+      .find((hold) => hold && nameOf(hold.updateStatusPayload.estimate_id) === nameOf(estimateId));
   }
 
   private workorderOf(

@@ -80,11 +80,16 @@ export class EstimateChanges {
     if (opening) opening.heldScheme = { ...estimate.scheme };
   }
 
-  /** The estimate as it was when the user began, as the body of a save; undefined for a new one, or if unknown. */
-  seenOf(estimate: WorkingEstimate): Payload | undefined {
+  /**
+   * The versions of the estimate that the user knew when they began, each as the body of a save; none for a new one, or if
+   * unknown. The server may have either what it had then, or the save that was still queued.
+   */
+  seenOf(estimate: WorkingEstimate): Payload[] {
     const opening = this.openings.get(estimate);
-    if (!opening || opening.seen === null) return undefined;
-    return briefSave(opening.seen ?? this.saveOf(opening.before));
+    if (!opening || opening.seen === null) return [];
+    const { seen, versions, before } = opening;
+    const known = seen && versions ? [seen] : [seen ?? [], this.saveOf(before)].flat();
+    return known.map(briefSave);
   }
 
   /** Whether the user would lose something by leaving the estimate now. */
@@ -141,9 +146,9 @@ export class EstimateChanges {
     opening.isKept = hasChanges;
     const form = formOf(estimate.leadId, opening.isJob);
     if (!hasChanges) return void this.kept.drop(form);
-    const seen =
-      opening.versions ??
-      [this.seenOf(estimate) ?? [], briefSave(this.saveOf(opening.before))].flat();
+    const known = this.seenOf(estimate);
+    const before = () => [briefSave(this.saveOf(opening.before))];
+    const seen = opening.versions ?? (known.length ? known : before());
     const changes: KeptChanges = { save: keptSave(this.saveOf(estimate)), seen };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }

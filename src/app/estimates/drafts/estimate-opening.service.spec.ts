@@ -51,6 +51,7 @@ function start(copy?: object, answerToEstimate?: object) {
         provide: EstimateCache,
         useValue: {
           get: async () => copy,
+          remove: none,
           idForLead: async () => copy && 30,
           newerThanServer: none,
         },

@@ -3,7 +3,7 @@ import { deepClone, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
+import { AskService, isGone, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -62,6 +62,7 @@ export class SavedEstimates {
     if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
     // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the cached lead is old.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);
+    if (isGone(answer)) await this.cache.remove(copy);
     return answer.data || isUnanswered(answer) ? copy : undefined;
   }
 
@@ -115,7 +116,8 @@ export class SavedEstimates {
     // the cached record of that save has all of it
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
-    return { saved: now, seen: seen ?? null };
+    // such a save has merely noted its earlier versions; the server has got the first one that left the device
+    return { saved: now, seen: seen ?? save.note.seen?.[0] ?? null };
   }
 
   /**
@@ -176,6 +178,7 @@ export class SavedEstimates {
         void this.cache.put([this.ux.getFormattedEstimate(answer.data)], ({ _id }) => _id);
         return this.fromServer(answer.data, answer.reply);
       }
+      if (isGone(answer)) await this.cache.remove(serverId);
       if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
     const copy = (await this.cache.get(id)) ?? (serverId && (await this.cache.get(serverId)));
@@ -189,7 +192,8 @@ export class SavedEstimates {
     if (!save) return undefined;
     const id = Number(save.estimate_id || save.tmpEstId);
     const copy: StoredEstimate | undefined = await this.cache.get(id);
-    if (copy && copy.temporaryId === Number(save.tmpEstId)) return storedEstimate(copy);
+    // the save goes on under the id that it names, also when the device knows the server's by now
+    if (copy?.temporaryId === Number(save.tmpEstId)) return storedEstimate({ ...copy!, _id: id });
     return save.estimate_id ? undefined : this.fromSave(save);
   }
 

@@ -4,9 +4,9 @@ import { isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCache } from '../../offline/lists/record-cache.store';
 import { RequestQueueService } from '../../offline/request-queue.service';
-import { idOf, kindOf } from '../../offline/temporary-ids';
+import { idOf, kindOf, namesIn, serverName } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
-import type { KnownId } from '../../offline/waiting-work';
+import type { KnownId, Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
@@ -20,7 +20,10 @@ function leadIdsIn(known: KnownId[]) {
   return (id: unknown) => ids.get(Number(id)) ?? Number(id);
 }
 
-/** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
+/**
+ * The estimates that the device keeps: those that were listed or opened last, and all that were made without network.
+ * Each is cached once, under the server's id as soon as the device knows it. Its temporary id finds it all the same.
+ */
 @Service()
 export class EstimateCache extends RecordCache<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
@@ -44,12 +47,73 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     await super.put(copies, idOf);
   }
 
-  /** Ids of the cached estimates whose save the server has got by now: it may have more, from others. */
+  /** Removes estimates that are gone. Their leads may get others, also without network. */
+  override async remove(...ids: number[]): Promise<void> {
+    for (const id of ids) this.ahead?.delete(id);
+    await super.remove(...ids);
+    const isOver = ({ item: { lead, id } }: Noted<KnownId>) => !!lead && ids.includes(id!);
+    await this.work
+      .edit(IDS_LIST, (own) =>
+        own.some(isOver)
+          ? own.map((it) => (isOver(it) ? { ...it, item: { ...it.item, lead: undefined } } : it))
+          : own,
+      )
+      .catch(console.error);
+  }
+
+  protected override async idNow(id: number | string): Promise<number | string> {
+    const serverId = isTemporaryId(id) && (await this.serverIds()).get(Number(id));
+    // a full device keeps it where it was
+    return serverId && (await this.read(serverId)) ? serverId : id;
+  }
+
+  /** Gives the estimates that were made without network the server's ids, if the device knows them by now. */
+  protected override async prepare(): Promise<void> {
+    if (!(await this.ids()).some(isTemporaryId)) return;
+    const serverIds = await this.serverIds();
+    await this.move(
+      serverIds,
+      async (made: StoredEstimate, there: StoredEstimate | undefined, isLater) => {
+        const _id = serverIds.get(made._id)!;
+        // the server's version lacks a save that is still queued
+        const isQueued = () =>
+          this.changedIds().then(
+            (changed) => changed.has(_id),
+            () => true,
+          );
+        if (there && !isLater && (there.temporaryId || !(await isQueued()))) return there;
+        this.ahead?.add(_id);
+        return { temporaryId: made._id, ...made, _id };
+      },
+    );
+  }
+
+  /** Maps the temporary ids of estimates that the server has to its own ids. */
+  private async serverIds(): Promise<Map<number, number>> {
+    const known = (await this.knownIds()).filter(({ name }) => kindOf(name) === 'estimate');
+    return new Map(known.flatMap(({ name, id }) => (id ? [[Number(idOf(name)), id]] : [])));
+  }
+
+  /**
+   * Ids of the cached estimates whose save the server has got by now: it may have more, from others. Without those for
+   * which something else waits, such as a signature.
+   */
   async outdatedIds(): Promise<number[]> {
+    // an empty turn, as each gives estimates their new ids
+    await this.inTurn(async () => undefined);
     this.ahead ??= new Set((await this.all()).filter(isAhead).map(({ _id }) => _id));
-    if (!this.ahead.size) return [];
+    const { ahead } = this;
+    if (!ahead.size) return [];
     const changed = await this.changedIds();
-    return [...this.ahead].filter((id) => !changed.has(id));
+    const { entries, ids } = await this.work.readToShow();
+    const coming = entries.filter(({ list }) => list !== 'uploadRequests').flatMap(namesIn);
+    const names = new Set(coming.map((name) => serverName(name, ids)));
+    const isAwaited = ({ _id, lead }: EstimateModel) =>
+      changed.has(_id) ||
+      names.has(`estimate_${_id}`) ||
+      names.has(serverName(`lead_${lead?._id}`, ids));
+    const copies = await this.all((id) => ahead.has(id));
+    return copies.filter((copy) => !isAwaited(copy)).map(({ _id }) => _id);
   }
 
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
@@ -79,36 +143,16 @@ export class EstimateCache extends RecordCache<EstimateModel> {
 
   /** The cached record of an estimate that the server has, but not yet as it was saved last. */
   async newerThanServer(id: number): Promise<EstimateModel | undefined> {
-    const saves = await this.waitingSaves();
-    if (!saves.has(id)) return undefined;
-    const temporaryId = saves.get(id)!;
-    // a restored one has the server's id, and what the user saves after that may have the temporary one: the latest counts
-    const copies: StoredEstimate[] = await this.all((one) => one === id || one === temporaryId);
-    const newest =
-      copies.find((copy) => copy.temporaryId === temporaryId) ??
-      copies.find((copy) => copy._id === id);
-    return newest && { ...newest, _id: id };
+    return (await this.changedIds()).has(id) ? this.get(id) : undefined;
   }
 
   /** The server's ids of estimates with a queued save, which waits for the network or for one of its photos. */
   async changedIds(): Promise<Set<number>> {
-    return new Set((await this.waitingSaves()).keys());
-  }
-
-  /**
-   * Maps the server's id of each estimate with a queued save to the temporary id in its latest save. That save doesn't
-   * know the server's id when it was made while the first one was still on its way.
-   */
-  private async waitingSaves(): Promise<Map<number, number>> {
     const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
-    if (!saves.length) return new Map();
+    if (!saves.length) return new Set();
     const known = await this.knownIds();
+    // a save that was made while the first one was on its way doesn't name the server's id
     const idNow = (id: unknown) => known.find(({ name }) => name === `estimate_${id}`)?.id;
-    return new Map(
-      saves.map(({ obj = {} }) => [
-        Number(obj.estimate_id || idNow(obj.tmpEstId)),
-        Number(obj.tmpEstId),
-      ]),
-    );
+    return new Set(saves.map(({ obj = {} }) => Number(obj.estimate_id || idNow(obj.tmpEstId))));
   }
 }

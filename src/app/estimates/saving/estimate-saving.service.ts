@@ -92,8 +92,9 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    const known = [this.changes.seenOf(estimate), schemeSeen(estimate.scheme)].filter((it) => !!it);
-    const seen = known.length ? Object.assign({}, ...known) : undefined;
+    const [versions, drawing] = [this.changes.seenOf(estimate), schemeSeen(estimate.scheme)];
+    const known = versions.map((version) => ({ ...version, ...drawing }));
+    const seen = known.length ? known : drawing && [drawing];
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seen),
       seen,
@@ -120,7 +121,12 @@ export class EstimateSaving {
     return Number(waiting?.body.tmpEstId) || newTemporaryId();
   }
 
-  private async queue(estimate: WorkingEstimate, payload: Payload, type: SaveType, seen?: Payload) {
+  private async queue(
+    estimate: WorkingEstimate,
+    payload: Payload,
+    type: SaveType,
+    seen?: Payload[],
+  ) {
     const { clientId, leadId, temporaryId } = estimate;
     const saved = await this.sync.processEstimateDraftSAveToSync(
       { ...payload, tmp_client: true },

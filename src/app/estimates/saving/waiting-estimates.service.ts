@@ -42,9 +42,14 @@ export class WaitingEstimates {
     const crew = (one: number) => this.catalogue.crew(one);
     const copy = waitingEstimate(estimate, { id, before, user: this.user(), status, now, crew });
     await this.estimates.put([copy], ({ _id }) => _id);
+    // the device may know the server's id although the user began before
+    const stored = (await this.estimates.get(id)) ?? copy;
     // a project finds by itself what the server hasn't got yet
-    if (isKnown(estimate))
-      await this.projects.change(leadId, (project) => ({ ...project, estimate: copy }));
+    await this.projects.change(leadId, (project) =>
+      isKnown(estimate) || [id, stored._id].some((one) => areIdsEqual(project.estimate?._id, one))
+        ? { ...project, estimate: stored }
+        : project,
+    );
     // an invoice is over a work order that is done; the save makes it, unless it is there
     if (type === 'workorder' || (type === 'invoice' && !before?.workorder)) {
       const isIts = type === 'invoice' ? 'finished' : 'default';

@@ -44,7 +44,7 @@ export function waitingEstimate(
     ...before,
     ...estimate,
     _id: id,
-    no: before?.no ?? String(id),
+    no: before?.no ?? '',
     dateCreated: before?.dateCreated ?? now,
     statusId: before?.statusId ?? status.id,
     statuses: before?.statuses ?? { confirmed: status.confirmed ? '1' : '0' },

@@ -25,7 +25,7 @@ export class RecordCache<T> {
   }
 
   get(id: number | string): Promise<T | undefined> {
-    return this.inTurn(() => this.read(id));
+    return this.inTurn(async () => this.read(await this.idNow(id)));
   }
 
   async all(isWanted: (id: number) => boolean = () => true): Promise<T[]> {
@@ -51,8 +51,9 @@ export class RecordCache<T> {
   /** Changes a cached record. Does nothing when there is none with this id. */
   change(id: number | string, changed: (record: T) => T): Promise<void> {
     return this.inTurn(async () => {
-      const record = await this.read(id);
-      if (record) await this.store.setJson(this.prefix + id, changed(record));
+      const now = await this.idNow(id);
+      const record = await this.read(now);
+      if (record) await this.store.setJson(this.prefix + now, changed(record));
     });
   }
 
@@ -66,12 +67,47 @@ export class RecordCache<T> {
     });
   }
 
+  /** Brings the cache up to date before each use, in the same turn. */
+  protected prepare(): Promise<void> {
+    return Promise.resolve();
+  }
+
+  /** The id under which a record is cached, which may have had another one. */
+  protected async idNow(id: number | string): Promise<number | string> {
+    return id;
+  }
+
+  /**
+   * Moves cached records to other ids, as `ids` maps them; call it in `prepare`. Where one is cached under the new id
+   * too, `latest` chooses; `isLater` tells whether the moved one was written after it.
+   */
+  protected async move(
+    ids: Map<number, number>,
+    latest: (moved: T, there: T | undefined, isLater: boolean) => Promise<T>,
+  ): Promise<void> {
+    const before = await this.ids();
+    const moved = new Map<number, number>();
+    for (const id of before) {
+      const to = ids.get(id);
+      if (!to) continue;
+      const [record, there] = [await this.read(id), await this.read(to)];
+      const isLater = !before.includes(to) || before.indexOf(id) < before.indexOf(to);
+      const kept = record ? await latest(record, there, isLater) : there;
+      // a full device keeps the record where it is
+      if (kept === there || (await this.store.setJson(this.prefix + to, kept))) moved.set(id, to);
+    }
+    const after = [...new Set(before.map((id) => moved.get(id) ?? id))];
+    if (moved.size && (await this.store.setJson(`${this.kind}_ids`, after)))
+      await this.removeRecords([...moved.keys()]);
+  }
+
   /** Runs the jobs one after another, each for the user who asked for it or not at all. */
-  private inTurn<R>(job: () => Promise<R>): Promise<R | undefined> {
+  protected inTurn<R>(job: () => Promise<R>): Promise<R | undefined> {
     const owner = currentOwner(this.http);
     const turn = this.last.then(async () => {
       if (!owner || owner !== currentOwner(this.http)) return undefined;
       await this.handTo(owner);
+      await this.prepare();
       return job();
     });
     this.last = turn;
@@ -89,12 +125,12 @@ export class RecordCache<T> {
     await (owner ? this.store.set(key, owner) : this.store.remove(key));
   }
 
-  private async ids(): Promise<number[]> {
+  protected async ids(): Promise<number[]> {
     const ids = await this.store.getJson<unknown>(`${this.kind}_ids`);
     return Array.isArray(ids) ? ids.map(Number) : [];
   }
 
-  private async read(id: number | string): Promise<T | undefined> {
+  protected async read(id: number | string): Promise<T | undefined> {
     return (await this.store.getJson<T>(this.prefix + id)) ?? undefined;
   }
 

@@ -167,7 +167,7 @@ describe('a change of a record that a colleague changes too', () => {
         TestBed.inject(CreationsService).create(
           WHOLE,
           { client_id: 1, lead_id: 3, ...seen, ...change },
-          { seen },
+          { seen: [seen] },
         );
       const { answer } = device.server;
       device.server.answer = (path, body) => (path === WHOLE ? 0 : answer(path, body));

@@ -287,7 +287,7 @@ describe('the replay', () => {
         'estimate',
         undefined,
         undefined,
-        { text: 'before' },
+        [{ text: 'before' }],
       );
     await save('first');
     await hold('/estimates/hide_photo', { estimate_id: 30001 });
