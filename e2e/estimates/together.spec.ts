@@ -218,28 +218,38 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   await expect(page.getByText('$ 2,115.36').first()).toBeVisible();
 });
 
-test('a price that is sent while its estimate is open again can be taken back', async ({
+test('what is saved twice without network arrives whole, and can be taken back while it is sent', async ({
   page,
   company,
   context,
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  const prices = async () =>
-    (await read(marcus, 30042)).estimates_service.map((it) => it.service_price);
-  const [, before] = await prices();
-  await openOffline(page, appUrl, editorOf(30042, 20043, 10043));
+  const stump = async () => (await read(marcus, 30042)).estimates_service[1]!.service_price;
+  const before = await stump();
+  const editor = editorOf(30042, 20043, 10043);
+  await openOffline(page, appUrl, editor);
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountPercent').click();
+  await page.locator('#discountAmount').fill('10');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await save(page);
+  await page.goto(editor);
   await setPrice(page, 'Stump grinding', '999');
   await save(page);
-  await page.goto(editorOf(30042, 20043, 10043));
+
+  await page.goto(editor);
   await expect(page.locator('estimate-line')).toContainText(['', '999.00', '']);
   await goOnline(context);
-  await expect.poll(async () => (await prices())[1]).toBe(999);
+  await expect.poll(stump).toBe(999);
   await expect(page.locator('#usWaiting')).toBeHidden();
+  const discount = { discount_amount: 10, discount_percents: 1 };
+  expect(await read(marcus, 30042)).toMatchObject({ discount });
 
   await setPrice(page, 'Stump grinding', String(before));
   await save(page);
-  expect((await prices())[1]).toBe(before);
+  expect(await stump()).toBe(before);
+  expect(await read(marcus, 30042)).toMatchObject({ discount });
 });
 
 test('a refused save opens with what a colleague has done meanwhile', async ({

@@ -240,7 +240,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
-    if (serverId) return this.fetch(serverId);
+    if (serverId) return (await this.fetch(serverId)) ?? this.saved.get(id);
     if (isTemporaryId(id)) return this.saved.get(id);
     const newer = await this.saved.newerThanServer(Number(id));
     if (newer) return newer;

@@ -81,15 +81,16 @@ export class EstimateChanges {
   }
 
   /**
-   * The versions of the estimate that the user knew when they began, each as the body of a save; none for a new one, or if
-   * unknown. The server may have either what it had then, or the save that was still queued.
+   * What the server had when the user began, as the body of a save; nothing for a new estimate, or if unknown. The user may
+   * have begun with a save that was queued. `isQueued` tells whether it still is: otherwise the server may have that.
    */
-  seenOf(estimate: WorkingEstimate): Payload[] {
+  seenOf(estimate: WorkingEstimate, isQueued = true): Payload[] {
     const opening = this.openings.get(estimate);
-    if (!opening || opening.seen === null) return [];
+    if (!opening) return [];
     const { seen, versions, before } = opening;
-    const known = seen && versions ? [seen] : [seen ?? [], this.saveOf(before)].flat();
-    return known.map(briefSave);
+    const isSent = seen !== undefined && !versions && !isQueued;
+    const known = isSent || seen === undefined ? [this.saveOf(before)] : [];
+    return [...(seen ? [seen] : []), ...known].map(briefSave);
   }
 
   /** Whether the user would lose something by leaving the estimate now. */
@@ -146,9 +147,8 @@ export class EstimateChanges {
     opening.isKept = hasChanges;
     const form = formOf(estimate.leadId, opening.isJob);
     if (!hasChanges) return void this.kept.drop(form);
-    const known = this.seenOf(estimate);
-    const before = () => [briefSave(this.saveOf(opening.before))];
-    const seen = opening.versions ?? (known.length ? known : before());
+    // the queued save may be sent before the app is started again
+    const seen = opening.versions ?? this.seenOf(estimate, false);
     const changes: KeptChanges = { save: keptSave(this.saveOf(estimate)), seen };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }

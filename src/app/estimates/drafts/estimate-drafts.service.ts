@@ -198,7 +198,7 @@ export class EstimateDrafts {
   /** Merges another tab's changes into the draft. Each tab sends what the server still lacks in its turn. */
   async follow(draft: Draft): Promise<void> {
     const other = await this.documents.get(draft.estimate.leadId);
-    if (other) takeFromTab(draft, other);
+    if (other && takeFromTab(draft, other)) void this.writer.write(draft);
   }
 
   private async followOtherTab(leadId: number): Promise<void> {

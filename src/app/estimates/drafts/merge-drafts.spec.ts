@@ -68,11 +68,12 @@ it('joins the changes of two tabs', () => {
   Object.assign(one.estimate.items[0], { price: 180 });
   Object.assign(other.estimate.items[0], { price: 90 });
   other.progress.lines[idOf('A')].time = 200;
-  takeFromTab(one, other);
+  // the other tab's version lacks something, and has to be written again
+  expect(takeFromTab(one, other)).toBe(true);
   expect(textOf(one.estimate)).toBe('A b d');
   expect(one.estimate.temporaryId).toBe(7);
   delete other.progress.fields['estimate_office_notes'].value; // it has been sent
-  takeFromTab(other, one);
+  expect(takeFromTab(other, one)).toBe(false);
   expect(textOf(other.estimate)).toBe('A b d');
   for (const { estimate } of [one, other]) {
     expect(estimate).toMatchObject({ officeNotes: '2', items: [{ price: 90 }, {}, {}] });

@@ -58,11 +58,29 @@ export function takeFromServer(
   );
 }
 
-/** Merges another tab's version of the draft into this one. */
-export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): void {
+/**
+ * Merges another tab's version of the draft into this one. True when that version lacks a change that this tab has: the
+ * other one has written it before it heard of the change.
+ */
+export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): boolean {
+  const isMissing = hasNewer(draft, other);
   takeOver(draft, other.estimate, other.progress, () => true);
   // both tabs save the same estimate
   draft.estimate.temporaryId ??= other.estimate.temporaryId;
+  return isMissing;
+}
+
+function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boolean {
+  const isNewerField = ([name, { time }]: [string, { time: number }]) =>
+    time > (other.progress.fields[name]?.time ?? 0);
+  const others = new Set(other.estimate.items.map(({ tempId }) => tempId));
+  const timeOf = (id: number) => other.progress.lines[id]?.time ?? (others.has(id) ? id : 0);
+  const lines = [...estimate.items.map(({ tempId }) => tempId), ...Object.keys(progress.lines)];
+  const isNewerLine = (id: number) => changeOf(progress, id).time > timeOf(id);
+  return (
+    Object.entries(progress.fields).some(isNewerField) ||
+    lines.some((id) => isNewerLine(Number(id)))
+  );
 }
 
 /**

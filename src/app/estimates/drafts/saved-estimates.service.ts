@@ -116,8 +116,8 @@ export class SavedEstimates {
     // the cached record of that save has all of it
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
-    // such a save has merely noted its earlier versions; the server has got the first one that left the device
-    return { saved: now, seen: seen ?? save.note.seen?.[0] ?? null };
+    const earlier = save.note.seen?.find((version) => version.estimates_service);
+    return { saved: now, seen: seen ?? earlier ?? null };
   }
 
   /**

@@ -108,10 +108,14 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     const { entries, ids } = await this.work.readToShow();
     const coming = entries.filter(({ list }) => list !== 'uploadRequests').flatMap(namesIn);
     const names = new Set(coming.map((name) => serverName(name, ids)));
-    const isAwaited = ({ _id, lead }: EstimateModel) =>
+    const isAwaited = ({ _id, lead, workorder, invoices = [] }: EstimateModel) =>
       changed.has(_id) ||
-      names.has(`estimate_${_id}`) ||
-      names.has(serverName(`lead_${lead?._id}`, ids));
+      [
+        `estimate_${_id}`,
+        `lead_${lead?._id}`,
+        `workorder_${workorder?._id}`,
+        ...invoices.map((invoice) => `invoice_${invoice._id}`),
+      ].some((name) => names.has(serverName(name, ids)));
     const copies = await this.all((id) => ahead.has(id));
     return copies.filter((copy) => !isAwaited(copy)).map(({ _id }) => _id);
   }

@@ -92,7 +92,11 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    const [versions, drawing] = [this.changes.seenOf(estimate), schemeSeen(estimate.scheme)];
+    const isQueued = await this.sync
+      .waitingSave(estimate.clientId, estimate.leadId)
+      .then(Boolean, () => true);
+    const drawing = schemeSeen(estimate.scheme);
+    const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));
     const seen = known.length ? known : drawing && [drawing];
     const made = await this.creations.create(savePath(type), payload, {
