@@ -306,6 +306,17 @@ describe('LeadService', () => {
       ]);
     });
 
+    it("tells an edit that waits for a new lead of later ones, or it would take these for a colleague's", async () => {
+      const { leads, id } = await made();
+      await TestBed.inject(ChangesService).send('/leads/assign_lead', { lead_id: id });
+      await leads.update({ ...(await leads.fetch(id))!, description: 'Elm', estimatorId: 8 });
+      await leads.changeEstimator(id, 9);
+      const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+      const edits = entries.filter(({ path }) => path === '/leads/update_lead');
+      expect(edits.map(({ body }) => body.lead_estimator)).toEqual([8, 9]);
+      expect(edits[0].note.seen!.map((it) => it.lead_estimator)).toEqual([7, 8, 9]);
+    });
+
     it('knows no client of whom a new lead says only the id', async () => {
       const { leads, online } = start();
       online.set(false);

@@ -23,6 +23,7 @@ const expenses = (user_id: number, day: number, lunch: number): Call => [
   '/jobs/save_expenses/-1',
   { team_id: 3, user_id, date: `2026-12-0${day}`, lunch },
 ];
+const tree = (doc: Payload, isTried?: boolean): Call => ['/treeinventory/save', doc, isTried];
 const primary = { cc_primary: 1 };
 
 it.each<[string, Call[], Call[]]>([
@@ -53,6 +54,11 @@ it.each<[string, Call[], Call[]]>([
     'one whom the server may have: the deletion follows, without the edit',
     [create({}, true), [`/contacts/update/${C}`], [`/contacts/delete/${C}`]],
     [create({}), [`/contacts/delete/${C}`]],
+  ],
+  [
+    'a new tree that the server may have: one change follows, with the photos of all',
+    [tree({ tmp_ti_id: C }, true), tree({ ti_id: C, files: [1] }), tree({ ti_id: C, files: [2] })],
+    [tree({ tmp_ti_id: C }), tree({ ti_id: C, files: [1, 2] })],
   ],
 ])('holds of %s', (_, calls, expected) => {
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));

@@ -119,10 +119,9 @@ function withPartChange(
       ? others.filter((held) => held !== making)
       : [...others, inPlaceOf(former, added)];
   }
-  if (!making) {
-    const doc = joined([...former, added].map(({ item }) => item.doc));
-    return [...others, { ...inPlaceOf(former, added), item: { ...added.item, doc } }];
-  }
+  const all = joined([...former, added].map(({ item }) => item.doc));
+  const change = { ...inPlaceOf(former, added), item: { ...added.item, doc: all } };
+  if (!making) return [...others, change];
   // the server's id, or the one that stands in for it, is none of the making's
   const { ti_id: _, ...doc } = joined([making.item.doc, added.item.doc]);
   // the server ignores what is new in a making that it has carried out, so later photos go with the change
@@ -134,5 +133,5 @@ function withPartChange(
   const isPrimary = (call: HeldCall) => Number(payloadOf(call.doc).cc_primary) > 0;
   const later = others.slice(others.indexOf(making) + 1);
   const isLate = isPrimary(added.item) && later.some(({ item }) => isPrimary(item));
-  return making.note.isTried || isLate ? [...changed, added] : changed;
+  return making.note.isTried || isLate ? [...changed, change] : changed;
 }

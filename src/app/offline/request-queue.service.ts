@@ -28,8 +28,18 @@ import { currentOwner } from './own-records';
 import { asChange, changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
-import { Call, namesIn, namesMadeBy } from './temporary-ids';
-import { changedCreation, Draft, isRefused, Note, Noted, revised, seenSince } from './waiting-work';
+import { Call, namesIn, namesMadeBy, payloadOf } from './temporary-ids';
+import {
+  briefVersions,
+  changedCreation,
+  Draft,
+  HeldCall,
+  isRefused,
+  Note,
+  Noted,
+  revised,
+  seenSince,
+} from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
@@ -228,8 +238,30 @@ export class RequestQueueService {
 
     const hold = begin ? null : projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
+    if (former && obj) await this.tellLaterChanges(path, obj);
     const change = !hasChange && former?.obj && obj && changeBetween(path, former.obj, obj);
     if (change) await this.keepLast(change, path, former?.obj);
+  }
+
+  /**
+   * Notes a new version of a queued creation in the changes that wait for it: what the server has of it when they arrive is
+   * no colleague's doing.
+   */
+  private async tellLaterChanges(path: string, obj: Payload): Promise<void> {
+    const version = asChange(path, obj);
+    if (!version) return;
+    const [name] = namesIn(version);
+    const isMeant = ({ item: { url, doc }, note }: Noted<HeldCall>) =>
+      !!note.seen &&
+      url === version.path &&
+      namesIn({ path: url, body: payloadOf(doc) }).includes(name);
+    const told = ({ item, note }: Noted<HeldCall>) => ({
+      item,
+      note: { ...note, seen: briefVersions([...note.seen!, version.body]) },
+    });
+    await this.work.edit('post_requests', (own) =>
+      own.some(isMeant) ? own.map((held) => (isMeant(held) ? told(held) : held)) : own,
+    );
   }
 
   /**

@@ -146,6 +146,12 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
 /** How many versions of a record a change remembers: each is as large as the change. */
 const VERSIONS = 4;
 
+/** The first version, which the user began with, and the latest ones. */
+export const briefVersions = ([first, ...others]: Payload[]): Payload[] => [
+  first,
+  ...others.slice(1 - VERSIONS),
+];
+
 /**
  * Changes a queued creation. The server takes the first version that it gets, so this one remembers the others: what
  * has been changed since may have to follow.
@@ -157,8 +163,8 @@ export function changedCreation(
   const { obj = {} } = older.item;
   const draft = revised(older, item);
   if (deepEqual(obj, item.obj)) return draft;
-  const [first, ...others] = [...(older.note.seen ?? []), obj];
-  return { ...draft, note: { ...draft.note, seen: [first, ...others.slice(1 - VERSIONS)] } };
+  const seen = briefVersions([...(older.note.seen ?? []), obj]);
+  return { ...draft, note: { ...draft.note, seen } };
 }
 
 /**
@@ -173,10 +179,11 @@ export function seenSince(
   const body = 'url' in item && 'obj' in item ? item.obj : (item as HeldCall).doc;
   const sent = note.isTried && isRecord(body) ? [body] : [];
   const latest = next.seen.at(-1)!;
-  const [first, ...others] = [...note.seen, ...sent, ...next.seen];
-  return {
-    seen: [first, ...others.slice(1 - VERSIONS)].map((version) => ({ ...latest, ...version })),
-  };
+  const versions = [...note.seen, ...sent, ...next.seen]
+    // a whole estimate has no discount when it names none; other versions may name only what was changed
+    .map((version) => (version.estimates_service ? version : { ...latest, ...version }))
+    .filter((version, place, all) => all.findIndex((one) => deepEqual(one, version)) === place);
+  return { seen: briefVersions(versions) };
 }
 
 /** An entry of any list, with the call that it stands for. */

@@ -88,7 +88,8 @@ export class EstimateChanges {
     const opening = this.openings.get(estimate);
     if (!opening) return [];
     const { seen, versions, before } = opening;
-    const isSent = seen !== undefined && !versions && !isQueued;
+    if (versions && !isQueued) return versions;
+    const isSent = seen !== undefined && !isQueued;
     const known = isSent || seen === undefined ? [this.saveOf(before)] : [];
     return [...(seen ? [seen] : []), ...known].map(briefSave);
   }

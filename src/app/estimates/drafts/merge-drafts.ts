@@ -76,7 +76,10 @@ function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boo
   const others = new Set(other.estimate.items.map(({ tempId }) => tempId));
   const timeOf = (id: number) => other.progress.lines[id]?.time ?? (others.has(id) ? id : 0);
   const lines = [...estimate.items.map(({ tempId }) => tempId), ...Object.keys(progress.lines)];
-  const isNewerLine = (id: number) => changeOf(progress, id).time > timeOf(id);
+  const isNewerLine = (id: number) => {
+    const [own, theirs] = [changeOf(progress, id), other.progress.lines[id]];
+    return own.time > timeOf(id) && !(own.isRemoved && theirs?.isRemoved);
+  };
   return (
     Object.entries(progress.fields).some(isNewerField) ||
     lines.some((id) => isNewerLine(Number(id)))

@@ -136,7 +136,7 @@ export class SavedEstimates {
     return {
       saved: withChanges(before, changed, copy),
       before,
-      seen: isClear ? now : versions.at(-1),
+      seen: isClear ? now : versions[0],
       versions: isClear ? [now] : versions,
     };
   }

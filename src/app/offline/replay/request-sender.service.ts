@@ -184,8 +184,13 @@ export class RequestSenderService {
     if (!isTried) await this.work.addReceipts([{ list, tried: mark, isTried: true }], owner);
     // what another tab has just done isn't known here yet
     if (!isOfPart(path) && !isLibraryCopy(path) && !round.isOutdated()) return true;
-    const waiting = await this.work.read(list, owner);
-    return waiting.some((other) => other.note.mark === mark);
+    return this.isWaiting(entry);
+  }
+
+  /** Whether an entry still stands in its list as it is: the user may have replaced it or taken it back. */
+  private async isWaiting({ list, note }: Entry): Promise<boolean> {
+    const waiting: Noted<unknown>[] = await this.work.read(list, note.owner);
+    return waiting.some((other) => other.note.mark === note.mark);
   }
 
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
@@ -202,8 +207,11 @@ export class RequestSenderService {
     if (isCreation && sentAs !== version)
       await this.serverIds.noteSending(owner, names[0], version);
     // the next save of the project must not take this one for a colleague's
-    if (seen && !isTried)
+    if (seen && !isTried) {
       await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
+      // a save that has taken its place since then knows nothing of this one
+      if (!(await this.isWaiting(entry))) return;
+    }
 
     // a try that arrives late must not undo a later save; a creation is known by its temporary id
     const sent = isCreation ? body : { ...body, [MARK]: mark };
