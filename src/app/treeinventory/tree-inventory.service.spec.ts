@@ -24,6 +24,8 @@ describe('trees', () => {
   let answers: Answer[];
   /** The trees on the server. */
   let points: Tree[];
+  /** Whether the network has let the code come that merges trees. */
+  let isCodeThere: boolean;
   const service = () => TestBed.inject(TreeInventoryService);
   const shown = async (): Promise<WaitingTree[]> =>
     (await service().fetch(CLIENT)).data!.client.schemes[0].points;
@@ -46,8 +48,9 @@ describe('trees', () => {
     vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:photo');
     points = [tree({ ti_id: 21 }), tree({ ti_id: 22, ti_tree_number: '2' })];
     answers = [];
+    isCodeThere = true;
     const shared = [
-      [/save$/, async () => SharedTree],
+      [/save$/, () => (isCodeThere ? Promise.resolve(SharedTree) : Promise.reject(new Error()))],
       [/delete$/, async () => SharedTreeDeletion],
     ];
     device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
@@ -110,6 +113,19 @@ describe('trees', () => {
         ['23', '80', 'nest.png'],
       ],
     );
+  });
+
+  it('are deleted although changes with photos had waited', async () => {
+    isCodeThere = false;
+    device.start();
+    await device.online(false);
+    const [, second] = points;
+    await change(second, { ti_cost: 5 }, 'nest.png');
+    await change({ ...second, ti_cost: 5 }, { ti_cost: 6 }, 'fork.png');
+    isCodeThere = true;
+    await service().removeTree({ ...second, ti_cost: 6 });
+    await device.online(true);
+    expect([stored('post_requests'), points]).toMatchObject([null, [{ ti_id: 21 }]]);
   });
 
   it('are there when the network goes again, though nobody has looked at them since', async () => {

@@ -257,7 +257,9 @@ function only(body: Payload, members: string[], { shape }: SharedRecord): Payloa
 
 /** What has changed in a record since the user saw it and decided. */
 function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord): Clash[] {
-  const changed = seen.map((version) => changedMembers(theirs, version, shape));
+  // what an earlier change of the user's has brought along is no part of the record
+  const fixed = [...(shape.fixed ?? []), ...(shape.added ?? [])];
+  const changed = seen.map((version) => changedMembers(theirs, version, { ...shape, fixed }));
   if (changed.some((members) => !members.length)) return [];
   return changed.at(-1)!.map((name) => ({ key: name, members: [name], mine: seen.at(-1), theirs }));
 }
