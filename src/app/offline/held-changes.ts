@@ -132,6 +132,6 @@ function withPartChange(
   // at the place of the making, the mark of the primary contact would go to whoever has got it since
   const isPrimary = (call: HeldCall) => Number(payloadOf(call.doc).cc_primary) > 0;
   const later = others.slice(others.indexOf(making) + 1);
-  const isLate = isPrimary(added.item) && later.some(({ item }) => isPrimary(item));
+  const isLate = isPrimary(change.item) && later.some(({ item }) => isPrimary(item));
   return making.note.isTried || isLate ? [...changed, change] : changed;
 }

@@ -181,9 +181,11 @@ export function seenSince(
   const latest = next.seen.at(-1)!;
   const versions = [...note.seen, ...sent, ...next.seen]
     // a whole estimate has no discount when it names none; other versions may name only what was changed
-    .map((version) => (version.estimates_service ? version : { ...latest, ...version }))
-    .filter((version, place, all) => all.findIndex((one) => deepEqual(one, version)) === place);
-  return { seen: briefVersions(versions) };
+    .map((version) => (version.estimates_service ? version : { ...latest, ...version }));
+  const isNew = (version: Payload, place: number) =>
+    versions.findIndex((one) => deepEqual(one, version)) === place;
+  // the first one is what the user began with, and the last one what they have seen last
+  return { seen: briefVersions([...versions.slice(0, -1).filter(isNew), latest]) };
 }
 
 /** An entry of any list, with the call that it stands for. */

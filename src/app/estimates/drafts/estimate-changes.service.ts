@@ -15,8 +15,8 @@ import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 interface Opening {
   /** The estimate without the user's unsaved changes, also without those from before a restart of the app. */
   before: WorkingEstimate;
-  /** What the server had when the user began, if that isn't `before`; null when nobody knows. */
-  seen?: Payload | null;
+  /** What the server may have had when the user began, if that isn't `before`; null when nobody knows. */
+  seen?: Payload[] | null;
   /** The versions that the user knew, as in `KeptChanges.seen`, if they began before a restart of the app. */
   versions?: Payload[];
   /** Whether a crew adds work to the estimate. */
@@ -81,17 +81,17 @@ export class EstimateChanges {
   }
 
   /**
-   * What the server had when the user began, as the body of a save; nothing for a new estimate, or if unknown. The user may
-   * have begun with a save that was queued. `isQueued` tells whether it still is: otherwise the server may have that.
+   * What the server may have had when the user began, each version as the body of a save; none for a new estimate, or if
+   * unknown. The user may have begun with a save that was queued. `isQueued` tells whether it still is: otherwise the server
+   * may have that too.
    */
   seenOf(estimate: WorkingEstimate, isQueued = true): Payload[] {
     const opening = this.openings.get(estimate);
     if (!opening) return [];
     const { seen, versions, before } = opening;
-    if (versions && !isQueued) return versions;
-    const isSent = seen !== undefined && !isQueued;
-    const known = isSent || seen === undefined ? [this.saveOf(before)] : [];
-    return [...(seen ? [seen] : []), ...known].map(briefSave);
+    const isBeforeKnown = seen === undefined || !isQueued;
+    const known = [...(seen ?? []), ...(isBeforeKnown ? [this.saveOf(before)] : [])];
+    return (isQueued ? known : (versions ?? known)).map(briefSave);
   }
 
   /** Whether the user would lose something by leaving the estimate now. */

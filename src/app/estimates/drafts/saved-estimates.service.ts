@@ -32,10 +32,10 @@ export interface Opened {
   /** The estimate without the user's changes that were never sent; undefined when there are none. */
   before?: SavedEstimate;
   /**
-   * What the server had when the user began, as the body of a save. Undefined if that is what has been opened; null
-   * when nobody knows.
+   * What the server may have had when the user began, each version as the body of a save. Undefined if that is what has
+   * been opened; null when nobody knows.
    */
-  seen?: Payload | null;
+  seen?: Payload[] | null;
   /** The versions that the user knew when they made changes that were never sent, as in `KeptChanges.seen`. */
   versions?: Payload[];
 }
@@ -83,13 +83,17 @@ export class SavedEstimates {
   ): Promise<Opened> {
     if (!changes) return this.readNow(id, clientId, leadId, lead);
     const { save, seen } = changes;
-    const renewed = !isTemporaryId(id) && (await this.renewed({ ...save, estimate_id: id }, seen));
+    const queued = await this.sync.waitingSave(clientId, leadId);
+    // the server lacks a save that is on its way, and the user's changes are over that
+    const isComing = !!queued && queued.note.refusal === undefined;
+    const renewed =
+      !isTemporaryId(id) && !isComing && (await this.renewed({ ...save, estimate_id: id }, seen));
     if (renewed) return renewed;
     const now = await this.readNow(id, clientId, leadId, lead);
     return {
       saved: withChanges(now.saved, this.fromSave(save)),
       before: now.saved,
-      seen: now.seen === undefined ? seen.at(-1) : now.seen,
+      seen: now.seen === undefined ? seen : now.seen,
       versions: seen,
     };
   }
@@ -106,7 +110,7 @@ export class SavedEstimates {
       // the changes wait in the queue
       if (renewed) return { saved: renewed.saved, seen: renewed.seen };
     }
-    const seen = save?.body.estimate_id ? (save.note.seen?.at(-1) ?? null) : undefined;
+    const seen = save?.body.estimate_id ? (save.note.seen ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return { saved: waiting, seen };
     const saved = await this.readSaved(id, lead);
@@ -116,8 +120,8 @@ export class SavedEstimates {
     // the cached record of that save has all of it
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
-    const earlier = save.note.seen?.find((version) => version.estimates_service);
-    return { saved: now, seen: seen ?? earlier ?? null };
+    const earlier = save.note.seen?.filter((version) => version.estimates_service) ?? [];
+    return { saved: now, seen: seen ?? (earlier.length ? earlier : null) };
   }
 
   /**
@@ -132,13 +136,8 @@ export class SavedEstimates {
     const changed = this.fromSave(closeSave(joined.merged, now));
     const copy = await this.cache.get(Number(save.estimate_id));
     const before = this.fromServer(answer.data, answer.reply);
-    const isClear = !joined.clashes.length;
-    return {
-      saved: withChanges(before, changed, copy),
-      before,
-      seen: isClear ? now : versions[0],
-      versions: isClear ? [now] : versions,
-    };
+    const seen = joined.clashes.length ? versions : [now];
+    return { saved: withChanges(before, changed, copy), before, seen, versions: seen };
   }
 
   /** Makes the editor's estimate from a saved one. */
