@@ -188,7 +188,7 @@ export function convertClientToPayload(
   };
 }
 
-function contactPart(contact: Partial<ContactModel>, clientId?: number | null): Payload {
+export function contactPart(contact: Partial<ContactModel>, clientId?: number | null): Payload {
   const { _id, name, email, phone, phoneLocal, isPrimary, title } = contact;
   return {
     cc_id: _id,

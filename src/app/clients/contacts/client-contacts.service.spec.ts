@@ -8,6 +8,7 @@ import { LeadService } from '../../leads/lead.service';
 import type { Payload } from '../../offline/offline-request';
 import { Server, stored } from '../../offline/offline.testing';
 import { ReplayService } from '../../offline/replay/replay.service';
+import { RequestQueueService } from '../../offline/request-queue.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -214,5 +215,21 @@ describe('contacts without network', () => {
     expect([isPending(), (await fetch(C))._id]).toEqual([false, 10001]);
     await save(shown, named(shown, 'Cy'));
     expect(calls().at(-1)?.[1]).toBe('/contacts/update/8');
+  });
+
+  it('of a client who waits leave their projects to the primary one of then', async () => {
+    const lead = { client_id: C, tmp_lead_id: C + 1 };
+    const queue = TestBed.inject(RequestQueueService);
+    await clients().create({ _id: C, name: 'Elm', contacts: [{ name: 'Ann' }] }, {});
+    await save(await fetch(C), { name: 'Bo' });
+    const [first, next] = (await fetch(C)).contacts!;
+    const path = '/leads/create_lead';
+    await queue.storeRequestOffline(path, 'post', { ...lead, lead_contact_id: first._id });
+    await remove(await fetch(C), first);
+    await save(await fetch(C), { name: 'Cy', isPrimary: 1 });
+    expect((await queue.getStoredRequestsByURL(path))![0].obj).toMatchObject({
+      lead_contact_id: next._id,
+      lead_contact: { cc_name: 'Bo' },
+    });
   });
 });

@@ -1,8 +1,11 @@
 import { inject, Service } from '@angular/core';
 import type { Contact } from '../../../../server/clients/records';
 import { areIdsEqual, newTemporaryId } from '../../core/records';
+import { contactPart } from '../../leads/lead-payload';
 import { ChangesService } from '../../offline/changes.service';
 import { MARK } from '../../offline/replay/outcome';
+import { RequestQueueService } from '../../offline/request-queue.service';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -33,6 +36,7 @@ export class ClientContactsService {
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
+  private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 
   /**
@@ -99,6 +103,7 @@ export class ClientContactsService {
     const outcome = queued ?? (await this.changes.update(`/contacts/delete/${_id}`, named, seen));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);
+    if (queued && primaryContact) await this.moveProjects(_id, primaryContact, id);
     const wasPrimary = areIdsEqual(client.primaryContactId, idIn(client));
     if (!queued && outcome === 'waiting' && wasPrimary && primaryContact) {
       // the server would choose among those whom it knows by then
@@ -107,6 +112,22 @@ export class ClientContactsService {
       await this.changes.update(path, { cc_client_id: id, cc_primary: 1 }, before);
     }
     return this.show(client, id, changed);
+  }
+
+  /**
+   * Gives the queued projects of a deleted contact to the primary one. The server doesn't get to know the deleted one, and
+   * would choose whoever is the primary contact by then.
+   */
+  private async moveProjects(
+    id: number,
+    to: Partial<ContactModel>,
+    clientId: number,
+  ): Promise<void> {
+    const leads = (await this.queue.getStoredRequestsByURL(SyncEndpoints.lead.create)) ?? [];
+    const own = leads.filter(({ obj }) => areIdsEqual(obj?.lead_contact_id, id));
+    const contact = { lead_contact_id: to._id, lead_contact: contactPart(to, clientId) };
+    for (const lead of own)
+      await this.queue.editRequest(lead.id, ({ obj }) => ({ obj: { ...obj, ...contact } }));
   }
 
   /** The id by which the server knows the contact, and a function for their id in a record, which may be older. */
