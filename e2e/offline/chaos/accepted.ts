@@ -32,7 +32,9 @@ export function acceptedChanges(passages: Passage[], tags: Map<number, string>):
       if (body.request_mark && marks.has(body.request_mark)) continue;
       marks.add(body.request_mark);
       const { submission_id, submissionId = submission_id, job_id } = body;
-      let stamp = STAMPED.map((name) => String(body[name])).find((text) => STAMP.test(text));
+      // a text that was refused before is taken later, and the next one then follows it in a line of its own
+      const texts = STAMPED.map((name) => String(body[name]).split('\n').at(-1)!);
+      let stamp = texts.find((text) => STAMP.test(text));
       if (submissionId) stamp = forms.get(submissionId);
       else if (job_id) {
         lines.set(job_id, (lines.get(job_id) ?? 0) + 1);
