@@ -58,7 +58,7 @@ describe('trees', () => {
     device.server.answer = (path, body) => {
       if (path === SAVE) {
         const given = answers.shift();
-        if (typeof given === 'number' && given) return given;
+        if (given) return given;
         const id = Number(body.ti_id) || 20 + Number(body.ti_tree_number);
         const saved = tree({ ...body, ti_id: id, ti_tis_id: PROJECT, work_types: [] });
         points = [...points.filter(({ ti_id }) => ti_id !== id), saved];
@@ -113,6 +113,17 @@ describe('trees', () => {
         ['23', '80', 'nest.png'],
       ],
     );
+  });
+
+  it('are there with a change that was refused at first, also when nobody has looked at them since', async () => {
+    await device.online(false);
+    await change(points[0], { ti_cost: 80 });
+    answers = [{ status: false, message: 'Not now' }];
+    await device.online(true);
+    expect(await shown()).toMatchObject([{ ti_cost: 80, waits: 'refused' }, {}]);
+    await device.replay.sync();
+    await device.online(false);
+    expect(await shown()).toMatchObject([{ ti_cost: 80 }, {}]);
   });
 
   it('are deleted although changes with photos had waited', async () => {

@@ -18,15 +18,17 @@ import { formOf } from '../offline/files/upload-form';
 import { RecordCache } from '../offline/lists/record-cache.store';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
+import { ReplayService } from '../offline/replay/replay.service';
 import { notKeptText } from '../offline/stored-work';
 import { TREE_DELETION, TREE_SAVE } from '../offline/temporary-ids';
-import { isRefused } from '../offline/waiting-work';
+import { type Entry, isRefused } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { projectToDelete } from './shared-trees.service';
 import { type ProjectFields, treeFields, type TreeFields, type TreeSave } from './tree-payload';
 import {
   settled,
+  isTreeChange,
   type WaitingTree,
   without,
   withoutSigns,
@@ -58,6 +60,12 @@ export class TreeInventoryService {
   );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
+
+  constructor() {
+    inject(ReplayService).refusalOver$.subscribe((entry) => {
+      if (entry.isTaken && isTreeChange(entry)) void this.keepTaken(entry);
+    });
+  }
 
   /** Loads a client's tree projects, and adds queued changes to them. Without an answer, the cached ones are used. */
   async fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
@@ -205,6 +213,16 @@ export class TreeInventoryService {
   private async keepWaiting(clientId: number): Promise<void> {
     const waiting = await this.work.readToShow();
     await this.changeCached(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
+  }
+
+  /** Adds a change to the cached projects that was refused at first: they were loaded without it. */
+  private async keepTaken(entry: Entry): Promise<void> {
+    const { ids } = await this.work.readToShow();
+    const { ti_client_id } = { ...entry.note.seen?.[0], ...entry.body };
+    const change = { ids, entries: [entry] };
+    await this.changeCached(Number(ti_client_id), (data) =>
+      withoutSigns(withWaitingTrees(data, change)),
+    );
   }
 
   /** Adds the object URLs of queued photos to their trees. */

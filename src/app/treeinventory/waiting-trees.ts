@@ -12,6 +12,9 @@ export interface WaitingTree extends Tree {
   held?: string[];
 }
 
+export const isTreeChange = ({ list, path }: Entry) =>
+  list === 'post_requests' && [TREE_SAVE, TREE_DELETION].includes(path);
+
 type Change = (data: TreeInventoryData) => TreeInventoryData;
 
 /** Adds queued changes to the server's tree projects of a client. */
@@ -20,9 +23,7 @@ export function withWaitingTrees(
   { entries, ids, firstTries = [] }: Waiting,
 ): TreeInventoryData {
   const changes = entries
-    .filter(
-      ({ list, path }) => list === 'post_requests' && [TREE_SAVE, TREE_DELETION].includes(path),
-    )
+    .filter(isTreeChange)
     .sort((a, b) => a.note.at - b.note.at)
     .map((entry): Change => {
       const { body } = withServerIds(entry, ids);

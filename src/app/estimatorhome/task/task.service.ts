@@ -13,7 +13,7 @@ import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
-import { isRefused, type Waiting } from '../../offline/waiting-work';
+import { type Entry, isRefused, type Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -64,9 +64,17 @@ export class TaskService {
   private readonly underWay = new Map<number, Promise<unknown>>();
 
   constructor() {
-    inject(ReplayService).refusalOver$.subscribe(({ path, body }) => {
-      if (path === UPDATE_TASK || path === CHANGE_STATUS) void this.fetch(Number(body.task_id));
+    inject(ReplayService).refusalOver$.subscribe((entry) => {
+      if (entry.path === UPDATE_TASK || entry.path === CHANGE_STATUS) void this.renew(entry);
     });
+  }
+
+  /** Brings a cached task into line with a change that was refused at first. */
+  private async renew(entry: Entry & { isTaken?: boolean }): Promise<void> {
+    const id = Number(entry.body.task_id);
+    // the server's answer may not come
+    if (entry.isTaken) await this.cache.change(id, (task) => this.withChange(task, entry));
+    await this.fetch(id);
   }
 
   /** Loads a task after its unfinished changes. Without an answer, the cached task is returned. */
@@ -147,19 +155,22 @@ export class TaskService {
   /** Adds the user's queued changes to a task, so that they can continue from these. */
   private async withWaiting(task: Raw<Task>, before: Waiting): Promise<Raw<Task>> {
     const { entries } = await this.work.readToShow(before);
-    return entries.reduce((now, { path, body: change, note }) => {
-      const { seen = [] } = note;
-      if (isRefused(note) || !areIdsEqual(change.task_id, task.task_id)) return now;
-      if (path === UPDATE_TASK) {
-        const saved = withPlaceOf(change, this.shared.bodyOf(now));
-        const { merged } = mergeThree(seen, change, saved, this.shared.shape);
-        return this.edited(now, merged as unknown as TaskSavePayload);
-      }
-      if (path !== CHANGE_STATUS) return now;
-      const { task_status, task_desc } = now;
-      const { merged } = mergeThree(seen, change, { status: task_status, task_desc }, STATE_SHAPE);
-      return { ...now, ...stateIn(merged) };
-    }, task);
+    return entries
+      .filter(({ note, body }) => !isRefused(note) && areIdsEqual(body.task_id, task.task_id))
+      .reduce((now, entry) => this.withChange(now, entry), task);
+  }
+
+  private withChange(task: Raw<Task>, { path, body: change, note }: Entry): Raw<Task> {
+    const { seen = [] } = note;
+    if (path === UPDATE_TASK) {
+      const saved = withPlaceOf(change, this.shared.bodyOf(task));
+      const { merged } = mergeThree(seen, change, saved, this.shared.shape);
+      return this.edited(task, merged as unknown as TaskSavePayload);
+    }
+    if (path !== CHANGE_STATUS) return task;
+    const { task_status, task_desc } = task;
+    const { merged } = mergeThree(seen, change, { status: task_status, task_desc }, STATE_SHAPE);
+    return { ...task, ...stateIn(merged) };
   }
 
   private track<T>(id: number, change: Promise<T>): Promise<T> {

@@ -107,7 +107,7 @@ export class ReplayService {
    * Emits refused entries that the server has taken after all, or that the user has given up: the cached records may
    * say otherwise.
    */
-  readonly refusalOver$ = new Subject<Entry>();
+  readonly refusalOver$ = new Subject<Entry & { isTaken?: boolean }>();
   /** Position of the alert that something was refused, when it isn't the usual one. */
   noteAt?: string;
   private readonly ids = signal<ServerIds>({});
@@ -354,7 +354,8 @@ export class ReplayService {
     const refusals = await this.send(steps, round);
     for (const [entry, refusal] of refusals) await this.refuse(entry, refusal);
     for (const entry of entries)
-      if (isRefused(entry.note) && !refusals.has(entry)) this.refusalOver$.next(entry);
+      if (isRefused(entry.note) && !refusals.has(entry))
+        this.refusalOver$.next({ ...entry, isTaken: true });
     tally.refused += refusals.size;
     tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
   }
