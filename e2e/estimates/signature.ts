@@ -2,8 +2,13 @@ import { expect, type Locator, type Page } from '@playwright/test';
 
 /** Draws a client's signature on the screen to sign an estimate. */
 export async function drawSignature(page: Page): Promise<void> {
-  await expect(page.locator('#estimateSignConfirm')).toBeDisabled();
-  await sign(page);
+  const confirm = page.locator('#estimateSignConfirm');
+  await expect(confirm).toBeDisabled();
+  // what loads late may still move the pad, or empty it
+  await expect(async () => {
+    await sign(page);
+    await expect(confirm).toBeEnabled({ timeout: 1000 });
+  }).toPass();
 }
 
 /** Signs on the only pad of the screen. */
