@@ -4,7 +4,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 export async function drawSignature(page: Page): Promise<void> {
   const confirm = page.locator('#estimateSignConfirm');
   await expect(confirm).toBeDisabled();
-  // what loads late may still move the pad, or empty it
+  // what loads late may still move the pad, so that the line is drawn beside it
   await expect(async () => {
     await sign(page);
     await expect(confirm).toBeEnabled({ timeout: 1000 });

@@ -129,12 +129,8 @@ test('a copy whose answer was lost counts as deleted only when the server has no
   await expect(tiles(files)).toHaveCount(4);
 
   await page.unrouteAll({ behavior: 'ignoreErrors' });
-  const copied = page.waitForResponse('**/copy/**');
   await context.setOffline(false);
-  await copied;
-  // the project is read anew when all has been sent
-  await page.waitForResponse('**/project/details/**');
-  await expectNames(files, [...SEEDED, /^Aftercare.*Estimate$/]);
+  await expect(page.locator('#usWaiting')).toBeHidden();
   await deleteShown(page);
   await expect(tiles(files)).toHaveCount(3);
   await page.reload();

@@ -218,14 +218,16 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   constructor() {
     super('estimates', 'estimate');
-    merge(this.core.on('sync'), this.core.on('online')).subscribe(() => void this.renewCached());
-    void this.core.onComplete('config').then(() => this.renewCached());
+    const { core } = this;
+    merge(core.on('sync'), core.on('online'), core.onComplete('config')).subscribe(
+      () => void this.renewCached().catch(console.error),
+    );
   }
 
   /** Reads estimates anew whose queued save the server has got, as it was merged with colleagues' changes. */
   private async renewCached(): Promise<void> {
     if (!this.online()) return;
-    for (const id of await this.saved.outdatedIds().catch(() => [])) {
+    for (const id of await this.saved.outdatedIds()) {
       const estimate: StoredEstimate | undefined = await this.fetch(id);
       if (!estimate?.lead || estimate.temporaryId) continue;
       const { workorder, invoices = [] } = estimate;

@@ -27,8 +27,8 @@ import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { projectToDelete } from './shared-trees.service';
 import { type ProjectFields, treeFields, type TreeFields, type TreeSave } from './tree-payload';
 import {
-  settled,
   isTreeChange,
+  settled,
   type WaitingTree,
   without,
   withoutSigns,

@@ -85,7 +85,7 @@ export class EstimateChanges {
    * unknown. The user may have begun with a save that was queued. `isQueued` tells whether it still is: otherwise the server
    * may have that too.
    */
-  seenOf(estimate: WorkingEstimate, isQueued = true): Payload[] {
+  seenOf(estimate: WorkingEstimate, isQueued: boolean): Payload[] {
     const opening = this.openings.get(estimate);
     if (!opening) return [];
     const { seen, versions, before } = opening;

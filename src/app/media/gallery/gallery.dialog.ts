@@ -209,11 +209,13 @@ export class GalleryComponent {
     this.isBusy.set(true);
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
-    const index = placeOf(asked, this.items());
-    const item = this.items()[index];
+    const item = this.items()[placeOf(asked, this.items())];
     if (isSure && item && (await this.changes.delete(item, this.deleteRequest(), this.fwId()))) {
-      this.deleted.update((keys) => [...keys, keyOf(item)]);
-      this.onItemDeleted()?.(index, item);
+      // the record may have been loaded again meanwhile
+      const index = placeOf(item, this.items());
+      const gone = this.items()[index] ?? item;
+      this.deleted.update((keys) => [...keys, keyOf(gone)]);
+      this.onItemDeleted()?.(index, gone);
     }
     this.isBusy.set(false);
   }

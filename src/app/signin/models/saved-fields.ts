@@ -63,9 +63,9 @@ export const referralFields = {
 
 /**
  * The fields of a client. A new field also needs its value in `ownMembers` and `clientUpdatePayload`
- * (`clients/client-payload.ts`), a member in `ClientModel` with its server's name in
- * `clientNames`, a control in `clients/client-form/client-form-fields.ts`, its name
- * for the dialog "clashes" in `clients/shared-client.service.ts`, and the server's part in `server/clients/`.
+ * (`clients/client-payload.ts`), a member in `ClientModel` with its server's name in `clientNames`, a control in
+ * `clients/client-form/client-form-fields.ts`, its name for the dialog "clashes" in `clients/shared-client.service.ts`,
+ * and the server's part in `server/clients/`.
  */
 export const clientFields = {
   name: ['new_client_name', 'client_name'],
