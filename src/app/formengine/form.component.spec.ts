@@ -144,6 +144,16 @@ describe('the stored copy', () => {
     expect(reports).toEqual(['loaded']);
   });
 
+  it('is there before a submit that comes at once', async () => {
+    await TestBed.inject(DataStoreService).setJson('local_form_lead', { city: 'Toronto' });
+    const { submition, reports } = await show(config());
+    press('name');
+    await wait(150);
+    expect(reports).toEqual([]);
+    await wait(200);
+    expect([submition['city'], reports]).toEqual(['Toronto', ['loaded', 'submit']]);
+  });
+
   it('comes back over a first value that is late', async () => {
     await TestBed.inject(DataStoreService).setJson('local_form_lead', { city: 'Toronto' });
     const { submition } = await show(config());

@@ -157,6 +157,8 @@ export class FormComponent {
   private pending?: ReturnType<typeof setTimeout>;
   private opened?: string;
   private isRestoring = false;
+  /** Whether the user has submitted the form while its stored values were still being read. */
+  private submitsWhenRestored = false;
   /** Whether typed addresses are being located after a submit. Nothing is sent yet, so the input is still stored. */
   private isLocating = false;
   private readonly addresses = inject(TypedAddresses);
@@ -227,7 +229,9 @@ export class FormComponent {
     }
     this.isRestoring = false;
     if (this.hasInput) this.keep(values);
-    if (!isGone) this.wLoaded.emit();
+    if (isGone) return;
+    this.wLoaded.emit();
+    if (this.submitsWhenRestored) this.submit();
   }
 
   /** Stores the values at once, as the user may leave the screen, and for kinds of fields that don't report changes. */
@@ -248,7 +252,9 @@ export class FormComponent {
 
   protected submit(): void {
     const { config, submition, valid } = this.form();
-    if (config.isSubmitted) return;
+    // or else it would send the first values in place of the stored ones
+    this.submitsWhenRestored = this.isRestoring;
+    if (config.isSubmitted || this.isRestoring) return;
     this.schedule(SUBMIT_DELAY, () => {
       config.isSubmitted = valid() && canSubmit(config);
       config.isRefused = !config.isSubmitted;

@@ -8,7 +8,6 @@ import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
-import { CHANGE_STATUS } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
 import { TaskCache } from '../task-cache.service';
 import { type AgendaTask, listed } from './agenda-tasks';
@@ -42,14 +41,11 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   async load(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
     const owner = currentOwner(this.http);
-    const waiting = await this.waitingStatuses();
+    const before = await this.work.readToShow();
     const ofStatus = from === EARLIEST_DAY ? '/new' : '';
     const { data } = await this.ask.get<Raw<Task>[]>(`/leads/agenda/${from}/${to}${ofStatus}`);
     if (!Array.isArray(data)) return undefined;
-    const tasks = data.map((task) => ({
-      ...task,
-      task_status: waiting.get(idOf(task)) ?? task.task_status,
-    }));
+    const tasks = await this.tasks.withWaiting(data, before);
     this.kept = this.kept.then(() => this.keep(keyOf(from, to), tasks, owner));
     return listed(tasks);
   }
@@ -65,20 +61,6 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
     const done = { ...seen, task_status: 'done' } as const;
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
-  }
-
-  /** The new statuses of tasks, by id, that are still queued. */
-  private async waitingStatuses(): Promise<Map<number, Task['task_status']>> {
-    const calls = await this.work.read('post_requests').catch(() => []);
-    const statuses = calls.flatMap(({ item, note }): [number, Task['task_status']][] => {
-      if (item.url !== CHANGE_STATUS || note.refusal !== undefined) return [];
-      const { task_id, status } = item.doc as Pick<Task, 'task_id'> & {
-        status: Task['task_status'];
-      };
-      // a change of the description alone contains the old status
-      return note.seen?.[0].status === status ? [] : [[Number(task_id), status]];
-    });
-    return new Map(statuses);
   }
 
   /** Stores the tasks of a range of days, and removes the oldest ranges beyond the limit. */

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../offline/lists/lists.testing';
 import { task } from '../../signin/models/records.testing';
+import { AgendaTasksService } from '../agenda/agenda-tasks.service';
 import { TaskService } from './task.service';
 
 it('has a task as it was saved last also when the network goes right after that', async () => {
@@ -21,4 +22,21 @@ it('has a task as it was saved last also when the network goes right after that'
   expect((await saved).outcome).toBe('taken');
   online.set(false);
   expect((await tasks.fetch(70001))?.task_desc).toBe('Fell the elm');
+});
+
+it('has a queued change also after the agenda was loaded, which the server answers without it', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const tasks = TestBed.inject(TaskService);
+  online.set(false);
+  const seen = { task_status: 'new', task_desc: 'Old' } as const;
+  expect(await tasks.changeState(70001, { ...seen, task_desc: 'Fell the elm' }, seen)).toBe(
+    'waiting',
+  );
+  online.set(true);
+  const agenda = TestBed.inject(AgendaTasksService).load('2026-05-05', '2026-05-05');
+  await answer('/leads/agenda/2026-05-05/2026-05-05', {
+    data: [{ ...task, ...seen }],
+  });
+  expect(await agenda).toMatchObject([{ task_status: 'new', task_desc: 'Fell the elm' }]);
 });

@@ -86,9 +86,9 @@ export class TaskService {
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
     if (isGone(answer)) await this.cache.remove(id);
     if (!task) return this.cache.get(id);
-    const shown = await this.withWaiting(task, before);
-    void this.cache.put([shown], ({ task_id }) => Number(task_id));
-    return shown;
+    const shown = await this.withWaiting([task], before);
+    void this.cache.put(shown, ({ task_id }) => Number(task_id));
+    return shown[0];
   }
 
   /** The assignee's busy times on a day, sorted by start. The edited task isn't included. */
@@ -152,12 +152,18 @@ export class TaskService {
     return outcome;
   }
 
-  /** Adds the user's queued changes to a task, so that they can continue from these. */
-  private async withWaiting(task: Raw<Task>, before: Waiting): Promise<Raw<Task>> {
+  /**
+   * Adds the user's queued changes to the server's tasks, so that they can continue from these. `before` is what was
+   * queued when the tasks were requested.
+   */
+  async withWaiting(tasks: Raw<Task>[], before: Waiting): Promise<Raw<Task>[]> {
     const { entries } = await this.work.readToShow(before);
-    return entries
-      .filter(({ note, body }) => !isRefused(note) && areIdsEqual(body.task_id, task.task_id))
-      .reduce((now, entry) => this.withChange(now, entry), task);
+    const changes = entries.filter(({ note }) => !isRefused(note));
+    return tasks.map((task) =>
+      changes
+        .filter(({ body }) => areIdsEqual(body.task_id, task.task_id))
+        .reduce((now, entry) => this.withChange(now, entry), task),
+    );
   }
 
   private withChange(task: Raw<Task>, { path, body: change, note }: Entry): Raw<Task> {
