@@ -8,6 +8,7 @@ import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/offline-request';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Entry } from '../offline/waiting-work';
+import { RequestQueueService } from '../offline/request-queue.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
 import type { ClientModel } from '../signin/models/client.model';
@@ -315,6 +316,23 @@ describe('LeadService', () => {
       const edits = entries.filter(({ path }) => path === '/leads/update_lead');
       expect(edits.map(({ body }) => body.lead_estimator)).toEqual([8, 9]);
       expect(edits[0].note.seen!.map((it) => it.lead_estimator)).toEqual([7, 8, 9]);
+    });
+
+    it('keeps what the server has of a new lead that is sent while it is edited', async () => {
+      const { leads, id } = await made();
+      const [queue, work] = [
+        TestBed.inject(RequestQueueService),
+        TestBed.inject(WaitingWorkService),
+      ];
+      const read = queue.getStoredRequestsByURL.bind(queue);
+      vi.spyOn(queue, 'getStoredRequestsByURL').mockImplementationOnce(async (path) => {
+        const found = await read(path);
+        await work.remove('requests', () => true);
+        return found;
+      });
+      expect(await leads.changeEstimator(id, 9)).toBe('waiting');
+      const [{ body, note }] = (await work.readAll()).entries;
+      expect([body, note.seen]).toMatchObject([{ lead_estimator: 9 }, [{ lead_estimator: 7 }]]);
     });
 
     it('knows no client of whom a new lead says only the id', async () => {

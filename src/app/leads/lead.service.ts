@@ -409,7 +409,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (!queued?.obj) return undefined;
     const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
     const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
-    return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
+    // the server may have taken it in this moment: only its body tells then what the user has changed
+    const seen = [queued.obj];
+    const isStored = await this.storeRequestOffline(path, 'post', payload, change, seen);
+    return isStored ? 'waiting' : 'failed';
   }
 
   /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */

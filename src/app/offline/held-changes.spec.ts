@@ -1,4 +1,5 @@
 import { withHeldPost } from './held-changes';
+import { mergeThree } from './merge/three-way';
 import type { Payload } from './offline-request';
 import type { HeldCall, Noted } from './waiting-work';
 
@@ -96,4 +97,30 @@ it("holds a merged change behind one that isn't merged, or it would take that fo
   const first = { item, note: { owner: 'ann', at: 1, mark: '1' } };
   expect(withHeldPost([first], { item, note: { seen: [{ client_name: 'Oak' }] } })).toHaveLength(2);
   expect(withHeldPost([first], { item })).toHaveLength(1);
+});
+
+it("takes a colleague's value for what several changes of the user have left alone", () => {
+  const saves = [
+    ['Ann', '', 0],
+    ['Anna', '', 0],
+    ['Anna', 'Boss', 0],
+    ['Anna', 'Boss', 1],
+    ['Anna', 'Boss', 1],
+    ['Annie', 'Boss', 1],
+  ].map(([cc_name, cc_title, cc_primary]) => ({ cc_name, cc_title, cc_primary }));
+  let own: Noted<HeldCall>[] = [];
+  for (let at = 0; at < saves.length; at += 2) {
+    const [seen, doc] = saves.slice(at);
+    const note = { owner: 'ann', at, mark: String(at), seen: [seen] };
+    own = withHeldPost(own, {
+      item: { url: '/contacts/update/5', doc },
+      note,
+    }) as Noted<HeldCall>[];
+  }
+  const [{ item, note }] = own;
+  const theirs = { cc_name: 'Ann', cc_title: 'Manager', cc_primary: 0 };
+  expect(mergeThree(note.seen!, item.doc as Payload, theirs, {})).toEqual({
+    merged: { cc_name: 'Annie', cc_title: 'Manager', cc_primary: 1 },
+    clashes: [],
+  });
 });

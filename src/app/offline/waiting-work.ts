@@ -1,5 +1,6 @@
 import type { QueuedFormSubmission } from './forms/form-submission';
 import { deepEqual, isRecord } from '../core/records';
+import { saysSame } from './merge/three-way';
 import type { OfflineRequest, Payload } from './offline-request';
 import type { UploadRequest } from './sync-endpoints';
 import type { WORK_LISTS } from './waiting-lists';
@@ -177,11 +178,17 @@ export function seenSince(
 ): Pick<Note, 'seen'> {
   if (!note.seen || !next.seen) return {};
   const body = 'url' in item && 'obj' in item ? item.obj : (item as HeldCall).doc;
+  const own: Payload = isRecord(body) ? body : {};
   const sent = note.isTried && isRecord(body) ? [body] : [];
   const latest = next.seen.at(-1)!;
-  const versions = [...note.seen, ...sent, ...next.seen]
+  // what the user has left as it was is a colleague's where they have seen it otherwise since
+  const isLeft = (name: string) =>
+    (!own.estimates_service && !(name in own)) ||
+    note.seen!.every((version) => saysSame(version[name], own[name]));
+  const left = Object.fromEntries(Object.entries(latest).filter(([name]) => isLeft(name)));
+  const versions = [...[...note.seen, ...sent].map((it) => ({ ...it, ...left })), ...next.seen]
     // a whole estimate has no discount when it names none; other versions may name only what was changed
-    .map((version) => (version.estimates_service ? version : { ...latest, ...version }));
+    .map((version): Payload => (version.estimates_service ? version : { ...latest, ...version }));
   const isNew = (version: Payload, place: number) =>
     versions.findIndex((one) => deepEqual(one, version)) === place;
   // the first one is what the user began with, and the last one what they have seen last
