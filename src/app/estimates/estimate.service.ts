@@ -251,6 +251,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (isUnanswered(answer)) return this.saved.get(id);
     if (isGone(answer)) void this.saved.remove(Number(id));
     const estimate = this.ux.getFormattedEstimate(answer.data);
+    if (estimate?.lead) await this.saved.recognise(answer.data!, estimate.lead._id);
     // the network may be gone when the client signs
     if (estimate) void this.storeEstimates([estimate]);
     return estimate && this.restored.withWaitingSave(estimate);

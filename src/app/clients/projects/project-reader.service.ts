@@ -71,6 +71,8 @@ export class ProjectReader {
     if (!answer.data) return { answer };
     const found = this.projectOf(answer.data);
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
+    if (answer.data.estimate)
+      await this.estimateCache.recognise(answer.data.estimate, found.lead._id);
     const saved = found.estimate && (await this.estimateCache.newerThanServer(found.estimate._id));
     const estimate = saved ? withSave(found.estimate!, saved) : found.estimate;
     const project = changed({ ...found, lead: changedLead, estimate });

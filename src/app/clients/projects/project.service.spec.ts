@@ -120,16 +120,21 @@ it('leaves the tab of a record that has been deleted, but says when an address n
   expect(await open([])).toBe('workorder');
 });
 
-it('shows the estimate as it was saved last, also while that save waits', async () => {
+it.each<[string, { estimate_id?: number; estimates_service?: object[] }]>([
+  ['while that save waits', { estimate_id: 30001 }],
+  ['when the first save has got no answer', { estimates_service: [{ tempId: 5 }] }],
+])('shows the estimate as it was saved last, also %s', async (_, save) => {
   const { projects, answer } = start();
-  const estimate = { _id: 30001, temporaryId: 9, officeNotes: 'Gate code 4711' };
+  const tmpEstId = 1_798_344_622_235;
+  const _id = save.estimate_id ?? tmpEstId;
+  const estimate = { _id, temporaryId: tmpEstId, officeNotes: 'Gate code 4711' };
   await TestBed.inject(EstimateCache).put([estimate as never], ({ _id }) => _id);
-  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
-    estimate_id: 30001,
-    tmpEstId: 9,
-  });
+  const queued = { ...save, tmpEstId, lead_id: 20001 };
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', queued);
   const loaded = projects.load(20001);
-  await answer(details(20001), reply(20001));
+  const { data, ...rest } = reply(20001);
+  const saved = { ...data.estimate, estimates_service: [{ id: 1, tempId: 5 }] };
+  await answer(details(20001), { ...rest, data: { ...data, estimate: saved } });
   await loaded;
   expect(projects.project()?.estimate).toMatchObject({ _id: 30001, officeNotes: 'Gate code 4711' });
   expect(projects.invoices()).toHaveLength(2);

@@ -3,12 +3,15 @@ import { CoreService } from '../../core/core.service';
 import { isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCache } from '../../offline/lists/record-cache.store';
+import { currentOwner } from '../../offline/own-records';
+import { ServerIdsService } from '../../offline/replay/server-ids.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
+import { hasSameLine } from '../../offline/save-body';
 import { idOf, kindOf, namesIn, serverName } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
 import type { KnownId, Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
 
 const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);
@@ -26,6 +29,7 @@ function leadIdsIn(known: KnownId[]) {
  */
 @Service()
 export class EstimateCache extends RecordCache<EstimateModel> {
+  private readonly idMap = inject(ServerIdsService);
   private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 
@@ -118,6 +122,20 @@ export class EstimateCache extends RecordCache<EstimateModel> {
       ].some((name) => names.has(serverName(name, ids)));
     const copies = await this.all((id) => ahead.has(id));
     return copies.filter((copy) => !isAwaited(copy)).map(({ _id }) => _id);
+  }
+
+  /**
+   * Notes that an estimate of the server is one that was made without network. Without an answer to its first save, the
+   * device doesn't know that, and would show the server's version without what the user has changed since.
+   */
+  async recognise(raw: RawEstimate, lead_id: number): Promise<void> {
+    const { estimate_id } = raw;
+    const known = await this.changedIds();
+    if (known.has(Number(estimate_id))) return;
+    const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
+    const own = saves.find(({ obj = {} }) => !obj.estimate_id && hasSameLine(obj, { ...raw }));
+    const names = [`estimate_${own?.obj?.tmpEstId}`];
+    if (own) await this.idMap.learn(currentOwner(this.http), names, { estimate_id, lead_id });
   }
 
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {

@@ -11,7 +11,7 @@ import { idsToKeep } from './list-rules';
  */
 export class RecordCache<T> {
   private readonly store = inject(DataStoreService);
-  private readonly http = inject(HttpService);
+  protected readonly http = inject(HttpService);
   private last: Promise<unknown> = Promise.resolve();
 
   constructor(
