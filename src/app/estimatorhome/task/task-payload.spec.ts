@@ -46,11 +46,15 @@ it('a busy time keeps nothing of what was chosen before', () => {
   });
 });
 
-it("a task that waits is opened again as it was sent, and not with its former lead's estimate", () => {
-  const before = { task_id: 7, task_lead_id: 20002, estimate_id: 30, task_desc: 'Meet' };
+it("a task that waits is opened again as it was sent, without its former lead's estimate and place", () => {
+  const before = {
+    ...{ task_id: 7, task_lead_id: 20002, estimate_id: 30, task_desc: 'Meet' },
+    ...{ lead_address: '9 Fir', lead_city: 'Ayr', latitude: 40 },
+  };
   const sent = taskPayload({ ...values, client, lead }, before);
   expect(editedTask(before, sent, 'Call', 'Ann Lee')).toMatchObject({
     ...{ task_desc: 'Look', task_start_date: '2030-01-02 09:00:00', task_address: '3 Ash' },
     ...{ client_id: 10001, task_lead_id: 20001, estimate_id: '', category_name: 'Call' },
+    ...{ lead_address: '3 Ash', lead_city: '', latitude: 45 },
   });
 });

@@ -209,6 +209,12 @@ export function editedTask(
       estimate_id: '',
       lead: (lead ?? null) as Raw<Task>['lead'],
       lead_status_estimated: 0,
+      lead_address: lead?.lead_address ?? '',
+      lead_city: lead?.lead_city ?? '',
+      lead_state: lead?.lead_state ?? '',
+      lead_zip: lead?.lead_zip ?? '',
+      latitude: Number(lead?.latitude) || payload.lat,
+      longitude: Number(lead?.longitude) || payload.lng,
     }),
   };
 }
