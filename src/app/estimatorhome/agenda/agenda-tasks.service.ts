@@ -8,6 +8,7 @@ import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
+import { withoutDeleted } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
 import { TaskCache } from '../task-cache.service';
 import { type AgendaTask, listed } from './agenda-tasks';
@@ -30,8 +31,9 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private kept: Promise<unknown> = Promise.resolve();
 
   async stored(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
-    const kept = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
-    if (!Array.isArray(kept)) return undefined;
+    const stored = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
+    if (!Array.isArray(stored)) return undefined;
+    const kept = withoutDeleted(stored, await this.work.readToShow());
     // a task may have changed since, on its own screen or in the list of other days
     const ids = new Set(kept.map(idOf));
     const copies = await this.cache.all((id) => ids.has(id));

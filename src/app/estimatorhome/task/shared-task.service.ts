@@ -6,6 +6,7 @@ import { clashInMembers, type Read, type SharedRecord } from '../../offline/merg
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
+import { isRefused, type Waiting } from '../../offline/waiting-work';
 import { ConfigService } from '../../signin/config.service';
 import type { Raw } from '../../signin/models/raw';
 import { getFormattedTask, type TaskModel } from '../../signin/models/task.model';
@@ -17,6 +18,7 @@ import { STATUS_NAMES } from './task-rules';
 export const UPDATE_TASK = '/leads/update_task';
 /** Server path that changes a task's status and its description. */
 export const CHANGE_STATUS = '/tasks/change_status';
+export const DELETE_TASK = '/tasks/delete_task';
 
 /** What can be changed in a task without its form. Both values are always sent. */
 export interface TaskState {
@@ -145,6 +147,18 @@ export const taskToDelete = (task: TaskModel): Payload => ({
   end_time: task.endDate.split(' ')[1],
   estimate: task.estimateId,
 });
+
+/** Leaves out the tasks whose deletion waits in the queue. A deletion on its first try may still fail. */
+export function withoutDeleted<T extends Raw<Task>>(
+  tasks: T[],
+  { entries, firstTries = [] }: Waiting,
+): T[] {
+  const deleted = entries
+    .filter(({ path, note }) => path === DELETE_TASK && !isRefused(note))
+    .filter(({ note }) => !firstTries.includes(note.mark))
+    .map(({ body }) => Number(body.id));
+  return tasks.filter(({ task_id }) => !deleted.includes(Number(task_id)));
+}
 
 /** Deletes a task only if it is still as the user has seen it. */
 @Service()

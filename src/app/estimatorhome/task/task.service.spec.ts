@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../offline/lists/lists.testing';
 import { task } from '../../signin/models/records.testing';
+import { getFormattedTask } from '../../signin/models/task.model';
 import { AgendaTasksService } from '../agenda/agenda-tasks.service';
 import { TaskService } from './task.service';
 
@@ -39,4 +40,22 @@ it('has a queued change also after the agenda was loaded, which the server answe
     data: [{ ...task, ...seen }],
   });
   expect(await agenda).toMatchObject([{ task_status: 'new', task_desc: 'Fell the elm' }]);
+});
+
+it('leaves a task out of the agenda while its deletion waits, with and without network', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const agenda = TestBed.inject(AgendaTasksService);
+  const day = '2026-05-05';
+  const load = async () => {
+    const loaded = agenda.load(day, day);
+    await answer(`/leads/agenda/${day}/${day}`, { data: [task, { ...task, task_id: 70002 }] });
+    return (await loaded)?.map(({ id }) => id);
+  };
+  expect(await load()).toEqual([70001, 70002]);
+  online.set(false);
+  expect(await TestBed.inject(TaskService).delete(getFormattedTask(task))).toBe('waiting');
+  expect((await agenda.stored(day, day))?.map(({ id }) => id)).toEqual([70002]);
+  online.set(true);
+  expect(await load()).toEqual([70002]);
 });

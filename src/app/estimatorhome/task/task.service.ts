@@ -25,6 +25,7 @@ import { UxService } from '../../signin/ux.service';
 import { TaskCache } from '../task-cache.service';
 import {
   CHANGE_STATUS,
+  DELETE_TASK,
   SharedTask,
   STATE_SHAPE,
   stateBody,
@@ -32,6 +33,7 @@ import {
   type TaskState,
   taskToDelete,
   UPDATE_TASK,
+  withoutDeleted,
 } from './shared-task.service';
 import { editedTask, taskPayload, type TaskSavePayload, withPlaceOf } from './task-payload';
 import type { TaskValues } from './task-rules';
@@ -145,7 +147,7 @@ export class TaskService {
   /** Deletes a task, given as the user sees it. */
   async delete(task: TaskModel): Promise<ChangeOutcome> {
     const id = task._id;
-    const outcome = await this.changes.update('/tasks/delete_task', { id }, taskToDelete(task));
+    const outcome = await this.changes.update(DELETE_TASK, { id }, taskToDelete(task));
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.cache.remove(id), this.times.delete(id)]);
@@ -153,13 +155,13 @@ export class TaskService {
   }
 
   /**
-   * Adds the user's queued changes to the server's tasks, so that they can continue from these. `before` is what was
-   * queued when the tasks were requested.
+   * Adds the user's queued changes to the server's tasks, so that they can continue from these, and leaves out those that
+   * they have deleted. `before` is what was queued when the tasks were requested.
    */
   async withWaiting(tasks: Raw<Task>[], before: Waiting): Promise<Raw<Task>[]> {
-    const { entries } = await this.work.readToShow(before);
-    const changes = entries.filter(({ note }) => !isRefused(note));
-    return tasks.map((task) =>
+    const waiting = await this.work.readToShow(before);
+    const changes = waiting.entries.filter(({ note }) => !isRefused(note));
+    return withoutDeleted(tasks, waiting).map((task) =>
       changes
         .filter(({ body }) => areIdsEqual(body.task_id, task.task_id))
         .reduce((now, entry) => this.withChange(now, entry), task),
