@@ -7,7 +7,6 @@ import { digestOfBytes } from '../../offline/files/held-files.service';
 import type { Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
-import { Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { drawingOf, type PaintRecord } from '../editor/editor-image.service';
@@ -38,12 +37,7 @@ export class SharedPictures implements SharedRecord {
 
   async read(_: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const [{ file }] = seen as SeenPicture[];
-    const { data } = await read<{ data?: PaintRecord }>('/paint/source', { file }).catch(
-      (failure) => {
-        if (failure instanceof Refused) return { data: undefined };
-        throw failure;
-      },
-    );
+    const { data } = await read<{ data?: PaintRecord }>('/paint/source', { file });
     if (!data) return undefined;
     const now = { file, drawing: drawingOf(data.paint_source_data), changed: data.updated_at };
     const isKnown = (seen as SeenPicture[]).some(({ drawing }) => drawing === now.drawing);
