@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { MediaFile } from '../../core/media-file';
+import { ServerProbeService } from '../../core/server-probe.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { Payload } from '../offline-request';
@@ -67,6 +68,7 @@ describe('held files', () => {
     await device.online(false);
   });
   afterEach(() => {
+    vi.useRealTimers();
     vi.restoreAllMocks();
     cb.mockClear();
   });
@@ -165,6 +167,20 @@ describe('held files', () => {
       null,
     ]);
     expect(cb.mock.lastCall![0].data).toEqual(files);
+  });
+
+  it('whose record the server fails to give are sent again by themselves', async () => {
+    await device.online(true);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    answers = { '/leads/upload': [0], '/leads/fetch/20001': [500] };
+    await add([pickedFile('a.pdf')]);
+    await vi.waitFor(() => expect(device.replay.refused()).toHaveLength(1));
+    const { hasWork } = TestBed.inject(ServerProbeService);
+    expect([device.replay.hasUnsent(), hasWork()]).toEqual([true, true]);
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(1000);
+      expect(stored('uploadRequests')).toBeNull();
+    });
   });
 
   it.each(['an answer', 'the end of the app'])(

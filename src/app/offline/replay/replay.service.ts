@@ -55,11 +55,16 @@ const isForFormServer = ({ entry }: Step) =>
 const addsSomething = (entry: Entry) =>
   !!madeBy(entry).length || !!photosIn(entry).length || /create|copy/.test(entry.path);
 
-/** Whether a server has stumbled over a change. It hasn't refused it, and a repeat does no harm: it is sent again. */
+/**
+ * Whether a server has stumbled over a change or a file. It hasn't refused it, and a repeat does no harm: it is sent
+ * again.
+ */
 const isStumble = (failure: unknown, entries: Entry[]) =>
   failure instanceof Fault &&
   entries.every(
-    (entry) => entry.list === 'post_requests' && isChange(entry.path) && !addsSomething(entry),
+    (entry) =>
+      entry.list === 'uploadRequests' ||
+      (entry.list === 'post_requests' && isChange(entry.path) && !addsSomething(entry)),
   );
 
 /** What one replay has brought about. */
@@ -98,10 +103,12 @@ export class ReplayService {
   /** The user's work that the server doesn't have yet, in its order. */
   readonly waiting = this.left.asReadonly();
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
+  /** Whether an entry will be sent by itself. One without an answer is, although the user is told that it isn't saved. */
+  private readonly hasDue = computed(() => this.left().some(({ note }) => !isRefused(note)));
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
   /** Whether something is on its way, or will be by itself: what the server says now may lack it. */
-  readonly hasUnsent = computed(() => this.unsent() > this.refused().length);
+  readonly hasUnsent = computed(() => this.onFirstTry() > 0 || this.hasDue());
   readonly isSending = this.sending.asReadonly();
   /**
    * Emits refused entries that the server has taken after all, or that the user has given up: the cached records may
@@ -164,7 +171,7 @@ export class ReplayService {
       .subscribe(({ key, newValue }) => {
         if (key === NEW_TRY_KEY && newValue) this.limits.endHangingTries();
       });
-    this.probe.hasWork = () => this.left().length > this.refused().length;
+    this.probe.hasWork = this.hasDue;
     this.core
       .on('logout')
       .pipe(takeUntilDestroyed())
