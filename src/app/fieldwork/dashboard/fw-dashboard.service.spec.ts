@@ -1,6 +1,7 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { FwDashboardService } from './fw-dashboard.service';
@@ -100,5 +101,18 @@ describe('FwDashboardService', () => {
     saving().flush({ status: false, message: 'Too much' });
     await pass();
     expect(lunch()).toBe(10);
+  });
+
+  it('shows expenses that have got no answer so often that they count as not saved', async () => {
+    crew.changeExpenses(7, { lunch: 12 });
+    await pass(1000);
+    saving().error(new ProgressEvent('error'));
+    await pass();
+    const work = TestBed.inject(WaitingWorkService);
+    const [{ note }] = await work.read('post_requests');
+    await work.addNote({ list: 'post_requests', note }, { refusal: '', unanswered: true });
+    void crew.load();
+    await pass();
+    expect(lunch()).toBe(12);
   });
 });

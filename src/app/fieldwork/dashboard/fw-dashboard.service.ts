@@ -10,6 +10,7 @@ import { currentOwner } from '../../offline/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
+import { isRefused } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -249,7 +250,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   private async readWaiting(): Promise<Call[]> {
     const { entries } = await this.work.readToShow();
     return entries
-      .filter(({ path, note }) => isCrewChange(path) && note.refusal === undefined)
+      .filter(({ path, note }) => isCrewChange(path) && !isRefused(note))
       .sort((one, other) => one.note.at - other.note.at);
   }
 

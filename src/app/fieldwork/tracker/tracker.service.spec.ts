@@ -7,7 +7,7 @@ import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
 import { PositionReportingService } from '../../maps/position-reporting.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
-import type { Waiting } from '../../offline/waiting-work';
+import type { Note, Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
@@ -282,20 +282,18 @@ describe('TrackerService', () => {
   it('counts a clock-in that still waits, but not one that the server has refused', async () => {
     await start();
     const body = { login: '2025-03-19 07:00:00' };
-    const entry = (refusal?: string) => ({
-      path: '/tracker/timer',
-      body,
-      note: { at: 1, refusal },
-    });
     const read = vi.spyOn(TestBed.inject(WaitingWorkService), 'readAll');
-    const seen = async (refusal?: string) => {
-      read.mockResolvedValue({ entries: [entry(refusal)] } as unknown as Waiting);
+    const seen = async (more: Partial<Note>) => {
+      const entry = { path: '/tracker/timer', body, note: { at: 1, ...more } };
+      read.mockResolvedValue({ entries: [entry] } as unknown as Waiting);
       comeToFront();
       await pass();
       await answer(trackerData());
       return tracker.trackerState();
     };
-    expect([await seen(), await seen('')]).toEqual([true, false]);
+    expect(await seen({})).toBe(true);
+    expect(await seen({ refusal: '' })).toBe(false);
+    expect(await seen({ refusal: '', unanswered: true })).toBe(true);
   });
 
   it("shows the week of the last tap, keeps it after a failure, and leaves today's figures alone", async () => {

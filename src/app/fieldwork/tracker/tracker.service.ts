@@ -18,6 +18,7 @@ import { currentOwner, readUserList, writeUserList } from '../../offline/own-rec
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { isRefused } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -93,7 +94,7 @@ export class TrackerService {
 
   /** Whether a clock-in or clock-out is queued. */
   private readonly hasLateTimes = computed(() =>
-    this.replay.waiting().some(({ path, note }) => path === TIMER && note.refusal === undefined),
+    this.replay.waiting().some(({ path, note }) => path === TIMER && !isRefused(note)),
   );
   private wereTimesLate = false;
 
@@ -344,7 +345,7 @@ export class TrackerService {
   private async waiting(): Promise<TimerRequest[]> {
     const { entries } = await this.work.readToShow();
     return entries
-      .filter(({ path, note }) => path === TIMER && note.refusal === undefined)
+      .filter(({ path, note }) => path === TIMER && !isRefused(note))
       .sort((one, other) => one.note.at - other.note.at)
       .map(({ body }) => asCounted(this.users.user(), body as unknown as TimerRequest));
   }
