@@ -21,7 +21,7 @@ const tree = (changes: Partial<Tree>): Tree => ({
 
 describe('trees', () => {
   let device: Device;
-  let answers: Answer[];
+  let answers: (Answer | Promise<Answer>)[];
   /** The trees on the server. */
   let points: Tree[];
   /** Whether the network has let the code come that merges trees. */
@@ -112,6 +112,27 @@ describe('trees', () => {
         [undefined, '80', 'oak.png'],
         ['23', '80', 'nest.png'],
       ],
+    );
+  });
+
+  it('whose answer was lost are shown once, and are gone when they are deleted', async () => {
+    let answer!: (reply: Answer) => void;
+    answers = [0, new Promise((resolve) => (answer = resolve))];
+    await record('3', 'oak.png');
+    const [, , made, ...others] = await shown();
+    expect([made, others]).toMatchObject([{ ti_tree_number: '3', waits: 'to be sent' }, []]);
+    await service().deleteTree(made);
+    expect(await shown()).toHaveLength(2);
+    answer({ status: true, data: { ti_id: 23 } });
+    await vi.waitFor(() => expect(stored('post_requests')).toBeNull());
+    expect(points).toMatchObject([{ ti_id: 21 }, { ti_id: 22 }]);
+  });
+
+  it('that are refused stand beside the one that has their number', async () => {
+    answers = [0, { status: false, message: 'There is a tree 3 already' }];
+    await record('3');
+    await vi.waitFor(async () =>
+      expect(await shown()).toMatchObject([{}, {}, { ti_id: 23 }, { waits: 'refused' }]),
     );
   });
 

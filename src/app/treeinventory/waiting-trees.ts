@@ -30,7 +30,8 @@ export function withWaitingTrees(
       if (entry.path === TREE_DELETION) return without(body.ti_id);
       const { tmp_ti_id, ...tree } = body as unknown as TreeSave;
       const ti_id = tree.ti_id ?? ids[`tree_${tmp_ti_id}`] ?? tmp_ti_id!;
-      return withTree({ ...tree, ti_id }, stateOf(entry, firstTries));
+      const mayBeSaved = isTemporaryId(ti_id) && !!entry.note.isTried && !isRefused(entry.note);
+      return withTree({ ...tree, ti_id }, stateOf(entry, firstTries), mayBeSaved);
     });
   return changes.reduce((before, changed) => changed(before), data);
 }
@@ -82,21 +83,31 @@ export const settled = (ids: ServerIds) =>
       .filter(({ ti_id }) => !isTemporaryId(ti_id)),
   );
 
+/**
+ * Adds a queued tree, or changes the one with its id. If the server may have saved a new tree whose answer was lost
+ * (`mayBeSaved`), its tree with the same number is taken for that one, as a project has each number once. It is shown
+ * under the temporary id, so that further changes and a deletion follow the queued request.
+ */
 function withTree(
   { files, work_types, ...fields }: TreeFields & { ti_id: number; files: string[] },
   waits: WaitingTree['waits'],
+  mayBeSaved: boolean,
 ): Change {
   return (data) =>
     withPoints((points, project) => {
       if (project !== fields.ti_tis_id) return points;
-      const known = points.find(({ ti_id }) => ti_id === fields.ti_id);
+      const isSaved = ({ ti_id, ti_tree_number }: Tree) =>
+        mayBeSaved && !isTemporaryId(ti_id) && ti_tree_number === fields.ti_tree_number;
+      const own = points.find(({ ti_id }) => ti_id === fields.ti_id);
+      const known = own ?? points.find(isSaved);
       const tree: WaitingTree = {
         ti_file: '',
         ti_files: [],
         ...known,
         ...fields,
         waits,
-        held: [...(known?.held ?? []), ...files],
+        // the server has saved a new tree together with its photos
+        held: known === own ? [...(own?.held ?? []), ...files] : [],
         tree_type: data.trees.find(({ trees_id }) => trees_id === fields.ti_tree_type) ?? null,
         work_types: work_types.map((id) => ({ tiwt_work_type_id: id })),
       };
