@@ -116,6 +116,8 @@ export interface Note {
   firstTry?: { mark: string; sent: string };
   /** Path at which the server has stored a file. */
   path?: string;
+  /** Whether the user has deleted this file after it had left the device: what the server has of it is deleted. */
+  isDeleted?: boolean;
 
   /** Id under which the form service has a form, with the digest of the version that it has. */
   submitted?: { id: string; sent: string };

@@ -223,3 +223,10 @@ export function hiding({ path, body }: Call, filepath: string): Call | undefined
   if (!/^\/estimates\/(services\/)?upload$/.test(path)) return undefined;
   return body.invoice_id ? hide('invoice', body.invoice_id) : hide('estimate', body.estimate_id);
 }
+
+/** Call that deletes an uploaded file; undefined when the record doesn't tell the file's id. */
+export function deleting({ path, body }: Call, { id, filepath }: StoredFile): Call | undefined {
+  if (path === '/jobs/upload')
+    return { path: '/jobs/delete_file', body: { file: filepath, id: body.id } };
+  return id ? { path: `/files/${id}/delete`, body: {} } : undefined;
+}

@@ -15,7 +15,14 @@ import type { UploadRequest } from '../sync-endpoints';
 import type { Call } from '../temporary-ids';
 import { Draft, HeldFile, HeldUploadRequest, Note, Noted, revised } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
-import { isForm, isPreUpload, paintRequest, photoRequestOf, photosIn } from './held-file';
+import {
+  isForm,
+  isOfRecord,
+  isPreUpload,
+  paintRequest,
+  photoRequestOf,
+  photosIn,
+} from './held-file';
 import { heldFolder } from './picked-file';
 import { formOf } from './upload-form';
 import type { UploadedFile } from './upload.model';
@@ -85,7 +92,8 @@ export class HeldFilesService {
 
     const change = async (own: Held[], others: Held[]) => {
       const older = own.find(
-        ({ item, note }) => item.files[0].uuid === uuid || (path && note.path === path),
+        ({ item, note }) =>
+          !note.isDeleted && (item.files[0].uuid === uuid || (path && note.path === path)),
       );
       const isTaken = [...own, ...others].some(({ item }) => item.files[0].filepath === filepath);
       if (older) filepath = older.item.files[0].filepath;
@@ -180,7 +188,7 @@ export class HeldFilesService {
 
   /** Upload requests of the user's held files, oldest first. */
   async uploadRequests(): Promise<HeldUploadRequest[]> {
-    return (await this.waiting()).map(({ item }) => item);
+    return (await this.waiting()).filter(({ note }) => !note.isDeleted).map(({ item }) => item);
   }
 
   /** The user's held files with their notes, oldest first. Those on their first try are left out. */
@@ -209,9 +217,13 @@ export class HeldFilesService {
     );
   }
 
-  /** Removes a held file that the user has deleted. Resolves to false when it isn't held. */
+  /**
+   * Removes a held file that the user has deleted. Resolves to false when it isn't held. If its upload has left the
+   * device, the server may have the file: the entry stays then, and the replay deletes the file there.
+   */
   removeHeldFile(uuid: string): Promise<boolean> {
-    return this.remove(({ item }) => item.files[0].uuid === uuid);
+    const isIt = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
+    return this.remove(isIt, currentOwner(this.http), mayBeOnRecord);
   }
 
   /** Removes the held files of a directory, for a line that is taken out of its estimate. */
@@ -227,9 +239,16 @@ export class HeldFilesService {
     return bytes ? URL.createObjectURL(bytes) : '';
   }
 
-  /** Removes held files with their bytes. Resolves to false when there are none. */
-  async remove(isGone: (held: Held) => boolean, owner = currentOwner(this.http)): Promise<boolean> {
-    const gone = await this.takeOut(isGone, owner);
+  /**
+   * Removes held files with their bytes. Resolves to false when there are none. Those that `mayBeOnServer` leave an entry
+   * that deletes them there.
+   */
+  async remove(
+    isGone: (held: Held) => boolean,
+    owner = currentOwner(this.http),
+    mayBeOnServer?: (held: Held) => boolean,
+  ): Promise<boolean> {
+    const gone = await this.takeOut(isGone, owner, mayBeOnServer);
     for (const held of gone) {
       this.ended$.next({ file: held.item.files[0] });
       this.removed$.next(held);
@@ -242,12 +261,17 @@ export class HeldFilesService {
     if (uuids.length) await this.remove(({ item }) => uuids.includes(item.files[0].uuid), owner);
   }
 
-  private async takeOut(isGone: (held: Held) => boolean, owner: string): Promise<Held[]> {
+  private async takeOut(
+    isGone: (held: Held) => boolean,
+    owner: string,
+    mayBeOnServer = (_: Held) => false,
+  ): Promise<Held[]> {
     let gone: Held[] = [];
     const change = async (own: Held[]) => {
       gone = own.filter(isGone);
       for (const { item } of gone) await this.removeBytes(item.files[0].filepath);
-      return gone.length ? own.filter((held) => !gone.includes(held)) : own;
+      const deletions = gone.filter(mayBeOnServer).map(deletionOf);
+      return gone.length ? [...own.filter((held) => !gone.includes(held)), ...deletions] : own;
     };
     await this.work.edit('uploadRequests', change, owner);
     return gone;
@@ -283,6 +307,16 @@ export class HeldFilesService {
       },
     );
   }
+}
+
+/** Whether the server may have added a held file to its record, although no answer has said so. */
+const mayBeOnRecord = ({ item, note }: Held) =>
+  note.sent !== undefined && isOfRecord(item.uploadRequest.requestUrl);
+
+/** The entry that deletes a file on the server. Its new mark tells it from the upload that may still be under way. */
+function deletionOf(held: Held): Draft<HeldUploadRequest> {
+  const { item, note } = revised(held, held.item);
+  return { item, note: { ...note, isDeleted: true } };
 }
 
 /**

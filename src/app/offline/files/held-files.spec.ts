@@ -169,6 +169,33 @@ describe('held files', () => {
     expect(cb.mock.lastCall![0].data).toEqual(files);
   });
 
+  it.each(['first try', 'replay'])(
+    'that the user deletes while their %s has no answer are deleted on the server',
+    async (when) => {
+      await device.online(when === 'first try');
+      const answer = server.waitWith('/leads/upload');
+      const adding = add([pickedFile('a.pdf')]);
+      const sending = when === 'replay' && adding.then(() => device.online(true));
+      await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+      if (!sending) await device.online(false);
+      await adding;
+      const held = TestBed.inject(HeldFilesService);
+      await held.removeHeldFile('id a.pdf');
+      expect([await held.uploadRequests(), heldBytes()]).toEqual([[], []]);
+
+      const files = [{ id: 8, original_filename: 'a.pdf', filepath: 'uploads/1' }];
+      answer({ data: files });
+      server.answer = (path) => (path === '/uploads/1' ? new Blob(['a.pdf']) : { data: { files } });
+      await (sending || device.online(true));
+      await device.replay.sync();
+      const [fetched, deleted] = ['/leads/fetch/20001', '/files/8/delete'];
+      expect(server.paths.filter((path) => path !== '/uploads/1')).toEqual([
+        ...['/leads/upload', fetched, deleted],
+      ]);
+      expect(stored('uploadRequests')).toBeNull();
+    },
+  );
+
   it('whose record the server fails to give are sent again by themselves', async () => {
     await device.online(true);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

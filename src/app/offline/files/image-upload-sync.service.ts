@@ -6,11 +6,12 @@ import type { Reply } from '../../core/http.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { CourierService } from '../replay/courier.service';
-import { MARK, refusalMessage, Refused } from '../replay/outcome';
+import { Fault, MARK, refusalMessage, Refused } from '../replay/outcome';
 import { Call, withServerIds } from '../temporary-ids';
 import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import {
+  deleting,
   FileEntry,
   filesAt,
   hiding,
@@ -41,11 +42,20 @@ export class ImageUploadSyncService {
   private readonly files = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
 
-  /** Uploads, paints and hides a file, and lets go of it. A file of an unsaved form stays until the form is saved. */
+  /**
+   * Uploads, paints and hides a file, and lets go of it. A file of an unsaved form stays until the form is saved. One
+   * that the user has deleted meanwhile is deleted on the server.
+   */
   async send(entry: FileEntry, ids: ServerIds): Promise<void> {
     const { item, note } = entry;
     const [file] = item.files;
     const call = withServerIds(entry, ids);
+    const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
+    if (note.isDeleted) {
+      await this.delete(entry, call);
+      await this.files.remove(isSent, note.owner);
+      return;
+    }
     const contents = await this.files.read(file);
     // the bytes go before the entry does
     if (!contents && !note.path) throw new Refused(this.translate.instant('x.fileLost'));
@@ -56,7 +66,6 @@ export class ImageUploadSyncService {
       if (this.courier.canSend(note.owner)) this.files.ended$.next({ file, stored });
       if (isPreUpload(call.path)) return;
     }
-    const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
     await this.files.remove(isSent, note.owner);
   }
 
@@ -141,6 +150,18 @@ export class ImageUploadSyncService {
       if (bytes && (await digestOfBytes(bytes)) === note.sent) return file;
     }
     return undefined;
+  }
+
+  /** Deletes a file on the server, if that has it. */
+  private async delete(entry: FileEntry, call: Call): Promise<void> {
+    const { owner, mark } = entry.note;
+    const stored = await this.find(entry, call).catch((failure) => {
+      // the file has gone with its record
+      if (failure instanceof Refused && !(failure instanceof Fault)) return undefined;
+      throw failure;
+    });
+    const deletion = stored && deleting(call, stored);
+    if (deletion) await this.courier.post(owner, deletion.path, { ...deletion.body, [MARK]: mark });
   }
 
   private async upload(
