@@ -4,6 +4,7 @@ import { startLists } from '../offline/lists/lists.testing';
 import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../signin/models/estimate.model';
 import { client, estimate, lead } from '../signin/models/records.testing';
+import { UxService } from '../signin/ux.service';
 import { EstimateService } from './estimate.service';
 import { EstimateCache } from './list/estimate-cache.service';
 import type { StoredEstimate } from './working-estimate.model';
@@ -76,9 +77,12 @@ it('shows an estimate as it was saved last, also when that save was made while t
   expect(kept[0].no).toBeUndefined();
 });
 
-it('shows a save that waits also after a sign-out has removed its copy', async () => {
+it.each([
+  ['a sign-out has removed its copy', false],
+  ['the app was killed during it', true],
+])('shows a save that waits also after %s', async (_, hasOlder) => {
   localStorage.clear();
-  const { answer } = startLists();
+  const { answer, online } = startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const [line] = estimate.estimates_service;
   const added = { ...line, id: undefined, service_price: 100 };
@@ -89,11 +93,18 @@ it('shows a save that waits also after a sign-out has removed its copy', async (
     estimates_service: [line, added],
   });
   localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
-  const shown = TestBed.inject(EstimateService).fetch(id);
   const data = { ...estimate, lead, client };
-  await answer(`/estimates/fetch/${id}`, { status: true, data });
-  await answer(`/estimates/fetch/${id}`, { status: true, data });
-  await answer('/estimates/items', { status: true, data: [] });
+  if (hasOlder) {
+    const older = TestBed.inject(UxService).getFormattedEstimate(data as never)!;
+    await TestBed.inject(EstimateCache).put([older], ({ _id }) => _id);
+    online.set(false);
+  }
+  const shown = TestBed.inject(EstimateService).fetch(id);
+  if (!hasOlder) {
+    await answer(`/estimates/fetch/${id}`, { status: true, data });
+    await answer(`/estimates/fetch/${id}`, { status: true, data });
+    await answer('/estimates/items', { status: true, data: [] });
+  }
   const { items, calculation } = (await shown)!;
   expect(items).toHaveLength(2);
   expect(calculation.totalClearServices).toBe(Number(line.service_price) + 100);

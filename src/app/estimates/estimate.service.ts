@@ -246,9 +246,13 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (isTemporaryId(id)) return this.saved.get(id);
     const newer = await this.saved.newerThanServer(Number(id));
     if (newer) return newer;
-    if (!this.online()) return this.saved.get(id);
+    const cached = async () => {
+      const copy = await this.saved.get(id);
+      return copy && this.restored.withWaitingSave(copy);
+    };
+    if (!this.online()) return cached();
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
-    if (isUnanswered(answer)) return this.saved.get(id);
+    if (isUnanswered(answer)) return cached();
     if (isGone(answer)) void this.saved.remove(Number(id));
     const estimate = this.ux.getFormattedEstimate(answer.data);
     if (estimate?.lead) await this.saved.recognise(answer.data!, estimate.lead._id);

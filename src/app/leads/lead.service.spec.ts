@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
-import { isTemporaryId } from '../core/records';
+import { isTemporaryId, newTemporaryId } from '../core/records';
 import { GeocodingService } from '../maps/geocoding.service';
 import { ChangesService } from '../offline/changes.service';
 import { UserDocumentsStore } from '../offline/document-stores';
@@ -333,6 +333,30 @@ describe('LeadService', () => {
       expect(await leads.changeEstimator(id, 9)).toBe('waiting');
       const [{ body, note }] = (await work.readAll()).entries;
       expect([body, note.seen]).toMatchObject([{ lead_estimator: 9 }, [{ lead_estimator: 7 }]]);
+    });
+
+    it('knows what each version of a new lead lacked, or the replay would leave out what came later', async () => {
+      const { leads, id } = await made();
+      await leads.update({ ...(await leads.fetch(id))!, priority: 'Emergency' });
+      await leads.changeEstimator(id, 9);
+      const [{ note }] = (await TestBed.inject(WaitingWorkService).readAll()).entries;
+      const priorities = note.seen!.map((version) => 'new_lead_priority' in version);
+      expect(priorities).toEqual([false, true]);
+    });
+
+    it('shows a new lead as it was changed last, also when only the queue has it', async () => {
+      const { leads, online } = start();
+      online.set(false);
+      const id = newTemporaryId();
+      const creation = { client_id: id, tmp_lead_id: id, new_client_lead: 'Oak' };
+      await TestBed.inject(RequestQueueService).storeRequestOffline(
+        '/clients/create',
+        'post',
+        creation,
+      );
+      const [seen, body] = ['Oak', 'Elm'].map((lead_body) => ({ lead_id: id, lead_body }));
+      await TestBed.inject(ChangesService).update('/leads/update_lead', body, seen);
+      expect((await leads.fetch(id))?.description).toBe('Elm');
     });
 
     it('knows no client of whom a new lead says only the id', async () => {

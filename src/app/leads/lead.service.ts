@@ -474,13 +474,15 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const listed = (await this.cachedRecords()).find((lead) =>
       [lead._id, lead.tmp_lead_id].some((own) => areIdsEqual(own, id)),
     );
-    const lead =
-      listed ??
+    if (listed) return withItemsByKind(listed, (item) => this.catalogue.service(item));
+    const found =
       (await this.single.get(id)) ??
       (await this.formatted.get(Number(id))) ??
       (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id)) ??
       // the lead may have come with its client
       (await this.projects.get(id))?.lead;
+    // without what the user has changed since, a later change would take that for a colleague's
+    const [lead] = found ? await this.withWaiting([found]) : [];
     return lead && withItemsByKind(lead, (item) => this.catalogue.service(item));
   }
 

@@ -4,6 +4,7 @@ import { EventsService } from '../fieldwork/events.service';
 import { ChangesService } from './changes.service';
 import { Answer, Device, Server, stored } from './offline.testing';
 import { madeAt } from './waiting-work';
+import { WaitingWorkService } from './waiting-work.service';
 
 const STATUS = '/leads/update_status';
 const WAITS = 'a.yourDataWillSynchronized';
@@ -96,6 +97,14 @@ describe('a change that is made with network', () => {
     await device.replay.sync();
     expect(server.log.map(([user]) => user)).toEqual(['ann', 'ann']);
     expect(marks()[1]).toBe(marks()[0]);
+  });
+
+  it('tells what waits for a new contact or tree the id that it has got', async () => {
+    server.answer = () => ({ status: true, data: { ti_id: 7 } }) as Answer;
+    const tree = { tmp_ti_id: 1_798_344_622_235 };
+    expect(await TestBed.inject(ChangesService).send('/treeinventory/save', tree)).toBe('taken');
+    const { ids } = await TestBed.inject(WaitingWorkService).readAll();
+    expect(ids).toEqual({ [`tree_${tree.tmp_ti_id}`]: 7 });
   });
 
   it('hands on a refusal with its body, and is not kept', async () => {

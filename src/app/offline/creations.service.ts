@@ -28,6 +28,8 @@ export interface CreationOptions {
    * colleagues have saved meanwhile (see `SharedRecord`).
    */
   seen?: Payload[];
+  /** Called when the device has stored the creation before it is sent: from then on it outlasts the end of the app. */
+  onStored?: () => void;
   /** Gets the body of a refusal. If it returns true, the user isn't told of the refusal again. */
   onRefused?: (reply: unknown) => boolean | void;
 }
@@ -65,7 +67,7 @@ export class CreationsService {
   async create(
     path: string,
     payload: Payload,
-    { isQueued = true, queue, seen, onRefused }: CreationOptions = {},
+    { isQueued = true, queue, seen, onStored, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
     const [body, owner] = [snapshot(payload), currentOwner(this.http)];
     const names = namesMadeBy({ url: `/app${path}`, obj: body });
@@ -77,7 +79,7 @@ export class CreationsService {
       !isProjectSave(path) && (await this.serverIds.isTriedOtherwise(owner, names, version));
     if (owner !== currentOwner(this.http)) return 'failed';
     if (call && !isChanged) {
-      const now = { ...call, owner, names, version, isQueued, seen, onRefused };
+      const now = { ...call, owner, names, version, isQueued, seen, onStored, onRefused };
       const end = await this.tryNow(path, body, now);
       if (end) return end;
     }
@@ -91,13 +93,14 @@ export class CreationsService {
   private async tryNow(
     path: string,
     payload: Payload,
-    { owner, names, version, isQueued, seen, onRefused, ...now }: Try,
+    { owner, names, version, isQueued, seen, onStored, onRefused, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
     const mark = this.core.UUID();
     // a full device can still send
     const note = { mark, ...(seen && { seen: snapshot(seen) }) };
     const store = () => this.queue.storeForTry(path, payload, note).catch(console.error);
     const end = isQueued ? await store() : undefined;
+    if (end) onStored?.();
     try {
       // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
       await this.serverIds.noteTry(owner, names, version);

@@ -11,8 +11,15 @@ import { Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
+import { ServerIdsService } from './replay/server-ids.service';
 import { notKeptText } from './stored-work';
-import { type Call, payloadOf, seenWithServerIds, withServerIds } from './temporary-ids';
+import {
+  type Call,
+  madeByPost,
+  payloadOf,
+  seenWithServerIds,
+  withServerIds,
+} from './temporary-ids';
 import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -48,6 +55,7 @@ export class HeldCallsService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly network = inject(NetworkService);
+  private readonly serverIds = inject(ServerIdsService);
   private readonly work = inject(WaitingWorkService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -92,11 +100,14 @@ export class HeldCallsService {
       call,
       join: withHeldPost,
       mayOvertake,
-      attempt: (ids) => {
+      attempt: async (ids) => {
         const { path, body } = withServerIds(call, ids);
         const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
         // a bare list has no place for a mark
-        return attempt(path, isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc, seen);
+        const sent = isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc;
+        const answer = await attempt(path, sent, seen);
+        await this.learnIds(call, mark, answer);
+        return answer;
       },
     });
   }
@@ -184,6 +195,15 @@ export class HeldCallsService {
       if (ends.includes(undefined)) return undefined;
       await Promise.all(ends);
     }
+  }
+
+  /** Stores the id of the contact or tree that a call has made: what was done with it meanwhile names the temporary one. */
+  private async learnIds(call: Call, mark: string, answer?: { reply?: unknown }): Promise<void> {
+    const names = madeByPost(call);
+    const { data } = isRecord(answer?.reply) ? answer.reply : {};
+    if (!names.length || !isRecord(data)) return;
+    const made = { tree_id: data.ti_id, ...data };
+    await this.serverIds.endTry(currentOwner(this.http), names, mark, made);
   }
 
   private tellNotKept(error: unknown): void {

@@ -124,3 +124,25 @@ it("takes a colleague's value for what several changes of the user have left alo
     clashes: [],
   });
 });
+
+it('keeps a paragraph that the first of several replaced changes has added', () => {
+  const versions = [
+    [{ text: 'Oak' }, { text: 'Oak\nMine' }],
+    [{ call: 0 }, { call: 1 }],
+    [
+      { text: 'Oak\nMine', call: 1 },
+      { text: 'Oak\nMine\nMore', call: 2 },
+    ],
+  ].map((pair) => pair.map((version) => ({ text: 'Oak\nMine', ...version, lead_id: 5 })));
+  let own: Noted<HeldCall>[] = [];
+  for (const [at, [seen, doc]] of versions.entries()) {
+    const { text: _, ...call } = doc;
+    const item = { url: '/leads/update_lead', doc: at === 1 ? call : doc };
+    const note = { owner: 'ann', at, mark: String(at), seen: [seen] };
+    own = withHeldPost(own, { item, note }) as Noted<HeldCall>[];
+  }
+  const [{ item, note }, ...others] = own;
+  const theirs = { text: 'Oak\nTheirs', call: 0, lead_id: 5 };
+  const { merged } = mergeThree(note.seen!, item.doc as Payload, theirs, { texts: ['text'] });
+  expect([merged.text, others]).toEqual(['Oak\nMine\nMore\nTheirs', []]);
+});

@@ -64,10 +64,10 @@ function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCal
   return [...own.filter((held) => !isJoined(held)), { item: { ...added.item, doc }, note }];
 }
 
-/** A change that replaces earlier ones, with what the user saw before these in its note. */
+/** A change that replaces earlier ones, with what the user saw before these in its note: the earliest version is first. */
 const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall> => ({
   ...added,
-  note: former.reduce((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
+  note: former.reduceRight((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
 });
 
 /** A call that makes, changes or deletes a contact or a tree. */

@@ -229,7 +229,10 @@ export class RequestQueueService {
       const draft = older && isChainable(path) ? change(older, request) : { item: request };
       // a refused save has left nothing on the server, and its editor shows what is there now
       const isOver = isProjectSave(path) && !!older && isRefused(older.note);
-      draft.note = { ...draft.note, ...note, ...(older && !isOver && seenSince(older, note)) };
+      const before = isProjectSave(path)
+        ? older && !isOver && seenSince(older, note)
+        : older && { seen: draft.note?.seen };
+      draft.note = { ...draft.note, ...note, ...before };
       if (earlier) draft.note.seen = [...note.seen!, earlier];
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });

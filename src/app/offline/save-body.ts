@@ -1,5 +1,4 @@
 import { isRecord } from '../core/records';
-import { saysSame } from './merge/three-way';
 import type { Payload } from './offline-request';
 
 const FILE_LISTS = [
@@ -38,12 +37,3 @@ export function withoutLocalFiles(body: Payload): Payload {
     return { ...line, ...Object.fromEntries(cleaned) };
   });
 }
-
-/**
- * Whether two versions are of one estimate, by the ids that a device has given to its lines. A colleague may have made
- * another for the same lead.
- */
-export const hasSameLine = (one: Payload, other: Payload) =>
-  listIn(one.estimates_service).some(({ tempId }) =>
-    listIn(other.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),
-  );

@@ -171,6 +171,11 @@ export function namesMadeBy({
 /** The records with temporary ids that get the server's from the answer to this entry. */
 export function madeBy({ list, item, path, body }: Entry): string[] {
   if (list === 'requests') return namesMadeBy(item);
+  return list === 'post_requests' ? madeByPost({ path, body }) : [];
+}
+
+/** Names of the contact or the tree that a held post makes. */
+export function madeByPost({ path, body }: Call): string[] {
   const isMaking = path === SyncEndpoints.contacts.create || path === TREE_SAVE;
-  return list === 'post_requests' && isMaking ? namesMadeBy({ url: `/app${path}`, obj: body }) : [];
+  return isMaking ? namesMadeBy({ url: `/app${path}`, obj: body }) : [];
 }

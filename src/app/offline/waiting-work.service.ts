@@ -75,12 +75,17 @@ export class WaitingWorkService {
    */
   async readToShow(before?: Waiting): Promise<Waiting> {
     const now = await this.readAll().catch((): Waiting => ({ entries: [], ids: {} }));
+    return { ...now, entries: [...(before ? this.sentSince(before, now) : []), ...now.entries] };
+  }
+
+  /** The entries that have been sent between two readings of the queue. */
+  sentSince(before: Waiting, now: Waiting): Entry[] {
     const marks = new Set(now.entries.map(({ note }) => note.mark));
     // a later version of an entry has another mark, and the same place
     const places = new Set(now.entries.map(({ note }) => note.at));
     const isSent = ({ note }: Entry) =>
       !marks.has(note.mark) && !places.has(note.at) && !this.failedHere.has(note.mark);
-    return { ...now, entries: [...(before?.entries.filter(isSent) ?? []), ...now.entries] };
+    return before.entries.filter(isSent);
   }
 
   /**

@@ -148,11 +148,13 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
 
 /** How many versions of a record a change remembers: each is as large as the change. */
 const VERSIONS = 4;
+/** The same for a creation. The server has only one of these, and no merge can do without that one. */
+const CREATED_VERSIONS = 30;
 
 /** The first version, which the user began with, and the latest ones. */
-export const briefVersions = ([first, ...others]: Payload[]): Payload[] => [
+export const briefVersions = ([first, ...others]: Payload[], most = VERSIONS): Payload[] => [
   first,
-  ...others.slice(1 - VERSIONS),
+  ...others.slice(1 - most),
 ];
 
 /**
@@ -166,7 +168,7 @@ export function changedCreation(
   const { obj = {} } = older.item;
   const draft = revised(older, item);
   if (deepEqual(obj, item.obj)) return draft;
-  const seen = briefVersions([...(older.note.seen ?? []), obj]);
+  const seen = briefVersions([...(older.note.seen ?? []), obj], CREATED_VERSIONS);
   return { ...draft, note: { ...draft.note, seen } };
 }
 

@@ -2,9 +2,13 @@ import { inject, Service } from '@angular/core';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
 import { EstimateCache } from '../../estimates/list/estimate-cache.service';
+import { RestoredEstimates } from '../../estimates/saving/restored-estimates.service';
 import { LeadService } from '../../leads/lead.service';
 import { ClientDetailsCache } from '../../offline/lists/client-details-cache.service';
 import { ProjectCache, CachedProject } from '../../offline/lists/project-cache.service';
+import { isProjectSave } from '../../offline/offline-request';
+import { serverName } from '../../offline/temporary-ids';
+import type { Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -48,6 +52,7 @@ export class ProjectReader {
   private readonly estimateCache = inject(EstimateCache);
   private readonly invoices = inject(InvoiceService);
   private readonly leads = inject(LeadService);
+  private readonly restored = inject(RestoredEstimates);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
@@ -69,12 +74,13 @@ export class ProjectReader {
     const before = await this.work.readToShow();
     const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
     if (!answer.data) return { answer };
+    // the answer may be older than a save that has arrived meanwhile
+    if (await this.hasSentSave(id, before)) return this.askServer(id, changed);
     const found = this.projectOf(answer.data);
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
     if (answer.data.estimate)
       await this.estimateCache.recognise(answer.data.estimate, found.lead._id);
-    const saved = found.estimate && (await this.estimateCache.newerThanServer(found.estimate._id));
-    const estimate = saved ? withSave(found.estimate!, saved) : found.estimate;
+    const estimate = await this.savedLast(found);
     const project = changed({ ...found, lead: changedLead, estimate });
     void this.cache.keep(project);
     const { client, lead } = project;
@@ -83,6 +89,16 @@ export class ProjectReader {
     if (project.estimate)
       void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
     return { project, answer };
+  }
+
+  /** Whether a save of this project's estimate has left the queue since it was read. */
+  private async hasSentSave(id: number, before: Waiting): Promise<boolean> {
+    if (!before.entries.some(({ path }) => isProjectSave(path))) return false;
+    const now = await this.work.readToShow();
+    return this.work.sentSince(before, now).some(({ path, body }) => {
+      const lead = `lead_${body.lead_id || body.tmp_lead_id}`;
+      return isProjectSave(path) && serverName(lead, now.ids) === `lead_${id}`;
+    });
   }
 
   private projectOf(data: ProjectReply): Project {
@@ -114,7 +130,16 @@ export class ProjectReader {
 
   private async withWaiting(project: Project): Promise<Project> {
     const [lead] = await this.leads.withWaiting([project.lead]);
-    return { ...project, lead, ...(await this.waitingStages())(lead, project) };
+    const estimate = await this.savedLast(project);
+    return { ...project, lead, estimate, ...(await this.waitingStages())(lead, project) };
+  }
+
+  /** The project's estimate with the user's queued save. */
+  private async savedLast({ estimate, client, lead }: Project): Promise<Project['estimate']> {
+    if (!estimate) return undefined;
+    const known = { ...estimate, client, lead };
+    const saved = await this.restored.withWaitingSave(known);
+    return saved === known ? estimate : withSave(estimate, saved);
   }
 
   /** Returns a function that adds the records made without network, which a cached answer of the server lacks. */

@@ -3,9 +3,11 @@ import { Router } from '@angular/router';
 import { EstimateCache } from '../../estimates/list/estimate-cache.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
-import { startLists } from '../../offline/lists/lists.testing';
+import { settled, startLists } from '../../offline/lists/lists.testing';
 import { ProjectCache } from '../../offline/lists/project-cache.service';
+import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncService } from '../../offline/sync.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -120,24 +122,45 @@ it('leaves the tab of a record that has been deleted, but says when an address n
   expect(await open([])).toBe('workorder');
 });
 
-it.each<[string, { estimate_id?: number; estimates_service?: object[] }]>([
-  ['while that save waits', { estimate_id: 30001 }],
-  ['when the first save has got no answer', { estimates_service: [{ tempId: 5 }] }],
-])('shows the estimate as it was saved last, also %s', async (_, save) => {
+it.each<[string, { estimate_id?: number; estimates_service?: object[] }, boolean?]>([
+  ['as it was saved last, also while that save waits', { estimate_id: 30001 }],
+  ['when its first save has got no answer', { estimates_service: [{ tempId: 5 }] }],
+  ['of a colleague as it is', { estimates_service: [{ tempId: 6 }] }, false],
+])('shows the estimate %s', async (_, save, isOwn = true) => {
   const { projects, answer } = start();
   const tmpEstId = 1_798_344_622_235;
   const _id = save.estimate_id ?? tmpEstId;
   const estimate = { _id, temporaryId: tmpEstId, officeNotes: 'Gate code 4711' };
   await TestBed.inject(EstimateCache).put([estimate as never], ({ _id }) => _id);
   const queued = { ...save, tmpEstId, lead_id: 20001 };
-  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', queued);
+  const note = { mark: 'first', isTried: true };
+  await TestBed.inject(RequestQueueService)
+    .storeForTry('/estimates/save', queued, note)
+    .then((end) => end());
   const loaded = projects.load(20001);
   const { data, ...rest } = reply(20001);
   const saved = { ...data.estimate, estimates_service: [{ id: 1, tempId: 5 }] };
   await answer(details(20001), { ...rest, data: { ...data, estimate: saved } });
   await loaded;
-  expect(projects.project()?.estimate).toMatchObject({ _id: 30001, officeNotes: 'Gate code 4711' });
+  const { _id: id, officeNotes } = projects.project()!.estimate!;
+  expect([id, officeNotes === 'Gate code 4711']).toEqual([30001, isOwn]);
   expect(projects.invoices()).toHaveLength(2);
+});
+
+it('asks once more when the estimate was saved while the server answered', async () => {
+  const { projects, answer, server } = start();
+  const save = { estimate_id: 30001, tmpEstId: 9, lead_id: 20001 };
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', save);
+  const loaded = projects.load(20001);
+  await settled();
+  const [older] = server.match((request) => request.url.endsWith(details(20001)));
+  await TestBed.inject(WaitingWorkService).remove('requests', () => true);
+  older.flush(reply(20001));
+  const { data, ...rest } = reply(20001);
+  const estimate = { ...data.estimate, estimate_office_notes: 'New' };
+  await answer(details(20001), { ...rest, data: { ...data, estimate } });
+  await loaded;
+  expect(projects.project()?.estimate?.officeNotes).toBe('New');
 });
 
 it('without network shows the copy, or else what the device knows of the lead', async () => {

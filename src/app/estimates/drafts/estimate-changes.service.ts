@@ -107,7 +107,22 @@ export class EstimateChanges {
     const opening = this.openings.get(estimate);
     this.keepNow();
     if (opening) opening.phase = 'saving';
-    return save().finally(() => opening && (opening.phase = undefined));
+    let saved: T | undefined;
+    try {
+      return (saved = await save());
+    } finally {
+      if (opening) opening.phase = undefined;
+      if (!saved) this.keepNow(estimate);
+    }
+  }
+
+  /**
+   * Deletes the changes that the device keeps while the estimate is being saved, once the queue has them. After a restart
+   * of the app they would be changed again, although the queue may have sent them long ago.
+   */
+  handOver(estimate: WorkingEstimate): void {
+    const opening = this.openings.get(estimate);
+    if (opening) void this.drop(estimate, opening);
   }
 
   /** Deletes the changes that the device keeps, once the user has saved them or left the estimate. */
@@ -115,10 +130,13 @@ export class EstimateChanges {
     const opening = this.openings.get(estimate);
     if (!opening || opening.phase) return;
     opening.phase = 'over';
+    await this.drop(estimate, opening);
+  }
+
+  private async drop({ leadId }: WorkingEstimate, { isJob }: Opening): Promise<void> {
     // the app may be started anew in the next moment
-    await this.kept.drop(formOf(estimate.leadId, opening.isJob));
-    for (const form of await this.formsOf(estimate.leadId, opening.isJob))
-      await this.kept.drop(form);
+    await this.kept.drop(formOf(leadId, isJob));
+    for (const form of await this.formsOf(leadId, isJob)) await this.kept.drop(form);
   }
 
   /** What the user had changed in the estimate when the app ended. */
@@ -137,10 +155,9 @@ export class EstimateChanges {
     this.timer ??= setTimeout(() => this.keepNow(), PAUSE);
   }
 
-  private keepNow(): void {
+  private keepNow(estimate = this.state.estimate()): void {
     clearTimeout(this.timer);
     this.timer = undefined;
-    const estimate = this.state.estimate();
     const opening = estimate && this.openings.get(estimate);
     if (!opening || opening.phase) return;
     const hasChanges = this.hasChanges(estimate);

@@ -121,7 +121,8 @@ export class SavedEstimates {
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
     const earlier = save.note.seen?.filter((version) => version.estimates_service) ?? [];
-    return { saved: now, seen: seen ?? (earlier.length ? earlier : null) };
+    // the server may have the first save of an estimate already
+    return { saved: now, seen: seen ?? (earlier.length ? earlier : [save.body]) };
   }
 
   /**

@@ -1,15 +1,14 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
-import { isTemporaryId } from '../../core/records';
-import { isProjectSave, pathOf } from '../../offline/offline-request';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { isProjectSave, pathOf, type Payload } from '../../offline/offline-request';
 import { RecordCache } from '../../offline/lists/record-cache.store';
-import { currentOwner } from '../../offline/own-records';
 import { ServerIdsService } from '../../offline/replay/server-ids.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
-import { hasSameLine } from '../../offline/save-body';
+import { listIn } from '../../offline/save-body';
 import { idOf, kindOf, namesIn, serverName } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
-import type { KnownId, Noted } from '../../offline/waiting-work';
+import { isRefused, type KnownId, type Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
@@ -21,6 +20,15 @@ function leadIdsIn(known: KnownId[]) {
   const leads = known.filter(({ name, id }) => id && kindOf(name) === 'lead');
   const ids = new Map(leads.map(({ name, id }) => [Number(idOf(name)), id]));
   return (id: unknown) => ids.get(Number(id)) ?? Number(id);
+}
+
+/** Whether a device has made all lines of the server's estimate, in some version of its own. */
+function hasLinesOf(versions: Payload[], { estimates_service }: RawEstimate): boolean {
+  const own = versions.flatMap((version) => listIn(version.estimates_service));
+  const lines = listIn(estimates_service);
+  const isOwn = ({ tempId }: Payload) =>
+    !!tempId && own.some((line) => areIdsEqual(line.tempId as number, tempId as number));
+  return lines.length > 0 && lines.every(isOwn);
 }
 
 /**
@@ -130,12 +138,19 @@ export class EstimateCache extends RecordCache<EstimateModel> {
    */
   async recognise(raw: RawEstimate, lead_id: number): Promise<void> {
     const { estimate_id } = raw;
-    const known = await this.changedIds();
-    if (known.has(Number(estimate_id))) return;
-    const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
-    const own = saves.find(({ obj = {} }) => !obj.estimate_id && hasSameLine(obj, { ...raw }));
-    const names = [`estimate_${own?.obj?.tmpEstId}`];
-    if (own) await this.idMap.learn(currentOwner(this.http), names, { estimate_id, lead_id });
+    if ((await this.changedIds()).has(Number(estimate_id))) return;
+    const saves = await this.work.read('requests').catch(() => []);
+    const own = saves.find(({ item: { url, obj = {} }, note }) => {
+      const mayBeThere = note.isTried && !isRefused(note) && !obj.estimate_id;
+      // the same draft may have become a colleague's estimate, with lines of their own
+      return (
+        mayBeThere && isProjectSave(pathOf(url)) && hasLinesOf([obj, ...(note.seen ?? [])], raw)
+      );
+    });
+    if (!own) return;
+    const { item, note } = own;
+    const made = { estimate_id, lead_id };
+    await this.idMap.endTry(note.owner, [`estimate_${item.obj!.tmpEstId}`], note.mark, made);
   }
 
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
@@ -163,18 +178,30 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     return (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
   }
 
-  /** The cached record of an estimate that the server has, but not yet as it was saved last. */
+  /**
+   * The cached record of an estimate that the server has, but not yet as it was saved last. Undefined when the cache lacks
+   * that save, too: the app was killed during it, or the user has signed out since.
+   */
   async newerThanServer(id: number): Promise<EstimateModel | undefined> {
-    return (await this.changedIds()).has(id) ? this.get(id) : undefined;
+    const saves = (await this.queuedSaves()).filter((save) => save.id === id);
+    const copy: StoredEstimate | undefined = saves.length ? await this.get(id) : undefined;
+    return saves.some(({ temporaryId }) => temporaryId === copy?.temporaryId) ? copy : undefined;
   }
 
   /** The server's ids of estimates with a queued save, which waits for the network or for one of its photos. */
   async changedIds(): Promise<Set<number>> {
+    return new Set((await this.queuedSaves()).map(({ id }) => id));
+  }
+
+  private async queuedSaves(): Promise<{ id: number; temporaryId: number }[]> {
     const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
-    if (!saves.length) return new Set();
+    if (!saves.length) return [];
     const known = await this.knownIds();
     // a save that was made while the first one was on its way doesn't name the server's id
     const idNow = (id: unknown) => known.find(({ name }) => name === `estimate_${id}`)?.id;
-    return new Set(saves.map(({ obj = {} }) => Number(obj.estimate_id || idNow(obj.tmpEstId))));
+    return saves.map(({ obj = {} }) => ({
+      id: Number(obj.estimate_id || idNow(obj.tmpEstId)),
+      temporaryId: Number(obj.tmpEstId),
+    }));
   }
 }

@@ -4,10 +4,10 @@ import type { Lead } from '../../../../server/leads/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord, isTemporaryId } from '../../core/records';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
-import type { Clash } from '../../offline/merge/three-way';
+import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
+import { listIn } from '../../offline/save-body';
 import { Refused } from '../../offline/replay/outcome';
-import { hasSameLine } from '../../offline/save-body';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -100,3 +100,9 @@ export class SharedEstimate implements SharedRecord {
     return data?.lead.estimate?.estimate_id;
   }
 }
+
+/** Whether two saves are of one estimate: another that a colleague has made for the lead isn't changed. */
+const hasSameLine = (one: Payload, other: Payload) =>
+  listIn(one.estimates_service).some(({ tempId }) =>
+    listIn(other.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),
+  );

@@ -14,6 +14,7 @@ import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { WorkorderService } from '../../workorders/workorder.service';
+import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { blankEstimate } from '../drafts/opened-estimate';
 import { EstimateState } from '../estimate-state.service';
 import { EstimateService } from '../estimate.service';
@@ -137,6 +138,20 @@ describe('a save', () => {
     app.online.set(true);
     await estimates.storeEstimates([before as EstimateModel]);
     expect(await estimates.fetch(3)).toMatchObject(changed);
+  });
+
+  it('is no unsaved change while the queue has it, but is one again after a refusal', async () => {
+    open({ _id: 3 });
+    const changes = TestBed.inject(EstimateChanges);
+    changes.begin(estimate, { before: { ...estimate }, isJob: false });
+    estimate.officeNotes = 'Gate code 4711';
+    const saving = estimates.createEstimate('estimate');
+    await settled();
+    expect(await changes.find(2, 3, false)).toBeUndefined();
+    await app.answer('/estimates/save', { status: false, message: 'No' });
+    expect(await saving).toBeUndefined();
+    const save = { estimate_office_notes: 'Gate code 4711' };
+    expect(await changes.find(2, 3, false)).toMatchObject({ save });
   });
 
   it('that the server has taken shows without network too, and is changed from there', async () => {

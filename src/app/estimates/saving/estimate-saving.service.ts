@@ -7,6 +7,7 @@ import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
+import { isRefused } from '../../offline/waiting-work';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -92,9 +93,11 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    const isQueued = await this.sync
-      .waitingSave(estimate.clientId, estimate.leadId)
-      .then(Boolean, () => true);
+    // one that is being sent may be answered before this save is queued
+    const isQueued = await this.sync.waitingSave(estimate.clientId, estimate.leadId).then(
+      (save) => !!save && (!save.note.isTried || isRefused(save.note)),
+      () => true,
+    );
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));
@@ -102,6 +105,7 @@ export class EstimateSaving {
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seen),
       seen,
+      onStored: () => this.changes.handOver(estimate),
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
     });
     if (made === 'failed') return undefined;

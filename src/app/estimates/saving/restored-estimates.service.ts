@@ -7,7 +7,10 @@ import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { WaitingEstimates } from './waiting-estimates.service';
 
-/** Makes a cached estimate again from its queued save: a sign-out removes the cache, but not the save. */
+/**
+ * Finds an estimate as it was saved last. Where the cache lacks a queued save, the record is made from that again: a sign-out
+ * removes the cache, and the app may have been killed during the save.
+ */
 @Service()
 export class RestoredEstimates {
   private readonly catalogue = inject(ServiceCatalogService);
@@ -30,6 +33,8 @@ export class RestoredEstimates {
   private async restore(estimate: EstimateModel): Promise<EstimateModel> {
     const { _id: id, client, lead } = estimate;
     if (!id || !client || !lead || !(await this.cache.changedIds()).has(id)) return estimate;
+    const newer = await this.cache.newerThanServer(id);
+    if (newer) return newer;
     const save = await this.sync.waitingSave(client._id, lead._id);
     if (!save || save.note.refusal !== undefined) return estimate;
     const { saved } = await this.saved.read(id, client._id, lead._id, lead);

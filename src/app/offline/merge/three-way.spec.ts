@@ -88,6 +88,11 @@ describe('two people who change one record', () => {
     if (asked.length) expect(join(choices).merged).toEqual(saved);
   });
 
+  it('are not asked about spaces that the server has removed from a text', () => {
+    const mine = { name: 'Ann Smith ' };
+    expect(mergeThree([{ name: 'Ann' }], mine, { name: 'Ann Smith' }, shape).clashes).toEqual([]);
+  });
+
   it('keep the lines that either has added, and lose those that either has deleted', () => {
     const [one, two, three] = seen.lines;
     const { merged, clashes } = merge(

@@ -63,11 +63,15 @@ const isNumeric = (value: unknown) =>
   typeof value === 'number' ||
   (typeof value === 'string' && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(value));
 
-/** Whether two values say the same to the server, which takes numbers as texts and an empty text for nothing. */
+/**
+ * Whether two values say the same to the server, which takes numbers as texts and an empty text for nothing, and removes
+ * the spaces around a text.
+ */
 export function saysSame(a: unknown, b: unknown): boolean {
   if (a === b || (isNothing(a) && isNothing(b))) return true;
   if (typeof a === 'boolean' || typeof b === 'boolean') return Number(a) === Number(b);
   if (isNumeric(a) && isNumeric(b)) return Number(a) === Number(b);
+  if (typeof a === 'string' && typeof b === 'string') return a.trim() === b.trim();
   if (Array.isArray(a) && Array.isArray(b))
     return a.length === b.length && a.every((item, place) => saysSame(item, b[place]));
   if (!isRecord(a) || !isRecord(b)) return false;

@@ -207,7 +207,7 @@ export class RequestSenderService {
     if (isCreation && sentAs !== version)
       await this.serverIds.noteSending(owner, names[0], version);
     // the next save of the project must not take this one for a colleague's
-    if (seen && !isTried) {
+    if ((seen || isProjectSave(path)) && !isTried) {
       await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
       // a save that has taken its place since then knows nothing of this one
       if (!(await this.isWaiting(entry))) return;
