@@ -12,7 +12,7 @@ import { aboutSame } from './replay/order';
 import { RecentChanges } from './recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
-import type { StatusChangeHold, Waiting } from './waiting-work';
+import type { Entry, StatusChangeHold, Waiting } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** How a change ended: the server has it, it waits in the queue, or it failed and the screen must not show it. */
@@ -157,12 +157,10 @@ export class ChangesService {
   /** The record as the user saw it, and as their own earlier changes may have left it on the server. */
   private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
     const waiting = entries.filter(({ list }) => list === 'post_requests');
-    const own = aboutSame<Call>([...waiting, ...this.recent.all()], call, ids);
-    return this.merge.versionsOf(
-      call,
-      seen,
-      own.map(({ body }) => body),
-    );
+    const own = aboutSame<Call & Partial<Entry>>([...waiting, ...this.recent.all()], call, ids);
+    const bodies = own.map(({ body }) => body);
+    const before = own.flatMap(({ note }) => note?.seen ?? []);
+    return this.merge.versionsOf(call, seen, bodies, before);
   }
 
   private end(

@@ -1,5 +1,4 @@
 import { createEnvironmentInjector, EnvironmentInjector, inject, Service } from '@angular/core';
-import { Subject } from 'rxjs';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
 import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
@@ -110,9 +109,6 @@ export class EditsService {
     OpenJobService,
   );
 
-  /** Emits when the user saves a client or a lead that they have opened and changed. */
-  readonly saves$ = new Subject<void>();
-
   async play(edit: Edit): Promise<Shown> {
     switch (edit.do) {
       case 'addClient':
@@ -120,7 +116,6 @@ export class EditsService {
       case 'renameClient': {
         const client = await this.clients.fetch(edit.client);
         await meanwhile();
-        this.saves$.next();
         return kept(
           await this.clients.update({ _id: edit.client, name: edit.name }, client ?? undefined),
         );
@@ -139,7 +134,6 @@ export class EditsService {
         return kept(await this.leads.update({ _id, description, estimatorId }, lead));
       }
       case 'assignLead':
-        this.saves$.next();
         return kept(await this.leads.changeEstimator(edit.lead, edit.estimator));
       case 'addTask':
         return this.addTask(edit);

@@ -1,6 +1,5 @@
 /** The app as it is released, with a way for the test to use it as its screens do. */
 import { bootstrapApplication } from '@angular/platform-browser';
-import { firstValueFrom } from 'rxjs';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
 import { EventsService } from '../../../../src/app/fieldwork/events.service';
@@ -33,11 +32,13 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
       ]);
     },
     begin: async (edit) => {
-      const isSaving = firstValueFrom(edits.saves$);
-      void edits.play(edit);
-      await isSaving;
-      // it looks at the queue before it is stored
-      for (let turn = 0; turn < 4; turn++) await work.readAll();
+      const marks = async () => (await work.readAll()).entries.map(({ note }) => note.mark);
+      const before = await marks();
+      let isOver = false;
+      void edits.play(edit).finally(() => (isOver = true));
+      // what was changed in a waiting creation has a mark of its own, too
+      const isStored = async () => (await marks()).some((mark) => !before.includes(mark));
+      while (!isOver && !(await isStored())) await new Promise((done) => setTimeout(done, 5));
     },
     isOnline: injector.get(SyncService).online,
     tryAgain: () => replay.tryAgain(),

@@ -6,8 +6,9 @@ import { CreationsService } from '../creations.service';
 import type { Payload } from '../offline-request';
 import { Device, stored } from '../offline.testing';
 import type { Call } from '../temporary-ids';
+import { WaitingWorkService } from '../waiting-work.service';
 import { Read, SHARED_RECORDS, SharedRecord } from './shared-record';
-import type { Choices, Clash } from './three-way';
+import { type Choices, type Clash, mergeThree } from './three-way';
 
 /** Records that stand under their call's path. */
 abstract class Tree implements SharedRecord {
@@ -241,6 +242,19 @@ describe('a change of a record that a colleague changes too', () => {
       'Mind the dog\nLong ladder\nCode 4711',
       ['Storm', 'Oak', 'Wires'],
     ]);
+  });
+
+  it('replaces a text also while the server has refused the earlier change of it', async () => {
+    await device.online(false);
+    const texts = ['Mind the dog', 'Two dogs', 'No dog'];
+    for (const place of [0, 1]) {
+      const [before, note] = texts.slice(place);
+      await TestBed.inject(ChangesService).update(WHOLE, { lead_id: 1, note }, { note: before });
+    }
+    const [, { note }] = (await TestBed.inject(WaitingWorkService).readAll()).entries;
+    const shape = { texts: ['note'] };
+    const shown = mergeThree(note.seen!, { note: 'No dog' }, { note: 'Mind the dog' }, shape);
+    expect(shown.merged.note).toBe('No dog');
   });
 
   it('holds a decision back when the record is not what the user saw', async () => {

@@ -61,8 +61,14 @@ export class MergeService {
   /**
    * The record as the user saw it, and as it is after their `own` latest changes that the screen may not have shown yet: the
    * server may have either without a colleague's doing. `own`: the bodies of calls about the same record, the oldest first.
+   * `before`: what the user had seen before those that are still queued.
    */
-  async versionsOf({ path, body }: Call, seen: Payload, own: Payload[]): Promise<Payload[]> {
+  async versionsOf(
+    { path, body }: Call,
+    seen: Payload,
+    own: Payload[],
+    before: Payload[],
+  ): Promise<Payload[]> {
     // without its code, which the network has kept from coming, each member stands for itself
     const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
     if (!record || record.open || record.kind === 'decision') return [seen];
@@ -70,15 +76,27 @@ export class MergeService {
     // what is joined is never asked about, and a colleague may have put something into the latest
     const isJoined = (name: string) =>
       [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));
-    const changed = changedMembers(seen, body, shape).filter((name) => !isJoined(name));
+    const all = changedMembers(seen, body, shape);
+    const changed = all.filter((name) => !isJoined(name));
+    const nameOf = (name: string, body: Payload) =>
+      [name, aliases[name]].find((it) => it && it in body);
     // an earlier value of theirs may be a colleague's by now
     const latest = changed.flatMap((name): [string, unknown][] => {
-      const nameIn = (body: Payload) => [name, aliases[name]].find((it) => it && it in body);
-      const last = [...own].reverse().find(nameIn);
-      const value = last && last[nameIn(last)!];
+      const last = [...own].reverse().find((it) => nameOf(name, it));
+      const value = last && last[nameOf(name, last)!];
       return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
     });
-    return latest.length ? [seen, { ...seen, ...Object.fromEntries(latest) }] : [seen];
+    // the server has a text that a queued change replaces until it takes that; it may refuse it at first
+    const texts = all.filter((name) => shape.texts?.includes(name));
+    const replaced = before.flatMap((version) => {
+      const older = texts.flatMap((name): [string, unknown][] => {
+        const known = nameOf(name, version);
+        return known && !saysSame(version[known], seen[name]) ? [[name, version[known]]] : [];
+      });
+      return older.length ? [{ ...seen, ...Object.fromEntries(older) }] : [];
+    });
+    const now = { ...seen, ...Object.fromEntries(latest) };
+    return latest.length || replaced.length ? [seen, ...replaced, now] : [seen];
   }
 
   /** Sends a call, merged with what the server has now. The user is asked about clashes. Always ends. */
