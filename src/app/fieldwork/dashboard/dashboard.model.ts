@@ -170,6 +170,10 @@ export const DELETE_TIME = '/payroll/delTeamMemberTime';
 export const isCrewChange = (path: string) =>
   path.startsWith(`${SAVE_EXPENSES}/`) || path === SAVE_TIME || path === DELETE_TIME;
 
+/** Id of the time entry that a call changes or deletes. */
+export const changedTime = ({ path, body }: Call): unknown =>
+  path === SAVE_TIME ? (body.data as TimeEntry).login_id : path === DELETE_TIME && body.login_id;
+
 /** The fields that the app uses from replies to saved expenses, and to saved or deleted times. */
 export interface CrewReply {
   data?: { expense_id?: number };

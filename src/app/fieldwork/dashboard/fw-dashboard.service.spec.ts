@@ -4,6 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
+import { SAVE_TIME } from './dashboard.model';
 import { FwDashboardService } from './fw-dashboard.service';
 
 const DAY = '2025-03-19';
@@ -101,6 +102,19 @@ describe('FwDashboardService', () => {
     saving().flush({ status: false, message: 'Too much' });
     await pass();
     expect(lunch()).toBe(10);
+  });
+
+  it('sends the right working time past a wrong one that the server has refused, and removes that one', async () => {
+    const work = TestBed.inject(WaitingWorkService);
+    const time = { login_id: 41, login: '05:00', logout: '06:00' };
+    const wrong = { member: 8, date: DAY, data: { ...time, logout: '17:00' } };
+    const note = { refusal: 'This time is still to come' };
+    await work.edit('post_requests', () => [{ item: { url: SAVE_TIME, doc: wrong }, note }]);
+    const outcome = crew.saveTime(8, { ...time, logout: '07:00' }, time);
+    await pass();
+    server.expectOne(COMPANY + SAVE_TIME).flush({ login_id: 41, total_hrs: 2 });
+    await pass();
+    expect([await outcome, await work.read('post_requests')]).toEqual(['taken', []]);
   });
 
   it('shows expenses that have got no answer so often that they count as not saved', async () => {

@@ -9,14 +9,15 @@ import { DocumentStore } from '../../offline/document-store.base';
 import { currentOwner } from '../../offline/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import type { Payload } from '../../offline/offline-request';
-import type { Call } from '../../offline/temporary-ids';
-import { isRefused } from '../../offline/waiting-work';
+import { type Call, payloadOf } from '../../offline/temporary-ids';
+import { type HeldCall, isRefused, type Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { TrackerService } from '../tracker/tracker.service';
 import {
+  changedTime,
   type CrewReply,
   DELETE_TIME,
   type FwDashboardData,
@@ -32,6 +33,8 @@ import {
 
 /** Storage key of typed expenses that are neither queued nor saved yet, as the app may end at any time. */
 const TYPED = 'local_form_expenses';
+
+const callOf = ({ url, doc }: HeldCall): Call => ({ path: url, body: payloadOf(doc) });
 
 /** A change by the user that the server hasn't answered yet. */
 interface Change extends Call {
@@ -179,9 +182,24 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const hint = this.data()?.members.find(({ id }) => id === member)?.login_id;
     const isSaving = path === SAVE_TIME && hint;
     const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
+    const refused = this.refusedChanges(changedTime({ path, body }));
     const outcome = await this.send({ path, body }, seen);
+    // a new try of these would undo this change
+    const marks = await refused;
+    if (marks.length && outcome !== 'failed') {
+      const isOld = ({ note }: Noted<HeldCall>) => marks.includes(note.mark);
+      await this.work.remove('post_requests', isOld).catch(console.error);
+    }
     if (outcome === 'taken' && member === this.users.UserId()) void this.tracker.load();
     return outcome;
+  }
+
+  /** Marks of the queued changes of a time entry that the server has refused. */
+  private async refusedChanges(time: unknown): Promise<string[]> {
+    const calls = time ? await this.work.read('post_requests').catch(() => []) : [];
+    return calls
+      .filter(({ item, note }) => isRefused(note) && changedTime(callOf(item)) === time)
+      .map(({ note }) => note.mark);
   }
 
   private sendTyped(key?: string): void {

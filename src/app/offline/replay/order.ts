@@ -41,9 +41,12 @@ export const isChange = (path: string) =>
 /** Whether later work on the same record must not overtake a call at this path. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
 
-/** Whether an entry is the refused copy of a crew. The crew can be changed all the same, so it holds nothing back. */
-const isRefusedCopy = ({ path, note }: Entry) =>
-  path === SyncEndpoints.schedule.copyTeam && isRefused(note);
+/**
+ * Whether an entry was refused and holds nothing back: the copy of a crew, which can be changed all the same, and a working
+ * time, as the user enters the right one after a wrong one.
+ */
+const isPassedBy = ({ path, note }: Entry) =>
+  isRefused(note) && (path === SyncEndpoints.schedule.copyTeam || path.startsWith('/payroll/'));
 
 /**
  * Puts the queue in order: that in which the user has done things, but the making of a record before all that names it.
@@ -156,7 +159,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    for (const subject of isRefusedCopy(entry) ? [] : subjects) {
+    for (const subject of isPassedBy(entry) ? [] : subjects) {
       if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
     }
     steps.set(entry, { entry, waitsFor, files: ownPhotos });
