@@ -1,4 +1,5 @@
 import type { Client } from '../../server/clients/records.ts';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
@@ -141,6 +142,32 @@ test('a file that was picked without network reaches the lead when the network i
       { leads: [{ files: [{ name: 'permit.pdf' }] }] },
     ]),
   ).toPass({ timeout: 60_000 });
+});
+
+test('a client who is queued when the app ends is not offered to be made again', async ({
+  page,
+}) => {
+  await page.goto('/estimator/client/create');
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await page.route('**/clients/create', () => undefined);
+  const headers = { 'access-control-allow-origin': '*' };
+  const refusal = { status: 400, headers, json: { message: 'The name is too long' } };
+  await page.route('**/clients/create', (route) => route.fulfill(refusal), { times: 1 });
+  await create(page).click();
+  await expect(page.getByText(refusal.json.message)).toBeVisible();
+  await page.locator('#usBack').click();
+  await page.locator('#formTextInput_name').fill('Lofts');
+  await next(page).click();
+  const typed = async () =>
+    Object.keys(await keptOnDevice(page)).filter((key) => key.includes('typed_'));
+  await expect.poll(typed).toHaveLength(2);
+  await create(page).click();
+  await expect.poll(typed).toEqual([]);
+  await page.reload();
+  await expect(next(page)).toBeVisible();
+  await expect(page.locator('#formTextInput_name')).toHaveValue('');
 });
 
 test('a client is changed without the contacts, and an unknown one is told of', async ({

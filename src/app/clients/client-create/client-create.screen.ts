@@ -117,11 +117,16 @@ export class ClientCreateComponent {
     const [clientForm, leadForm] = [this.clientForm()!, this.leadForm()!];
     // an address that was typed before the user took it back isn't shown any more
     const addressInfo = lead.isDifferentAddress ? lead.addressInfo : undefined;
+    // the input of both forms must be gone once the creation is queued: the app may end before the answer
+    clientForm.markSubmitted();
     const made = await this.clients.create(
       { ...this.made(), _id: this.newId() },
       { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
     );
-    if (!made) return leadForm.clearSubmition();
+    if (!made) {
+      clientForm.clearSubmition();
+      return leadForm.clearSubmition();
+    }
     leadForm.finish();
     clientForm.finish();
     // who has gone on to another screen stays there

@@ -74,6 +74,12 @@ export class CoreClientCreateComponent {
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
   });
 
+  /** Disables the form while its screen sends the client later than on submit, until `finish` or `clearSubmition`. */
+  markSubmitted(): void {
+    const form = this.form();
+    if (form) form.config.isSubmitted = true;
+  }
+
   /** Enables the form again after the client couldn't be sent. */
   clearSubmition(): void {
     this.form()?.config.clearSubmition();
