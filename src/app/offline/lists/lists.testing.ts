@@ -10,12 +10,13 @@ import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 export const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 
 /** A signed-in app with a network that the test switches, and what its user was told. */
-export function startLists(kept: Record<string, string> = signedIn()) {
+export function startLists(kept: Record<string, string> = signedIn(), providers: unknown[] = []) {
   const online = signal(true);
   const told: string[] = [];
   const tell = (alert: string | { text: string }) =>
     void told.push(typeof alert === 'string' ? alert : alert.text);
   const server: HttpTestingController = startApp(kept, [
+    ...providers,
     { provide: NetworkService, useValue: { isOnline: online, isOnline$: NEVER } },
     {
       provide: AlertService,

@@ -250,6 +250,9 @@ function mergeRows(
     return choices[key] ?? 'mine';
   };
 
+  // Where the server doesn't give out the ids, a row that wasn't there at first may be one that the user has added.
+  const mayBeDeleted = (own: Payload) => newId !== id || !!find(seen[0], own);
+
   const joined: Joined[] = [];
   for (const saved of theirs) {
     const own = mineOf(saved);
@@ -278,7 +281,7 @@ function mergeRows(
   for (const own of mine) {
     if (joined.some((it) => it.own === own)) continue;
     // somebody has deleted it, unless it has never got there
-    const versions = versionsOf(own).filter((version) => version[id]);
+    const versions = mayBeDeleted(own) ? versionsOf(own).filter((version) => version[id]) : [];
     if (versions.length && (isAmong(versions, own) || clash(own, undefined) === 'theirs')) continue;
     // the server has forgotten the id of a row of its own
     joined.push({ own, row: versions.length && newId !== id ? { ...own, [id]: undefined } : own });

@@ -72,7 +72,8 @@ export function withEvents(
   seen: ScheduleEventModel[],
 ): Pick<TeamModel, 'events'> | undefined {
   const come = changed.filter(
-    ({ _id, teamId }) => teamId === team && withId(seen, _id)?.teamId !== team,
+    ({ _id, teamId }) =>
+      teamId === team && withId(seen, _id)?.teamId !== team && !withId(events, _id),
   );
   if (!come.length && !events.some(({ _id }) => withId(changed, _id))) return undefined;
   const stay = events.flatMap((event) => {

@@ -13,7 +13,6 @@ import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
-import { isRefused } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -22,12 +21,10 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import { WorkorderService } from '../workorder.service';
 import { eventPayload, inTheWay, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {
   bookedEvent,
-  type Booking,
   EditedTeam,
   NewEvent,
   newEventPayload,
@@ -35,15 +32,7 @@ import {
   teamPayload,
 } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
-
-interface ScheduleDay {
-  date: string;
-  teams: TeamModel[];
-  /** The company's field workers on that day, including those who are in a team. */
-  members: MemberModel[];
-  equipments: EquipmentModel[];
-  freeTools: EquipmentModel[];
-}
+import { type ScheduleDay, WaitingChangesService } from './waiting-changes.service';
 
 interface DayReply {
   teams: Team[];
@@ -86,8 +75,8 @@ export class ScheduleService {
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
+  private readonly waiting = inject(WaitingChangesService);
   private readonly work = inject(WaitingWorkService);
-  private readonly workorders = inject(WorkorderService);
   private readonly jobs = injectAsync(
     async () => (await import('../../fieldwork/events.service')).EventsService,
   );
@@ -179,25 +168,13 @@ export class ScheduleService {
   private async askDay(date: string): Promise<Answer<unknown> & { day?: ScheduleDay }> {
     for (;;) {
       const { answers } = this;
+      const before = await this.work.readToShow();
       const answer = await this.ask.get(`/schedule/teams/get/${date}`);
       if (answer.failure) return answer;
       if (answers !== this.answers) continue;
       const day = this.dayIn(answer.reply as DayReply, date);
-      return { ...answer, day: { ...day, teams: await this.withBookings(day) } };
+      return { ...answer, day: { ...day, teams: await this.waiting.teamsOf(day, before) } };
     }
-  }
-
-  /** Adds the user's queued bookings to the teams, so that their times aren't shown as free. */
-  private async withBookings({ date, teams }: ScheduleDay): Promise<TeamModel[]> {
-    let all = teams;
-    for (const { item, note } of await this.work.read('post_requests').catch(() => [])) {
-      const body = item.doc as Booking;
-      if (item.url !== SyncEndpoints.schedule.book || body.date !== date || isRefused(note))
-        continue;
-      const event = bookedEvent(body, await this.workorders.fromCache(body.wo_id));
-      all = withChange(all, (team) => withBooked(team, event));
-    }
-    return all;
   }
 
   private dayIn(reply: DayReply, date: string): ScheduleDay {

@@ -154,7 +154,7 @@ export class CrewScheduleComponent {
       .pipe(takeUntilDestroyed())
       .subscribe((title) => pageTitle.set(title));
     let isStart = true;
-    // at the start, and when the network is back; queued changes are sent first, as they would disappear from the screen meanwhile
+    // at the start, and when the network is back; queued changes are sent first, and "sync" then reloads the day
     effect(() => {
       this.config.online();
       untracked(() => {

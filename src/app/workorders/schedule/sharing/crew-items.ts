@@ -13,7 +13,7 @@ export interface MergedItem {
  * A crew in the form in which changes by two people are merged. Members and machines share one order, and a tool may be
  * listed twice.
  */
-interface MergedCrew {
+export interface MergedCrew {
   items: MergedItem[];
   tools: MergedItem[];
   team_leader_user_id?: unknown;

@@ -36,6 +36,9 @@ const isMember = ({ type }: TeamItem) => type === 'user';
 /** Whether two items are the same. Members and equipment are numbered separately, so their types count too. */
 const isSame = (one: TeamItem, other: TeamItem) => one._id === other._id && one.type === other.type;
 
+const hasItem = (items: TeamItem[], type: TeamItem['type'], id?: number | null) =>
+  items.some((item) => item.type === type && item._id === id);
+
 const nameOf = ({ fullName, name }: MemberModel) => fullName || name || '';
 
 export function editOf(
@@ -51,7 +54,9 @@ export function editOf(
     tools,
     note: note ?? '',
     hiddenNote: hiddenNote ?? '',
-    ...free,
+    // the server still lists as free whom a queued change has added
+    freeMembers: free.freeMembers.filter(({ _id }) => !hasItem(items, 'user', _id)),
+    freeEquipments: free.freeEquipments.filter(({ _id }) => !hasItem(items, 'equipment', _id)),
   };
 }
 
@@ -112,8 +117,6 @@ export function withFree(
   own: TeamItem[],
 ): TeamEdit {
   const freeOf = (item: TeamItem) => (isMember(item) ? free.freeMembers : free.freeEquipments);
-  const isIn = (type: TeamItem['type'], _id?: number | null) =>
-    edit.items.some((item) => item.type === type && item._id === _id);
   return {
     ...edit,
     items: edit.items.map((item) => ({
@@ -121,8 +124,8 @@ export function withFree(
       isTaken:
         !own.some((one) => isSame(one, item)) && !freeOf(item).some(({ _id }) => _id === item._id),
     })),
-    freeMembers: free.freeMembers.filter(({ _id }) => !isIn('user', _id)),
-    freeEquipments: free.freeEquipments.filter(({ _id }) => !isIn('equipment', _id)),
+    freeMembers: free.freeMembers.filter(({ _id }) => !hasItem(edit.items, 'user', _id)),
+    freeEquipments: free.freeEquipments.filter(({ _id }) => !hasItem(edit.items, 'equipment', _id)),
   };
 }
 
