@@ -1,3 +1,4 @@
+import { saysSame } from '../../offline/merge/three-way';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import type { NewEvent } from './schedule-payload';
 import { sortEventsByStartDate, Times } from './schedule-times';
@@ -106,7 +107,23 @@ export interface InTheWay {
   lines: number[];
 }
 
+/** What the user has seen when they book an event. */
+export interface SeenBookings extends InTheWay {
+  /** Their own queued bookings, which have no ids of the server yet. Older app versions haven't noted them. */
+  own?: Booked[];
+}
+
 type Booked = Omit<ReturnType<typeof eventPayload>, 'wo_id'>;
+
+/** Whether two bookings are of the same lines, for the same crew and time. */
+export const isSameBooking = (
+  one: Omit<Booked, 'id' | 'date'>,
+  other: Omit<Booked, 'id' | 'date'>,
+) =>
+  saysSame(
+    [one.team_id, one.start_date, one.end_date, one.services],
+    [other.team_id, other.start_date, other.end_date, other.services],
+  );
 
 export function inTheWay(
   event: Pick<NewEvent, 'teamId' | 'startDate' | 'endDate' | 'servicesId'>,

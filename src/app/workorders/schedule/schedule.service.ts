@@ -21,7 +21,7 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import { eventPayload, inTheWay, seenEvent, withBooked } from './event-changes';
+import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {
   bookedEvent,
@@ -276,10 +276,11 @@ export class ScheduleService {
   ): Promise<{ outcome: ChangeOutcome; id?: number }> {
     let id: number | undefined;
     const date = this.date();
-    const known = inTheWay(
-      event,
-      seen.map((one) => eventPayload(one, date)),
-    );
+    const rowsOf = (isQueued: boolean) =>
+      seen
+        .filter(({ isWaiting }) => !!isWaiting === isQueued)
+        .map((one) => eventPayload(one, date));
+    const known: SeenBookings = { ...inTheWay(event, rowsOf(false)), own: rowsOf(true) };
     const outcome = await this.changes.update(
       SyncEndpoints.schedule.book,
       newEventPayload(event, date),

@@ -5,10 +5,12 @@ import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import type { Payload } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { TeamModel } from '../../signin/models/schedule.model';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { sharedRecords } from '../../shell/shared-records';
 import { ScheduleService } from './schedule.service';
 
 const DAY = '2026-03-05';
+const workorder = { _id: 60002 } as WorkorderModel;
 
 const eventAt = (id: number, start: string, end: string) => ({
   ...{ id, event_team_id: 7, event_wo_id: 60002, event_services: [40002] },
@@ -27,7 +29,7 @@ describe('a day of the schedule with queued changes', () => {
   const team = () => schedule.teams()[0];
 
   /** Lets the server answer everything until `work` has ended. Returns the bodies of the changes by their paths. */
-  async function serve(work: Promise<unknown>) {
+  async function serve(work: Promise<unknown>, onBooked?: (booking: Payload) => void) {
     const sent: Record<string, Payload> = {};
     let isOver = false;
     void work.finally(() => (isOver = true));
@@ -36,6 +38,7 @@ describe('a day of the schedule with queued changes', () => {
         const { url, body, method } = request.request;
         const path = url.split('/schedule/')[1];
         if (method === 'POST') sent[path] = body as Payload;
+        if (path === 'event/create') onBooked?.(body as Payload);
         request.flush({ status: true, data: { teams: {} }, ...(method === 'GET' && day) });
       }
       await settled();
@@ -101,5 +104,21 @@ describe('a day of the schedule with queued changes', () => {
       'event/update': [{ start_date: `${DAY} 10:00`, services: [40002, 40003] }],
       'team/update': { team_members: [1, 2, 3] },
     });
+  });
+
+  it('brings no question about the first of two bookings of the same line', async () => {
+    const book = (from: string, to: string) => {
+      const times = { startDate: `${DAY} ${from}`, endDate: `${DAY} ${to}` };
+      return schedule.createEvent({ teamId: 7, ...times, servicesId: [40002], workorder });
+    };
+    await book('10:00', '11:00');
+    await book('12:00', '13:00');
+    app.online.set(true);
+    const booked: unknown[] = [];
+    await serve(TestBed.inject(ReplayService).sync(), ({ start_date }) => {
+      booked.push(start_date);
+      day = dayWith({ events: [...crew.events, eventAt(5, '10:00', '11:00')] });
+    });
+    expect(booked).toEqual([`${DAY} 10:00`, `${DAY} 12:00`]);
   });
 });

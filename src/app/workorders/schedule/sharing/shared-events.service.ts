@@ -9,7 +9,14 @@ import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
 import { toArray, toMinute } from '../../../signin/models/raw';
-import { bookedSince, EventRow, InTheWay, inTheWay, seenEvent } from '../event-changes';
+import {
+  bookedSince,
+  EventRow,
+  inTheWay,
+  isSameBooking,
+  SeenBookings,
+  seenEvent,
+} from '../event-changes';
 import type { Booking } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
 import { crewName, readDay } from './day-now';
@@ -153,7 +160,7 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
 @Service()
 export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = { fixed: ['own'] };
   private events: ReturnType<typeof rowOf>[] = [];
 
   async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
@@ -164,16 +171,14 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
       endDate: end_date,
       servicesId: services.map((line) => Number(line.estimate_service_id)),
     };
+    const known = seen as unknown as SeenBookings;
     // an event with the same lines at the same time is this booking itself, whose answer was lost
-    const isIt = (row: EventRow) =>
-      !!isTried &&
-      saysSame(
-        [row.team_id, row.start_date, row.end_date, row.services],
-        [team_id, start_date, end_date, event.servicesId],
-      );
-    const events = (await this.eventsOn(date, read)).filter((row) => !isIt(row));
+    const itself = { team_id, start_date, end_date, services: event.servicesId };
+    const own = [...(isTried ? [itself] : []), ...(known.own ?? [])];
+    const isOwn = (row: ReturnType<typeof rowOf>) => own.some((one) => isSameBooking(one, row));
+    const events = (await this.eventsOn(date, read)).filter((row) => !isOwn(row));
     this.events = events;
-    return { ...bookedSince(seen as unknown as InTheWay, inTheWay(event, events)) };
+    return { ...known, ...bookedSince(known, inTheWay(event, events)) };
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
