@@ -11,7 +11,7 @@ import { Dice } from './chaos/dice.ts';
 import type { Chaos, Edit, Shown } from './chaos/edits.ts';
 import { StoryOffice } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
-import { type ClientState, Story } from './chaos/story.ts';
+import { type ClientState, expectedOrder, Story } from './chaos/story.ts';
 import {
   expect,
   expectSignedIn,
@@ -257,8 +257,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   const accepted = acceptedChanges(road.passages, tags);
   for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {
     const came = accepted.filter((stamp) => stamp.startsWith(`${record} #`));
-    const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
-    expect(came, `the order of ${record}`).toEqual(made.map(({ stamp }) => stamp));
+    expect(came, `the order of ${record}`).toEqual(expectedOrder(changes, came));
   }
   for (const { tag, expected, crews, projectContacts, trees } of stories) {
     const byNumber = (one: { tree: string }, other: { tree: string }) =>

@@ -83,6 +83,28 @@ interface State {
   hopeless: number;
 }
 
+/** A change that has a text or a number of its own. One that is `replaceable` may give way to a later one while it waits. */
+interface Change {
+  stamp: string;
+  replaceable: boolean;
+  isSummary?: boolean;
+}
+
+/**
+ * The stamps of a record's changes that the server must have got, in their order. `came`: those that it has got. The summary
+ * of a job takes the place of the one that gives way to it.
+ */
+export function expectedOrder(changes: Change[], came: string[]): string[] {
+  const order = [...changes];
+  const hasCome = ({ stamp }: Change) => came.includes(stamp);
+  for (const [place, change] of order.entries()) {
+    if (!change.isSummary || hasCome(change)) continue;
+    const next = order.findIndex((it, at) => at > place && it.isSummary && hasCome(it));
+    if (next > 0) [order[place]] = order.splice(next, 1) as [Change];
+  }
+  return order.filter((it) => !it.replaceable || hasCome(it)).map(({ stamp }) => stamp);
+}
+
 /** The steps of a job, from its first form to its summary. */
 const STEPS = ['beginWork', 'endWork', 'summarize'] as const;
 
@@ -91,8 +113,8 @@ export class Story {
   readonly username: string;
   readonly tag: string;
 
-  /** The changes of each record, in their order. One that is `replaceable` may give way to a later one while it waits. */
-  readonly changes: Record<string, { stamp: string; replaceable: boolean }[]> = {};
+  /** The changes of each record, in their order. */
+  readonly changes: Record<string, Change[]> = {};
   /** Texts of the forms that belong to no job. */
   readonly forms: string[] = [];
   readonly reports: { text: string; photos: string[] }[] = [];
@@ -288,20 +310,22 @@ export class Story {
     const stamp = edit.do === 'renameClient' ? edit.name : 'text' in edit ? edit.text : '';
     const [record, count] = stamp.split(' #');
     // a form, what a draft of the server says and a record that is saved whole may be replaced before they are sent
-    const stays = ['completeTask', 'changeTask', 'summarize'].includes(edit.do);
-    return count ? this.#note(record!, stamp, !stays) : undefined;
+    const replaceable = !['completeTask', 'changeTask'].includes(edit.do);
+    const isSummary = edit.do === 'summarize';
+    return count ? this.#note(record!, { stamp, replaceable, isSummary }) : undefined;
   }
 
   /** Notes a new status of a job's line. It has no text, so it is counted. */
   #noteLine(job: number) {
     const record = `${this.tag} job ${job}`;
     const lines = this.changes[record]?.filter(({ stamp }) => stamp.includes('#line')) ?? [];
-    return this.#note(record, `${record} #line ${lines.length + 1}`, false);
+    const stamp = `${record} #line ${lines.length + 1}`;
+    return this.#note(record, { stamp, replaceable: false });
   }
 
-  #note(record: string, stamp: string, replaceable: boolean) {
+  #note(record: string, change: Change) {
     const changes = (this.changes[record] ??= []);
-    changes.push({ stamp, replaceable });
+    changes.push(change);
     return changes;
   }
 

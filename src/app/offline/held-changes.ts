@@ -3,13 +3,17 @@ import { coversChange, Payload } from './offline-request';
 import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
 import { payloadOf, TREE_DELETION, TREE_SAVE } from './temporary-ids';
-import { Draft, HeldCall, Noted, revised, seenSince } from './waiting-work';
+import { Draft, HeldCall, isRefused, Noted, revised, seenSince } from './waiting-work';
 
 const { clients, contacts, lead } = SyncEndpoints;
+
+/** Whether a call is the summary of a job. A later one says all that an earlier one has said. */
+const isSummary = (path: string) => path.startsWith('/jobs/stop_summary/');
 
 /** Whether a later call at this path says all that an earlier one has said, when it has the same members. */
 const isWhole = (path: string) =>
   path === lead.update ||
+  isSummary(path) ||
   /^\/schedule\/(team\/update|save_team_note|change_team_man_hours)$/.test(path) ||
   [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
 
@@ -23,15 +27,24 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   const part = partOf(added.item);
   if (part) return withPartChange(own, added, part);
   if (Array.isArray(doc)) return withRows(own, added);
-  // One that has left the device stays: it may still arrive, and must not undo the later one then. So does one that counts
-  // whatever the server has by then, or the later one would take that for a colleague's.
+  // One that has left the device stays: it may still arrive, and must not undo the later one then. Once it was refused it
+  // would only hold the later one back. One that counts whatever the server has by then stays too, or the later one would
+  // take that for a colleague's.
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
     item.url === url &&
-    !note.isTried &&
+    (!note.isTried || (isRefused(note) && !note.seen)) &&
     (!!note.seen || !added.note?.seen) &&
     isWhole(url) &&
-    coversChange(item.doc, doc);
-  return [...own.filter((held) => !isNeedless(held)), inPlaceOf(own.filter(isNeedless), added)];
+    (isSummary(url) || coversChange(item.doc, doc));
+  const former = own.filter(isNeedless);
+  const others = own.filter((held) => !former.includes(held));
+  const next = inPlaceOf(former, added);
+  // the statuses that the summary gives to the job's lines must not go before it
+  if (former.length && isSummary(url) && !others.some(({ item }) => item.url === url)) {
+    const { at, made } = former[0].note;
+    next.note = { ...next.note, at, made };
+  }
+  return [...others, next];
 }
 
 type Row = Payload & { id?: unknown };

@@ -422,13 +422,33 @@ describe('the replay', () => {
     expect(device.replay.waiting().map(({ path }) => path)).toEqual(['/new']);
   });
 
+  const setLine = (line: number, note?: Partial<Note>) =>
+    TestBed.inject(HeldCallsService).tryOrHold(
+      { url: LINE_STATUS, doc: { estimates_services_id: line, job_id: 5 } },
+      async () => undefined,
+      { note },
+    );
+
+  it.each([{ answers: [409] }, { answers: [0, 409] }])(
+    'sends a corrected summary in the place of one that has got $answers',
+    async ({ answers }) => {
+      const summary = '/jobs/stop_summary/5';
+      await hold(summary, { ev_end_work: '07:00' });
+      await setLine(1, { isOfSummary: true });
+      for (const status of answers) {
+        answer({ [summary]: status });
+        await device.online(true);
+      }
+      answer({});
+      server.log.length = 0;
+      expect(await hold(summary, { ev_end_work: '17:00' })).toBe('waiting');
+      await vi.waitFor(() => expect(device.replay.waiting()).toEqual([]));
+      expect(server.paths).toEqual([summary, LINE_STATUS]);
+      expect(server.bodiesOf(summary)).toMatchObject([{ ev_end_work: '17:00' }]);
+    },
+  );
+
   it('drops what a summary says of the lines of its job when the user gives it up', async () => {
-    const setLine = (line: number, note?: Partial<Note>) =>
-      TestBed.inject(HeldCallsService).tryOrHold(
-        { url: LINE_STATUS, doc: { estimates_services_id: line, job_id: 5 } },
-        async () => undefined,
-        { note },
-      );
     await hold('/jobs/stop_summary/5');
     await setLine(1, { isOfSummary: true });
     await setLine(2);
