@@ -264,7 +264,8 @@ export class RequestSenderService {
     const answer = this.courier.get<Reply<Client>>(owner, `/clients/details/${client_id}`);
     const { data } = await answer.catch((failure) => {
       const isNamed = names.some((name) => round.hasNamed(name));
-      if (isNeeded || isNamed || !(failure instanceof Refused)) throw failure;
+      const isFault = !(failure instanceof Refused) || failure instanceof Fault;
+      if (isNeeded || isNamed || isFault) throw failure;
       return { data: undefined };
     });
     return data?.contacts ?? [];
