@@ -459,6 +459,22 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
+  it('completes added work that the server has taken before it was completed, when only the answer was lost', async () => {
+    const work = '/estimatesservices/add_additional_services';
+    const lines = [0, 2].map((service_status, place) => ({ tempId: C + place, service_status }));
+    await hold(work, { estimate_id: 7, estimates_service: lines });
+    const estimates_service = [
+      { id: 70, tempId: C, service_status: 0 },
+      { id: 71, tempId: C + 1, service_status: 0 },
+    ];
+    answer({ '/estimates/fetch/7': { status: true, data: { estimates_service } } });
+    await device.online(true);
+    expect(server.paths).toEqual([work, '/estimates/fetch/7', LINE_STATUS]);
+    expect(server.bodiesOf(LINE_STATUS)).toMatchObject([
+      { estimates_services_id: 71, estimates_services_status_id: 2 },
+    ]);
+  });
+
   it('has the screens load once when the user gives up, and not for the shorter list of another user', async () => {
     for (const path of ['/a', '/b']) await hold(path);
     answer({ '/a': 409, '/b': 409 });

@@ -23,6 +23,7 @@ import {
 } from '../temporary-ids';
 import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
+import { completeAddedLines } from './added-work';
 import { CourierService } from './courier.service';
 import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';
 import { ConfirmedLead, LocalRecordsService } from './local-records.service';
@@ -74,7 +75,10 @@ export class RequestSenderService {
         return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests':
         await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
-        if (path === SyncEndpoints.estimates.addWork) await this.followWork(files, body);
+        if (path === SyncEndpoints.estimates.addWork) {
+          await this.followWork(files, body);
+          await completeAddedLines(this.courier, entry, body);
+        }
         await this.letGo([entry], owner);
         return this.files.drop(photosIn(entry), owner);
       case 'get_requests':

@@ -1,0 +1,36 @@
+import type { Line } from '../../../../server/estimates/records';
+import type { Reply } from '../../core/http.service';
+import type { Payload } from '../offline-request';
+import { listIn } from '../save-body';
+import { LINE_STATUS } from '../temporary-ids';
+import type { Entry } from '../waiting-work';
+import type { CourierService } from './courier.service';
+import { Fault, MARK, Refused } from './outcome';
+
+const [NEW, COMPLETED] = [0, 2];
+
+/**
+ * Completes the lines that a crew has added and completed while their call waited. The server ignores what was changed in a
+ * call that it has carried out already, when only its answer was lost.
+ */
+export async function completeAddedLines(
+  courier: CourierService,
+  { note: { owner, mark } }: Entry<'post_requests'>,
+  { estimate_id, estimates_service }: Payload,
+): Promise<void> {
+  const added = listIn<Payload>(estimates_service);
+  const done = added.filter((line) => line.tempId && line.service_status === COMPLETED);
+  if (!done.length) return;
+  try {
+    const path = `/estimates/fetch/${estimate_id}`;
+    const { data } = await courier.get<Reply<{ estimates_service: Line[] }>>(owner, path);
+    for (const { id, tempId, service_status } of data.estimates_service) {
+      if (service_status !== NEW || !done.some((line) => line.tempId === tempId)) continue;
+      const status = { estimates_services_id: id, estimates_services_status_id: COMPLETED };
+      await courier.post(owner, LINE_STATUS, { ...status, [MARK]: `${mark} ${id}` });
+    }
+  } catch (failure) {
+    // the office may have invoiced the line or deleted the estimate meanwhile
+    if (!(failure instanceof Refused) || failure instanceof Fault) throw failure;
+  }
+}
