@@ -227,10 +227,10 @@ export class RequestQueueService {
       // what was done with a record after its making stays behind it
       const change = isProjectSave(path) ? revised : changedCreation;
       const draft = older && isChainable(path) ? change(older, request) : { item: request };
-      // a refused save has left nothing on the server, and its editor shows what is there now
-      const isOver = isProjectSave(path) && !!older && isRefused(older.note);
+      // a save that was refused at its only try has left nothing on the server, and its editor shows what is there now
+      const isOver = !!older && isRefused(older.note) && !older.note.isTried;
       const before = isProjectSave(path)
-        ? older && !isOver && seenSince(older, note)
+        ? older && { isTried: false, ...note, ...(!isOver && seenSince(older, note)) }
         : older && { seen: draft.note?.seen };
       draft.note = { ...draft.note, ...note, ...before };
       if (earlier) draft.note.seen = [...note.seen!, earlier];

@@ -8,7 +8,7 @@ import { RequestQueueService } from '../../offline/request-queue.service';
 import { listIn } from '../../offline/save-body';
 import { idOf, kindOf, namesIn, serverName } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
-import { isRefused, type KnownId, type Noted } from '../../offline/waiting-work';
+import type { KnownId, Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
@@ -141,11 +141,10 @@ export class EstimateCache extends RecordCache<EstimateModel> {
     if ((await this.changedIds()).has(Number(estimate_id))) return;
     const saves = await this.work.read('requests').catch(() => []);
     const own = saves.find(({ item: { url, obj = {} }, note }) => {
-      const mayBeThere = note.isTried && !isRefused(note) && !obj.estimate_id;
+      const earlier = note.seen?.filter((version) => version.estimates_service) ?? [];
+      const mayBeThere = (note.isTried || earlier.length > 0) && !obj.estimate_id;
       // the same draft may have become a colleague's estimate, with lines of their own
-      return (
-        mayBeThere && isProjectSave(pathOf(url)) && hasLinesOf([obj, ...(note.seen ?? [])], raw)
-      );
+      return mayBeThere && isProjectSave(pathOf(url)) && hasLinesOf([obj, ...earlier], raw);
     });
     if (!own) return;
     const { item, note } = own;

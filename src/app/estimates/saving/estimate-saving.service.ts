@@ -7,7 +7,6 @@ import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
-import { isRefused } from '../../offline/waiting-work';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -93,9 +92,9 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    // one that is being sent may be answered before this save is queued
+    // the server may have one that has left, whatever it has said to a repeat
     const isQueued = await this.sync.waitingSave(estimate.clientId, estimate.leadId).then(
-      (save) => !!save && (!save.note.isTried || isRefused(save.note)),
+      (save) => !!save && !save.note.isTried,
       () => true,
     );
     const drawing = schemeSeen(estimate.scheme);
@@ -103,7 +102,11 @@ export class EstimateSaving {
     const known = versions.map((version) => ({ ...version, ...drawing }));
     const seen = known.length ? known : drawing && [drawing];
     const made = await this.creations.create(savePath(type), payload, {
-      queue: () => this.queue(estimate, payload, type, seen),
+      queue: async () => {
+        const isStored = await this.queue(estimate, payload, type, seen);
+        if (isStored) this.changes.handOver(estimate);
+        return isStored;
+      },
       seen,
       onStored: () => this.changes.handOver(estimate),
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { SyncService } from '../../offline/sync.service';
+import { isRefused } from '../../offline/waiting-work';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
@@ -36,7 +37,7 @@ export class RestoredEstimates {
     const newer = await this.cache.newerThanServer(id);
     if (newer) return newer;
     const save = await this.sync.waitingSave(client._id, lead._id);
-    if (!save || save.note.refusal !== undefined) return estimate;
+    if (!save || isRefused(save.note)) return estimate;
     const { saved } = await this.saved.read(id, client._id, lead._id, lead);
     const working = this.saved.working(saved, client, lead);
     working.temporaryId = Number(save.body.tmpEstId);

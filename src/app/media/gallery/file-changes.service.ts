@@ -27,10 +27,18 @@ export class FileChangesService {
     );
   }
 
-  delete(item: GalleryItem, template?: DeleteRequest, fwId?: number): Promise<boolean> {
+  /** `shown`: the files of the record, as the user sees them. */
+  delete(
+    item: GalleryItem,
+    template?: DeleteRequest,
+    fwId?: number,
+    shown: GalleryItem[] = [],
+  ): Promise<boolean> {
     if (item.libraryFileData) return this.copies.deleteCopy(item.libraryFileData, item.id);
+    // after a lost answer the record may show the server's copy, too: the user deletes one of the two
+    const hasCopy = shown.some((it) => it !== item && !!it.filepath && it.name === item.name);
     return this.change(item, deleteCall(item, template, fwId), async (uuid) => {
-      await this.files.removeHeldFile(uuid);
+      await this.files.removeHeldFile(uuid, !hasCopy);
       await this.edits.discard(item.filepath);
     });
   }

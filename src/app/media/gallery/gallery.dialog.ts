@@ -210,7 +210,11 @@ export class GalleryComponent {
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
     const item = this.items()[placeOf(asked, this.items())];
-    if (isSure && item && (await this.changes.delete(item, this.deleteRequest(), this.fwId()))) {
+    const isDeleted =
+      isSure &&
+      !!item &&
+      (await this.changes.delete(item, this.deleteRequest(), this.fwId(), this.items()));
+    if (isDeleted) {
       // the record may have been loaded again meanwhile
       const index = placeOf(item, this.items());
       const gone = this.items()[index] ?? item;

@@ -221,9 +221,9 @@ export class HeldFilesService {
    * Removes a held file that the user has deleted. Resolves to false when it isn't held. If its upload has left the
    * device, the server may have the file: the entry stays then, and the replay deletes the file there.
    */
-  removeHeldFile(uuid: string): Promise<boolean> {
+  removeHeldFile(uuid: string, alsoOnServer = true): Promise<boolean> {
     const isIt = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
-    return this.remove(isIt, currentOwner(this.http), mayBeOnRecord);
+    return this.remove(isIt, currentOwner(this.http), alsoOnServer ? mayBeOnRecord : undefined);
   }
 
   /** Removes the held files of a directory, for a line that is taken out of its estimate. */

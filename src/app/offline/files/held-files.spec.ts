@@ -203,7 +203,8 @@ describe('held files', () => {
     await add([pickedFile('a.pdf')]);
     await vi.waitFor(() => expect(device.replay.refused()).toHaveLength(1));
     const { hasWork } = TestBed.inject(ServerProbeService);
-    expect([device.replay.hasUnsent(), hasWork()]).toEqual([true, true]);
+    // the screens go on loading anew meanwhile
+    expect([device.replay.hasUnsent(), hasWork()]).toEqual([false, true]);
     await vi.waitFor(() => {
       vi.advanceTimersByTime(1000);
       expect(stored('uploadRequests')).toBeNull();

@@ -159,11 +159,12 @@ describe('a change of a record that a colleague changes too', () => {
   });
 
   it.each([
-    ['at once', true],
-    ['after it has waited', false],
+    ['at once', true, 0],
+    ['after it has waited', false, 0],
+    ['whose repeat is refused', true, { status: false }],
   ])(
     "knows its own try, %s, from a colleague's change when its answer is lost",
-    async (_, isOnline) => {
+    async (_, isOnline, repeated) => {
       const save = (change: Payload) =>
         TestBed.inject(CreationsService).create(
           WHOLE,
@@ -171,9 +172,12 @@ describe('a change of a record that a colleague changes too', () => {
           { seen: [seen] },
         );
       const { answer } = device.server;
-      device.server.answer = (path, body) => (path === WHOLE ? 0 : answer(path, body));
+      let tries = 0;
+      device.server.answer = (path, body) =>
+        path === WHOLE ? (tries++ ? repeated : 0) : answer(path, body);
       await device.online(isOnline);
       expect(await save({ price: 6 })).toBe('waiting');
+      now = { ...seen, price: 6 };
       await device.online(true);
       await device.online(false);
       expect(await save({ price: 8 })).toBe('waiting');

@@ -107,8 +107,13 @@ export class ReplayService {
   private readonly hasDue = computed(() => this.left().some(({ note }) => !isRefused(note)));
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
-  /** Whether something is on its way, or will be by itself: what the server says now may lack it. */
-  readonly hasUnsent = computed(() => this.onFirstTry() > 0 || this.hasDue());
+  /**
+   * Whether something is on its way, or will be soon: what the server says now may lack it. What has got no answer for long
+   * doesn't count, or screens would grow old because of it.
+   */
+  readonly hasUnsent = computed(
+    () => this.onFirstTry() > 0 || this.left().some(({ note }) => note.refusal === undefined),
+  );
   readonly isSending = this.sending.asReadonly();
   /**
    * Emits refused entries that the server has taken after all, or that the user has given up: the cached records may

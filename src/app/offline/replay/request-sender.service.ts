@@ -40,6 +40,11 @@ export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered
 /** Whether a call is about a contact or a tree. For one made on the device, the answer to its making brings the id. */
 const isOfPart = (path: string) => path.startsWith('/contacts/') || path === TREE_SAVE;
 
+/** Fails, but without a refusal when the server has only failed to read a record: the entry is sent again then. */
+function asSilence(failure: unknown): never {
+  throw failure instanceof Fault ? new Unanswered(failure.message) : failure;
+}
+
 type PostReply = Reply<Payload | undefined> & { warnings?: string[] };
 
 /** Reply of `/sync`. The names in `not_accepted` are the ids of the refused requests. */
@@ -150,13 +155,9 @@ export class RequestSenderService {
         path,
         isRecord(doc) ? await this.files.bodyOf({ path, body: sent }) : list,
       )
-      .catch(async (failure) => {
-        const isRefused = failure instanceof Refused && !(failure instanceof Fault);
-        // refused at its only try, it can be changed and taken back again
-        if (isNoted && isRefused && !isTried)
-          await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: false }], owner);
-        throw failure;
-      });
+      .catch((failure) =>
+        isNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
+      );
     // the server says yes, but the crew has not been copied
     if (path === SyncEndpoints.schedule.copyTeam && reply.warnings?.length)
       throw new Refused(reply.warnings.join(' '));
@@ -191,6 +192,16 @@ export class RequestSenderService {
     return this.isWaiting(entry);
   }
 
+  /** Fails. An entry that was refused at its only try has left nothing on the server: it can be changed and taken back. */
+  private async forgetTry(
+    { list, note: { mark, owner } }: Entry,
+    failure: unknown,
+  ): Promise<never> {
+    if (failure instanceof Refused && !(failure instanceof Fault))
+      await this.work.addReceipts([{ list, tried: mark, isTried: false }], owner);
+    throw failure;
+  }
+
   /** Whether an entry still stands in its list as it is: the user may have replaced it or taken it back. */
   private async isWaiting({ list, note }: Entry): Promise<boolean> {
     const waiting: Noted<unknown>[] = await this.work.read(list, note.owner);
@@ -211,7 +222,8 @@ export class RequestSenderService {
     if (isCreation && sentAs !== version)
       await this.serverIds.noteSending(owner, names[0], version);
     // the next save of the project must not take this one for a colleague's
-    if ((seen || isProjectSave(path)) && !isTried) {
+    const isFirst = (!!seen || isProjectSave(path)) && !isTried;
+    if (isFirst) {
       await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
       // a save that has taken its place since then knows nothing of this one
       if (!(await this.isWaiting(entry))) return;
@@ -219,7 +231,9 @@ export class RequestSenderService {
 
     // a try that arrives late must not undo a later save; a creation is known by its temporary id
     const sent = isCreation ? body : { ...body, [MARK]: mark };
-    const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, sent)).data;
+    const { data: made } = await this.courier
+      .post<Reply<Payload | undefined>>(owner, path, sent)
+      .catch((failure) => (isFirst ? this.forgetTry(entry, failure) : Promise.reject(failure)));
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
     const earlier = isChanged ? seenWithServerIds(entry, ids) : [];
@@ -268,8 +282,7 @@ export class RequestSenderService {
     const answer = this.courier.get<Reply<Client>>(owner, `/clients/details/${client_id}`);
     const { data } = await answer.catch((failure) => {
       const isNamed = names.some((name) => round.hasNamed(name));
-      const isFault = !(failure instanceof Refused) || failure instanceof Fault;
-      if (isNeeded || isNamed || isFault) throw failure;
+      if (isNeeded || isNamed || !(failure instanceof Refused)) return asSilence(failure);
       return { data: undefined };
     });
     return data?.contacts ?? [];
@@ -296,9 +309,12 @@ export class RequestSenderService {
     const seen = seenWithServerIds(entry, ids);
     if (!seen.length) return body;
     const { owner, isTried } = entry.note;
-    return this.merge.bodyAfterWait({ path, body, isTried }, seen, (asked, about) =>
-      about ? this.courier.post(owner, asked, about) : this.courier.get(owner, asked),
-    );
+    return this.merge.bodyAfterWait({ path, body, isTried }, seen, (asked, about) => {
+      const reply = about
+        ? this.courier.post<never>(owner, asked, about)
+        : this.courier.get<never>(owner, asked);
+      return entry.list === 'requests' ? reply.catch(asSilence) : reply;
+    });
   }
 
   private letGo(entries: Entry[], owner: string): Promise<void> {
