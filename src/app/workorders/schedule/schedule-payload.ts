@@ -44,6 +44,9 @@ export const bookedEvent = (
   isWaiting: true,
 });
 
+/** The fields of a team that say whether it is locked. */
+export const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;
+
 export function teamPayload(team: EditedTeam, date: string) {
   const { _id, items = [], tools = [] } = team;
   return {

@@ -1,6 +1,5 @@
 import { computed, inject, injectAsync, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { Flag } from '../../../../server/core/records';
 import type {
   EquipmentItem,
   Member,
@@ -26,6 +25,7 @@ import { OwnChangesService, TeamChange, withChange } from './own-changes.service
 import {
   bookedEvent,
   EditedTeam,
+  lockOf,
   NewEvent,
   newEventPayload,
   seenTeam,
@@ -45,7 +45,6 @@ interface TeamFigures {
   team_amount: number;
   team_estimated_amount: number;
   team_estimated_hours: number;
-  team_closed: Flag;
 }
 
 export interface CrewNotes {
@@ -239,7 +238,6 @@ export class ScheduleService {
             amount: Number(figures.team_amount),
             estimatedAmount: Number(figures.team_estimated_amount),
             estimatedHours: Number(figures.team_estimated_hours),
-            ...lockOf(Number(figures.team_closed) === 1),
           }
         );
       })
@@ -481,5 +479,3 @@ const itemsOf = (wanted: TeamItem['type'], teams: TeamModel[]) =>
     .flatMap(({ items = [] }) => items)
     .filter(({ type }) => type === wanted)
     .map(({ _id, name }) => ({ _id, name }));
-
-const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;

@@ -39,7 +39,8 @@ describe('a day of the schedule with queued changes', () => {
         const path = url.split('/schedule/')[1];
         if (method === 'POST') sent[path] = body as Payload;
         if (path === 'event/create') onBooked?.(body as Payload);
-        request.flush({ status: true, data: { teams: {} }, ...(method === 'GET' && day) });
+        const data = { teams: { 7: { team_closed: 0 } } };
+        request.flush({ status: true, data, ...(method === 'GET' && day) });
       }
       await settled();
     }
@@ -104,6 +105,13 @@ describe('a day of the schedule with queued changes', () => {
       'event/update': [{ start_date: `${DAY} 10:00`, services: [40002, 40003] }],
       'team/update': { team_members: [1, 2, 3] },
     });
+  });
+
+  it('shows a crew as locked while the lock waits, also after its figures have come', async () => {
+    await schedule.lock(team(), true);
+    app.online.set(true);
+    await serve(schedule.refresh());
+    expect(team()).toMatchObject({ isClosed: true, team_closed: 1 });
   });
 
   it('brings no question about the first of two bookings of the same line', async () => {

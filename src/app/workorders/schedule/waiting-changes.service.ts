@@ -12,7 +12,13 @@ import { _getBlocksCount, type TeamItem, type TeamModel } from '../../signin/mod
 import { WorkorderService } from '../workorder.service';
 import { eventPayload, type EventRow, withBooked, withEvents } from './event-changes';
 import { withChange } from './own-changes.service';
-import { bookedEvent, type Booking, type EditedTeam, teamPayload } from './schedule-payload';
+import {
+  bookedEvent,
+  type Booking,
+  type EditedTeam,
+  lockOf,
+  teamPayload,
+} from './schedule-payload';
 import { idOf, type MergedCrew } from './sharing/crew-items';
 import { SharedCrewHours, SharedCrewNotes, SharedCrews } from './sharing/shared-crews.service';
 import { SharedEvents } from './sharing/shared-events.service';
@@ -75,6 +81,8 @@ export class WaitingChangesService {
           const merged = mergedWith({ team_man_hours: manHours }, entry, this.hours);
           return { manHours: Number(merged.team_man_hours) };
         });
+      case '/schedule/close_team':
+        return withTeam(() => lockOf(Number(body.team_closed) === 1));
       case '/schedule/save_team_note':
         return withTeam(({ note, hiddenNote }) => {
           const saved = { team_note: note, hidden_team_note: hiddenNote };
