@@ -92,6 +92,33 @@ it('holds of moved jobs: those that are moved again are one change, which knows 
   ]);
 });
 
+it('holds only the last correction of a working time, unless another time was changed in between', () => {
+  const corrections: [login_id: number, seen: string, logout: string][] = [
+    [1, '11:00', '17:00'],
+    [1, '17:00', '12:00'],
+    [2, '16:00', '15:00'],
+    [1, '12:00', '13:00'],
+  ];
+  let own: Noted<HeldCall>[] = [];
+  for (const [at, [login_id, ...logouts]] of corrections.entries()) {
+    const [seen, data] = logouts.map((logout) => ({ login_id, login: '08:00', logout }));
+    const item = {
+      url: '/payroll/setTeamMemberTime',
+      doc: { member: 7, date: '2026-12-01', data },
+    };
+    const note = { owner: 'ann', at, mark: String(at), seen: [{ data: seen }] };
+    own = withHeldPost(own, { item, note }) as Noted<HeldCall>[];
+  }
+  const logoutOf = ({ data }: Payload) => (data as Payload).logout;
+  expect(
+    own.map(({ item, note }) => [note.at, note.seen!.map(logoutOf), logoutOf(item.doc as Payload)]),
+  ).toEqual([
+    [0, ['11:00', '17:00'], '12:00'],
+    [2, ['16:00'], '15:00'],
+    [3, ['12:00'], '13:00'],
+  ]);
+});
+
 it("holds a merged change behind one that isn't merged, or it would take that for a colleague's", () => {
   const item = { url: '/clients/update/5', doc: { client_id: 5, client_name: 'Oak' } };
   const first = { item, note: { owner: 'ann', at: 1, mark: '1' } };

@@ -19,7 +19,7 @@ const isWhole = (path: string) =>
 
 /** Whether a later call may replace this one, or be joined with it, as long as this one hasn't left the device. */
 export const isReplaceable = (call: HeldCall) =>
-  !!partOf(call) || Array.isArray(call.doc) || isWhole(call.url);
+  !!partOf(call) || !!timeOf(call) || Array.isArray(call.doc) || isWhole(call.url);
 
 /** Adds a new call at the end of the held posts, and removes those that it makes needless. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
@@ -27,6 +27,7 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   const part = partOf(added.item);
   if (part) return withPartChange(own, added, part);
   if (Array.isArray(doc)) return withRows(own, added);
+  if (timeOf(added.item)) return withTime(own, added);
   // One that has left the device stays: it may still arrive, and must not undo the later one then. Once it was refused it
   // would only hold the later one back. One that counts whatever the server has by then stays too, or the later one would
   // take that for a colleague's.
@@ -82,6 +83,28 @@ const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Hel
   ...added,
   note: former.reduceRight((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
 });
+
+/** Id of the working time that a call corrects. A call that adds one has none. */
+const timeOf = ({ url, doc }: HeldCall) =>
+  url === '/payroll/setTeamMemberTime' && payloadOf(payloadOf(doc).data).login_id;
+
+/**
+ * Adds a correction of a working time. It takes the place of an earlier one, which may have been a slip. If another time
+ * of that member and day was changed in between, both are sent: the server refuses times that overlap, so the order counts.
+ */
+function withTime(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+  const { member, date } = payloadOf(added.item.doc);
+  const isOfDay = ({ item: { url, doc } }: Noted<HeldCall>) => {
+    const body = payloadOf(doc);
+    return url.startsWith('/payroll/') && body.member === member && body.date === date;
+  };
+  const former = own.filter(isOfDay).at(-1);
+  const isReplaced = !!former?.note.seen && !former.note.isTried;
+  if (!isReplaced || timeOf(former.item) !== timeOf(added.item)) return [...own, added];
+  const { at, made } = former.note;
+  const { item, note } = inPlaceOf([former], added);
+  return [...own.filter((held) => held !== former), { item, note: { ...note, at, made } }];
+}
 
 /** A call that makes, changes or deletes a contact or a tree. */
 interface PartCall {
