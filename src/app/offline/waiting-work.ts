@@ -118,6 +118,8 @@ export interface Note {
   path?: string;
   /** Whether the user has deleted this file after it had left the device: what the server has of it is deleted. */
   isDeleted?: boolean;
+  /** For a deleted file: the server's paths of the files beside it, which may look the same and stay. */
+  kept?: string[];
 
   /** Id under which the form service has a form, with the digest of the version that it has. */
   submitted?: { id: string; sent: string };

@@ -36,9 +36,9 @@ export class FileChangesService {
   ): Promise<boolean> {
     if (item.libraryFileData) return this.copies.deleteCopy(item.libraryFileData, item.id);
     // after a lost answer the record may show the server's copy, too: the user deletes one of the two
-    const hasCopy = shown.some((it) => it !== item && !!it.filepath && it.name === item.name);
+    const kept = shown.flatMap((it) => (it !== item && it.filepath) || []);
     return this.change(item, deleteCall(item, template, fwId), async (uuid) => {
-      await this.files.removeHeldFile(uuid, !hasCopy);
+      await this.files.removeHeldFile(uuid, kept);
       await this.edits.discard(item.filepath);
     });
   }

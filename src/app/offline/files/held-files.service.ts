@@ -219,11 +219,14 @@ export class HeldFilesService {
 
   /**
    * Removes a held file that the user has deleted. Resolves to false when it isn't held. If its upload has left the
-   * device, the server may have the file: the entry stays then, and the replay deletes the file there.
+   * device, the server may have the file: the entry stays then, and the replay deletes the file there, but none of those at
+   * the paths `kept`.
    */
-  removeHeldFile(uuid: string, alsoOnServer = true): Promise<boolean> {
+  removeHeldFile(uuid: string, kept?: string[]): Promise<boolean> {
     const isIt = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
-    return this.remove(isIt, currentOwner(this.http), alsoOnServer ? mayBeOnRecord : undefined);
+    return this.remove(isIt, currentOwner(this.http), (held) =>
+      mayBeOnRecord(held) ? deletionOf(held, kept) : undefined,
+    );
   }
 
   /** Removes the held files of a directory, for a line that is taken out of its estimate. */
@@ -240,15 +243,15 @@ export class HeldFilesService {
   }
 
   /**
-   * Removes held files with their bytes. Resolves to false when there are none. Those that `mayBeOnServer` leave an entry
-   * that deletes them there.
+   * Removes held files with their bytes. Resolves to false when there are none. `deletion` gives the entry that a file
+   * leaves, to be deleted on the server.
    */
   async remove(
     isGone: (held: Held) => boolean,
     owner = currentOwner(this.http),
-    mayBeOnServer?: (held: Held) => boolean,
+    deletion?: (held: Held) => Draft<HeldUploadRequest> | undefined,
   ): Promise<boolean> {
-    const gone = await this.takeOut(isGone, owner, mayBeOnServer);
+    const gone = await this.takeOut(isGone, owner, deletion);
     for (const held of gone) {
       this.ended$.next({ file: held.item.files[0] });
       this.removed$.next(held);
@@ -264,13 +267,13 @@ export class HeldFilesService {
   private async takeOut(
     isGone: (held: Held) => boolean,
     owner: string,
-    mayBeOnServer = (_: Held) => false,
+    deletion = (_: Held): Draft<HeldUploadRequest> | undefined => undefined,
   ): Promise<Held[]> {
     let gone: Held[] = [];
     const change = async (own: Held[]) => {
       gone = own.filter(isGone);
       for (const { item } of gone) await this.removeBytes(item.files[0].filepath);
-      const deletions = gone.filter(mayBeOnServer).map(deletionOf);
+      const deletions = gone.flatMap((held) => deletion(held) ?? []);
       return gone.length ? [...own.filter((held) => !gone.includes(held)), ...deletions] : own;
     };
     await this.work.edit('uploadRequests', change, owner);
@@ -314,9 +317,9 @@ const mayBeOnRecord = ({ item, note }: Held) =>
   note.sent !== undefined && isOfRecord(item.uploadRequest.requestUrl);
 
 /** The entry that deletes a file on the server. Its new mark tells it from the upload that may still be under way. */
-function deletionOf(held: Held): Draft<HeldUploadRequest> {
+function deletionOf(held: Held, kept?: string[]): Draft<HeldUploadRequest> {
   const { item, note } = revised(held, held.item);
-  return { item, note: { ...note, isDeleted: true } };
+  return { item, note: { ...note, isDeleted: true, kept } };
 }
 
 /**

@@ -170,7 +170,7 @@ describe('held files', () => {
   });
 
   it.each(['first try', 'replay'])(
-    'that the user deletes while their %s has no answer are deleted on the server',
+    'that the user deletes while their %s has no answer are deleted on the server, but not those beside them',
     async (when) => {
       await device.online(when === 'first try');
       const answer = server.waitWith('/leads/upload');
@@ -180,16 +180,21 @@ describe('held files', () => {
       if (!sending) await device.online(false);
       await adding;
       const held = TestBed.inject(HeldFilesService);
-      await held.removeHeldFile('id a.pdf');
+      const [own, twin] = [8, 9].map((id) => ({
+        id,
+        original_filename: 'a.pdf',
+        filepath: `uploads/${id}`,
+      }));
+      await held.removeHeldFile('id a.pdf', [twin.filepath]);
       expect([await held.uploadRequests(), heldBytes()]).toEqual([[], []]);
 
-      const files = [{ id: 8, original_filename: 'a.pdf', filepath: 'uploads/1' }];
-      answer({ data: files });
-      server.answer = (path) => (path === '/uploads/1' ? new Blob(['a.pdf']) : { data: { files } });
+      answer({ data: [own] });
+      server.answer = (path) =>
+        path.startsWith('/uploads/') ? new Blob(['a.pdf']) : { data: { files: [own, twin] } };
       await (sending || device.online(true));
       await device.replay.sync();
       const [fetched, deleted] = ['/leads/fetch/20001', '/files/8/delete'];
-      expect(server.paths.filter((path) => path !== '/uploads/1')).toEqual([
+      expect(server.paths.filter((path) => !path.startsWith('/uploads/'))).toEqual([
         ...['/leads/upload', fetched, deleted],
       ]);
       expect(stored('uploadRequests')).toBeNull();

@@ -136,7 +136,7 @@ export class ImageUploadSyncService {
     if (!path || note.sent === undefined) return known;
 
     const { data } = await this.courier.get<Reply<Payload>>(note.owner, path);
-    const files = filesAt(call, data);
+    const files = filesAt(call, data).filter(({ filepath }) => !note.kept?.includes(filepath));
     const named = files.find(({ filepath }) => filepath === note.path);
     if (named) return named;
     const { name } = item.files[0];

@@ -17,6 +17,7 @@ import {
   contactNames,
   isTemporaryName,
   madeBy,
+  payloadOf,
   seenWithServerIds,
   TREE_SAVE,
   withServerIds,
@@ -82,7 +83,7 @@ export class RequestSenderService {
         await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
         if (path === SyncEndpoints.estimates.addWork) {
           await this.followWork(files, body);
-          await completeAddedLines(this.courier, entry, body);
+          await completeAddedLines(this.courier, entry, await this.bodyNow(entry, ids));
         }
         await this.letGo([entry], owner);
         return this.files.drop(photosIn(entry), owner);
@@ -167,6 +168,13 @@ export class RequestSenderService {
       await this.serverIds.learn(owner, names, { tree_id: reply.data?.ti_id, ...reply.data });
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
+  }
+
+  /** The body of a held post as the user has changed it while it was sent, under the same mark. */
+  private async bodyNow({ path, body, note }: Entry, ids: ServerIds): Promise<Payload> {
+    const own = await this.work.read('post_requests', note.owner);
+    const now = own.find((held) => held.note.mark === note.mark);
+    return withServerIds({ path, body: now ? payloadOf(now.item.doc) : body }, ids).body;
   }
 
   /** Directs the held photos of lines that a crew has added to these lines on the server. */
