@@ -51,10 +51,13 @@ it('shows what was edited in a creation that the server has carried out as it wa
   const edited = <T extends LeadModel>(lead: T, record: object): T => ({ ...lead, ...record });
   const waiting = { entries: [entry as unknown as Entry], ids: { [`lead_${tmp_lead_id}`]: 5 } };
   const changed = waitingChanges(waiting, { getReference: () => ({}) }, edited);
-  const shown = ['Oak', 'Oak\nMind the dog', 'Two oaks'].map(
-    (description) => changed({ _id: 5, description } as LeadModel).description,
-  );
-  expect(shown).toEqual(['Two oaks', 'Two oaks\nMind the dog', 'Two oaks']);
+  const show = (description: string, _id = 5) =>
+    changed({ _id, description } as LeadModel).description;
+  expect(show('Oak')).toBe('Two oaks');
+  expect(show('Oak\nMind the dog')).toBe('Two oaks\nMind the dog');
+  expect(show('Two oaks')).toBe('Two oaks');
+  // the cache may still have it under the temporary id
+  expect(show('Oak', tmp_lead_id)).toBe('Two oaks');
 });
 
 it("moves products and bundles out of a stored lead's services", () => {

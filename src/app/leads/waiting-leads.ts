@@ -37,9 +37,11 @@ export function waitingChanges(
       body: withServerIds({ path, body }, ids).body,
       seen: note.seen ?? [],
     }));
+  // a cached lead may still have its temporary id
+  const idNow = (id: number) => ids[`lead_${id}`] ?? id;
   return (lead) =>
     changes
-      .filter(({ body }) => areIdsEqual(body.lead_id, lead._id))
+      .filter(({ body }) => areIdsEqual(body.lead_id, idNow(lead._id)))
       .reduce((now, { body, seen }) => {
         const shown = shownPayload(now, company);
         const saved = Object.fromEntries(Object.keys(body).map((name) => [name, shown[name]]));

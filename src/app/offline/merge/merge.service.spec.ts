@@ -250,15 +250,15 @@ describe('a change of a record that a colleague changes too', () => {
 
   it('replaces a text also while the server has refused the earlier change of it', async () => {
     await device.online(false);
-    const texts = ['Mind the dog', 'Two dogs', 'No dog'];
-    for (const place of [0, 1]) {
+    const texts = ['Mind the dog', 'Two dogs', 'No dog', 'A cat', 'Two cats', 'No cat', 'No pets'];
+    for (const place of texts.slice(1).keys()) {
       const [before, note] = texts.slice(place);
       await TestBed.inject(ChangesService).update(WHOLE, { lead_id: 1, note }, { note: before });
     }
-    const [, { note }] = (await TestBed.inject(WaitingWorkService).readAll()).entries;
+    const [{ note }] = (await TestBed.inject(WaitingWorkService).readAll()).entries.slice(-1);
     const shape = { texts: ['note'] };
-    const shown = mergeThree(note.seen!, { note: 'No dog' }, { note: 'Mind the dog' }, shape);
-    expect(shown.merged.note).toBe('No dog');
+    const shown = mergeThree(note.seen!, { note: 'No pets' }, { note: 'Mind the dog' }, shape);
+    expect([shown.merged.note, note.seen!.length]).toEqual(['No pets', 6]);
   });
 
   it('holds a decision back when the record is not what the user saw', async () => {

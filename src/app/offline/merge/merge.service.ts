@@ -3,11 +3,13 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
+import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { Fault, Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
+import { briefVersions } from '../waiting-work';
 import {
   ClashRow,
   ClashText,
@@ -96,7 +98,12 @@ export class MergeService {
       return older.length ? [{ ...seen, ...Object.fromEntries(older) }] : [];
     });
     const now = { ...seen, ...Object.fromEntries(latest) };
-    return latest.length || replaced.length ? [seen, ...replaced, now] : [seen];
+    // queued changes have mostly the same versions
+    const older = replaced.filter(
+      (version, place) => replaced.findIndex((one) => deepEqual(one, version)) === place,
+    );
+    if (older.length) return [seen, ...briefVersions(older), now];
+    return latest.length ? [seen, now] : [seen];
   }
 
   /** Sends a call, merged with what the server has now. The user is asked about clashes. Always ends. */
