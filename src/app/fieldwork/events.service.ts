@@ -2,7 +2,9 @@ import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
 import { OfflineCrudService } from '../offline/offline-crud.service';
+import type { Waiting } from '../offline/waiting-work';
 import { Answer, AskService, isGone } from '../signin/ask.service';
+import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { FormsService } from './forms/forms.service';
 import {
   byTime,
@@ -44,12 +46,13 @@ export class EventsService extends OfflineCrudService {
 
   /** Updates the device's jobs from `from` to `to`. Returns false when the server doesn't answer, or refuses. */
   async refresh(from: string, to: string): Promise<boolean> {
+    const before = this.work.readToShow();
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${from}/${to}`,
     );
     const sent = data?.jobs?.events;
     if (!Array.isArray(sent)) return false;
-    await this.manageForms(sent, from, to);
+    await this.manageForms(await this.withNotes(sent, before), from, to);
     return true;
   }
 
@@ -87,8 +90,9 @@ export class EventsService extends OfflineCrudService {
 
   /** Loads a job from the server, and updates the cache (see `event`). */
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
+    const before = this.work.readToShow();
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
-    if (answer.data) await this.keep([{ ...answer.data, id }]);
+    if (answer.data) await this.keep(await this.withNotes([{ ...answer.data, id }], before));
     return answer;
   }
 
@@ -130,6 +134,12 @@ export class EventsService extends OfflineCrudService {
     const known = await this.jobs.getMany(this.eventsQuery(from, to));
     await this.jobs.deleteMany(known.map(({ id }) => id).filter((id) => !ids.has(id)));
     await this.keep(sent);
+  }
+
+  /** Adds the user's queued notes to the server's jobs. `before` is what was queued when they were requested. */
+  private async withNotes(sent: AgendaEntry[], before: Promise<Waiting>): Promise<AgendaEntry[]> {
+    const waiting = await this.work.readToShow(await before);
+    return sent.map((entry) => withQueuedNotes(entry, Number(entry.event_wo_id), waiting));
   }
 
   private async keep(sent: AgendaEntry[]): Promise<void> {

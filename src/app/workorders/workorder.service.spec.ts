@@ -73,3 +73,17 @@ it('has saved notes on the device too, and says so when they are not saved', asy
   const notes = { crewNotes: 'Mind the dog', officeNotes: 'Call first' };
   await vi.waitFor(async () => expect(await workorders.fetch(7)).toMatchObject(notes));
 });
+
+it('shows the notes that the user has changed while that waits, with those of colleagues', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const workorders = TestBed.inject(WorkorderService);
+  online.set(false);
+  const [crewNotes, before] = ['Mind the dog\nCode 12', 'Mind the dog'];
+  expect(await workorders.updateNote(7, { crewNotes }, { crewNotes: before })).toBeTruthy();
+  online.set(true);
+  const fetched = workorders.fetch(7);
+  const estimate = { estimate_crew_notes: 'Mind the dog\nLong ladder' };
+  await answer('/workorders/fetch/7', { data: { id: 7, estimate } });
+  expect((await fetched)?.crewNotes).toBe('Mind the dog\nCode 12\nLong ladder');
+});

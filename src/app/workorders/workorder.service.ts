@@ -14,7 +14,13 @@ import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.mo
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { Confirmation } from './confirmation.service';
-import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes.service';
+import {
+  NOTES_PATH,
+  notesBody,
+  notesIn,
+  WorkorderNotes,
+  withQueuedNotes,
+} from './shared-notes.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
 /**
@@ -49,9 +55,13 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.kept.get(id);
+    const before = await this.work.readToShow();
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
     if (isUnanswered(answer)) return this.kept.get(id);
-    const workorder = this.ux.getFormattedWorkorder(answer.data);
+    const { data } = answer;
+    const waiting = await this.work.readToShow(before);
+    const estimate = data?.estimate && withQueuedNotes(data.estimate, Number(id), waiting);
+    const workorder = this.ux.getFormattedWorkorder(data && { ...data, estimate });
     // the screens tick lines in what they get
     if (workorder) void this.storeWorkorders([deepClone(workorder)]);
     return workorder;

@@ -16,6 +16,7 @@ import type { RawClient } from '../../signin/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
+import { withQueuedNotes } from '../../workorders/shared-notes.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { formatProjectFiles, RawProjectFiles, storedProjectFiles } from './project-files';
@@ -76,7 +77,10 @@ export class ProjectReader {
     if (!answer.data) return { answer };
     // the answer may be older than a save that has arrived meanwhile
     if (await this.hasSentSave(id, before)) return this.askServer(id, changed);
-    const found = this.projectOf(answer.data);
+    const { estimate: raw } = answer.data;
+    const waiting = await this.work.readToShow(before);
+    const noted = raw && withQueuedNotes(raw, Number(raw.workorder_id), waiting);
+    const found = this.projectOf({ ...answer.data, estimate: noted });
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
     if (answer.data.estimate)
       await this.estimateCache.recognise(answer.data.estimate, found.lead._id);

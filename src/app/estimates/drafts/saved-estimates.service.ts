@@ -114,6 +114,9 @@ export class SavedEstimates {
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return { saved: waiting, seen };
     const saved = await this.readSaved(id, lead);
+    // the answer may be older than a save that has arrived meanwhile
+    if (save && !(await this.sync.waitingSave(clientId, leadId)))
+      return this.readNow(id, clientId, leadId, lead);
     // the save doesn't know the server's id when it was made before an earlier one had arrived
     const isChanged = !!save && (await this.cache.changedIds()).has(Number(saved._id));
     if (!isChanged) return { saved };

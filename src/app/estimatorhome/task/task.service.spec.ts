@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { ChangesService } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { task } from '../../signin/models/records.testing';
 import { getFormattedTask } from '../../signin/models/task.model';
 import { AgendaTasksService } from '../agenda/agenda-tasks.service';
+import { TaskCache } from '../task-cache.service';
 import { TaskService } from './task.service';
 
 it('has a task as it was saved last also when the network goes right after that', async () => {
@@ -58,4 +60,16 @@ it('leaves a task out of the agenda while its deletion waits, with and without n
   expect((await agenda.stored(day, day))?.map(({ id }) => id)).toEqual([70002]);
   online.set(true);
   expect(await load()).toEqual([70002]);
+});
+
+it('has a queued change without network also when the app was killed while it was sent', async () => {
+  localStorage.clear();
+  const { online } = startLists();
+  await TestBed.inject(TaskCache).put([task], () => 70001);
+  online.set(false);
+  const [seen, change] = [task.task_desc, 'Fell the elm'].map((task_desc) => ({
+    ...{ task_id: 70001, status: 'new', task_desc },
+  }));
+  await TestBed.inject(ChangesService).update('/tasks/change_status', change, seen);
+  expect((await TestBed.inject(TaskService).fetch(70001))?.task_desc).toBe('Fell the elm');
 });

@@ -87,7 +87,10 @@ export class TaskService {
     const { reply } = answer;
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
     if (isGone(answer)) await this.cache.remove(id);
-    if (!task) return this.cache.get(id);
+    if (!task) {
+      const cached = await this.cache.get(id);
+      return cached && (await this.withWaiting([cached], before))[0];
+    }
     const shown = await this.withWaiting([task], before);
     void this.cache.put(shown, ({ task_id }) => Number(task_id));
     return shown[0];
