@@ -89,7 +89,7 @@ test('a drawing on the map stays with the draft, is drawn on again, and is delet
   await button(page, 'Delete').click();
   await button(page, 'Yes').click();
   await expect(button(page, 'Take a screen')).toBeEnabled();
-  await button(page, 'Close').click();
+  await page.locator('#schemeBack').click(); // a question that fades has a button "Close", too
   await expect(way(page, 'Add')).toBeVisible();
   await page.reload();
   await expect(way(page, 'Add')).toBeVisible();
