@@ -173,3 +173,14 @@ it('keeps a paragraph that the first of several replaced changes has added', () 
   const { merged } = mergeThree(note.seen!, item.doc as Payload, theirs, { texts: ['text'] });
   expect([merged.text, others]).toEqual(['Oak\nMine\nMore\nTheirs', []]);
 });
+
+it('remembers each name that the server may have of a contact, however often that is changed', () => {
+  const names = ['Ann', 'Anna', 'Annie', 'Nan', 'Nancy', 'Nina', 'Nora'];
+  let own: Noted<HeldCall>[] = [];
+  for (const [at, cc_name] of names.slice(1).entries()) {
+    const item = { url: '/contacts/update/5', doc: { cc_name } };
+    const note = { owner: 'ann', at, mark: String(at), seen: [{ cc_name: names[at] }] };
+    own = withHeldPost(own, { item, note }) as Noted<HeldCall>[];
+  }
+  expect(own.map(({ note }) => note.seen!.map((it) => it.cc_name))).toEqual([names.slice(0, -1)]);
+});

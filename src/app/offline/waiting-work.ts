@@ -148,10 +148,10 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
   return { item, note: { ...note, ...isNew } };
 }
 
-/** How many versions of a record a change remembers: each is as large as the change. */
+/** How many versions of an estimate a save remembers: each is as large as the save. */
 const VERSIONS = 4;
-/** The same for a creation. The server has only one of these, and no merge can do without that one. */
-const CREATED_VERSIONS = 30;
+/** The same for other records. The server has one of these, and without that one the user would be asked about it. */
+const SMALL_VERSIONS = 30;
 
 /** The first version, which the user began with, and the latest ones. */
 export const briefVersions = ([first, ...others]: Payload[], most = VERSIONS): Payload[] => [
@@ -170,7 +170,7 @@ export function changedCreation(
   const { obj = {} } = older.item;
   const draft = revised(older, item);
   if (deepEqual(obj, item.obj)) return draft;
-  const seen = briefVersions([...(older.note.seen ?? []), obj], CREATED_VERSIONS);
+  const seen = briefVersions([...(older.note.seen ?? []), obj], SMALL_VERSIONS);
   return { ...draft, note: { ...draft.note, seen } };
 }
 
@@ -198,7 +198,8 @@ export function seenSince(
   const isNew = (version: Payload, place: number) =>
     versions.findIndex((one) => deepEqual(one, version)) === place;
   // the first one is what the user began with, and the last one what they have seen last
-  return { seen: briefVersions([...versions.slice(0, -1).filter(isNew), latest]) };
+  const most = latest.estimates_service ? VERSIONS : SMALL_VERSIONS;
+  return { seen: briefVersions([...versions.slice(0, -1).filter(isNew), latest], most) };
 }
 
 /** An entry of any list, with the call that it stands for. */
