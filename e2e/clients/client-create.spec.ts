@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
@@ -5,6 +6,13 @@ import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 import { contact, create, fillClient, fillLead, next } from './client-form.ts';
+
+/** Fills in a new client and their first lead. */
+async function fillBoth(page: Page): Promise<void> {
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+}
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
@@ -96,9 +104,7 @@ for (const isOnline of [true, false]) {
       await expect(page.getByText('No internet connection')).toBeVisible();
     }
     await page.getByRole('button', { name: 'Create client' }).click();
-    await fillClient(page, 'Mill Lofts');
-    await next(page).click();
-    await fillLead(page, 'Two ash trees');
+    await fillBoth(page);
     await add(page.locator('photos'), pdf('permit.pdf'));
     await create(page).click();
     await expect(page).toHaveURL(/\/estimator\/estimate\/create\?/);
@@ -124,9 +130,7 @@ test('a file that was picked without network reaches the lead when the network i
   server,
 }) => {
   await page.goto('/estimator/client/create');
-  await fillClient(page, 'Mill Lofts');
-  await next(page).click();
-  await fillLead(page, 'Two ash trees');
+  await fillBoth(page);
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await add(page.locator('photos'), pdf('permit.pdf'));
@@ -148,9 +152,7 @@ test('a client who is queued when the app ends is not offered to be made again',
   page,
 }) => {
   await page.goto('/estimator/client/create');
-  await fillClient(page, 'Mill Lofts');
-  await next(page).click();
-  await fillLead(page, 'Two ash trees');
+  await fillBoth(page);
   await page.route('**/clients/create', () => undefined);
   const headers = { 'access-control-allow-origin': '*' };
   const refusal = { status: 400, headers, json: { message: 'The name is too long' } };
@@ -204,9 +206,7 @@ test('the client of a waiting creation is still a new one on the way back, and c
   await expect(next(page)).toBeVisible();
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await fillClient(page, 'Mill Lofts');
-  await next(page).click();
-  await fillLead(page, 'Two ash trees');
+  await fillBoth(page);
   await page.getByRole('button', { name: 'Back', exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Cancel' })).toHaveCount(0);
   await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('');

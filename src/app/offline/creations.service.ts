@@ -28,7 +28,7 @@ export interface CreationOptions {
    * colleagues have saved meanwhile (see `SharedRecord`).
    */
   seen?: Payload[];
-  /** Called when the device has stored the creation before it is sent: from then on it outlasts the end of the app. */
+  /** Called when the device has stored the creation, which then outlasts the end of the app. */
   onStored?: () => void;
   /** Gets the body of a refusal. If it returns true, the user isn't told of the refusal again. */
   onRefused?: (reply: unknown) => boolean | void;
@@ -86,6 +86,7 @@ export class CreationsService {
     if (!isQueued) return 'waiting';
     const isStored = await (queue?.() ??
       this.queue.storeRequestOffline(path, 'post', body, undefined, seen));
+    if (isStored) onStored?.();
     return isStored ? 'waiting' : 'failed';
   }
 

@@ -202,8 +202,7 @@ export class HeldCallsService {
     const names = madeByPost(call);
     const { data } = isRecord(answer?.reply) ? answer.reply : {};
     if (!names.length || !isRecord(data)) return;
-    const made = { tree_id: data.ti_id, ...data };
-    await this.serverIds.endTry(currentOwner(this.http), names, mark, made);
+    await this.serverIds.endTry(currentOwner(this.http), names, mark, data);
   }
 
   private tellNotKept(error: unknown): void {

@@ -82,8 +82,7 @@ export class ProjectReader {
     const noted = raw && withQueuedNotes(raw, Number(raw.workorder_id), waiting);
     const found = this.projectOf({ ...answer.data, estimate: noted });
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
-    if (answer.data.estimate)
-      await this.estimateCache.recognise(answer.data.estimate, found.lead._id);
+    if (raw) await this.estimateCache.recognise(raw, found.lead._id);
     const estimate = await this.savedLast(found);
     const project = changed({ ...found, lead: changedLead, estimate });
     void this.cache.keep(project);

@@ -7,7 +7,7 @@ import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-r
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn } from '../../offline/save-body';
-import { Fault, Refused } from '../../offline/replay/outcome';
+import { hasRefused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -83,7 +83,7 @@ export class SharedEstimate implements SharedRecord {
       lead_id,
     }).catch((failure) => {
       // a fault of the server doesn't say that there is no drawing
-      if (failure instanceof Refused && !(failure instanceof Fault)) return { data: undefined };
+      if (hasRefused(failure)) return { data: undefined };
       throw failure;
     });
     const drawings = [body, ...seen].map(

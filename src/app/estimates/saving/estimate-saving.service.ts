@@ -102,11 +102,7 @@ export class EstimateSaving {
     const known = versions.map((version) => ({ ...version, ...drawing }));
     const seen = known.length ? known : drawing && [drawing];
     const made = await this.creations.create(savePath(type), payload, {
-      queue: async () => {
-        const isStored = await this.queue(estimate, payload, type, seen);
-        if (isStored) this.changes.handOver(estimate);
-        return isStored;
-      },
+      queue: () => this.queue(estimate, payload, type, seen),
       seen,
       onStored: () => this.changes.handOver(estimate),
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),

@@ -6,7 +6,7 @@ import type { Reply } from '../../core/http.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { CourierService } from '../replay/courier.service';
-import { Fault, MARK, refusalMessage, Refused } from '../replay/outcome';
+import { hasRefused, MARK, refusalMessage, Refused } from '../replay/outcome';
 import { Call, withServerIds } from '../temporary-ids';
 import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -157,7 +157,7 @@ export class ImageUploadSyncService {
     const { owner, mark } = entry.note;
     const stored = await this.find(entry, call).catch((failure) => {
       // the file has gone with its record
-      if (failure instanceof Refused && !(failure instanceof Fault)) return undefined;
+      if (hasRefused(failure)) return undefined;
       throw failure;
     });
     const deletion = stored && deleting(call, stored);

@@ -7,7 +7,7 @@ import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
-import { Fault, Refused, Unanswered } from '../replay/outcome';
+import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
 import { briefVersions } from '../waiting-work';
 import {
@@ -264,7 +264,7 @@ const unlessGone =
   (read: Read): Read =>
   (path, body) =>
     read(path, body).catch((failure) => {
-      const isGone = failure instanceof Refused && !(failure instanceof Fault);
+      const isGone = hasRefused(failure);
       throw isGone ? new Gone(failure.message, failure.reply) : failure;
     }) as never;
 

@@ -5,7 +5,7 @@ import { listIn } from '../save-body';
 import { LINE_STATUS } from '../temporary-ids';
 import type { Entry } from '../waiting-work';
 import type { CourierService } from './courier.service';
-import { Fault, MARK, Refused } from './outcome';
+import { hasRefused, MARK } from './outcome';
 
 const [NEW, COMPLETED] = [0, 2];
 
@@ -31,6 +31,6 @@ export async function completeAddedLines(
     }
   } catch (failure) {
     // the office may have invoiced the line or deleted the estimate meanwhile
-    if (!(failure instanceof Refused) || failure instanceof Fault) throw failure;
+    if (!hasRefused(failure)) throw failure;
   }
 }

@@ -14,6 +14,10 @@ export class Refused extends Error {
 /** Failure of a call over which the server has stumbled (status 500): this says nothing about the record. */
 export class Fault extends Refused {}
 
+/** Whether the server has refused a call, and not just stumbled over it. */
+export const hasRefused = (failure: unknown): failure is Refused =>
+  failure instanceof Refused && !(failure instanceof Fault);
+
 /** Failure of a call without a word from the server, which may have done the work all the same. */
 export class Unanswered extends Error {}
 

@@ -29,7 +29,7 @@ import { CourierService } from './courier.service';
 import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';
 import { ConfirmedLead, LocalRecordsService } from './local-records.service';
 import type { Step } from './order';
-import { Fault, MARK, refusalMessage, Refused, Unanswered } from './outcome';
+import { Fault, hasRefused, MARK, refusalMessage, Refused, Unanswered } from './outcome';
 import type { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
@@ -164,8 +164,7 @@ export class RequestSenderService {
       throw new Refused(reply.warnings.join(' '));
     // others may name the record by the id that comes with the answer
     const names = madeBy(entry).filter(isTemporaryName);
-    if (names.length)
-      await this.serverIds.learn(owner, names, { tree_id: reply.data?.ti_id, ...reply.data });
+    if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
   }
@@ -205,7 +204,7 @@ export class RequestSenderService {
     { list, note: { mark, owner } }: Entry,
     failure: unknown,
   ): Promise<never> {
-    if (failure instanceof Refused && !(failure instanceof Fault))
+    if (hasRefused(failure))
       await this.work.addReceipts([{ list, tried: mark, isTried: false }], owner);
     throw failure;
   }

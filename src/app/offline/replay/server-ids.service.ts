@@ -72,12 +72,12 @@ export class ServerIdsService {
   }
 }
 
-/** Reads the ids of records from a reply with `client_id`, `lead_id` … */
+/** Reads the ids of records from a reply with `client_id`, `lead_id` … A tree's is `ti_id`. */
 const idsIn = (names: string[], made: Payload): KnownId[] =>
   names
     .map((name) => {
       const kind = kindOf(name);
       const lead = kind === 'estimate' && { lead: Number(made['lead_id']) };
-      return { name, id: Number(made[`${kind}_id`]), ...lead };
+      return { name, id: Number(made[kind === 'tree' ? 'ti_id' : `${kind}_id`]), ...lead };
     })
     .filter(({ id }) => id);
