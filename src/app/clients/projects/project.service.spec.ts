@@ -33,7 +33,7 @@ function start() {
 }
 
 it('shows the project that was asked for last, and never another', async () => {
-  const { projects, answer, told, copies } = start();
+  const { projects, answer, told, copies, server } = start();
   const first = projects.load(20001);
   const second = projects.load(20002);
   await answer(details(20002), reply(20002));
@@ -41,6 +41,13 @@ it('shows the project that was asked for last, and never another', async () => {
   await answer(details(20001), reply(20001));
   expect(await first).toBe(false);
   expect(projects.lead()?._id).toBe(20002);
+
+  // the app loads an open project again when the network is there
+  const [asked, again] = [projects.load(20003), projects.load()];
+  await settled();
+  const isIt = ({ url }: { url: string }) => url.endsWith(details(20003));
+  for (const request of server.match(isIt)) request.flush(reply(20003));
+  expect([await asked, await again]).toEqual([true, true]);
 
   const unknown = projects.load(29999);
   expect([projects.project(), projects.isMissing()]).toEqual([undefined, false]);

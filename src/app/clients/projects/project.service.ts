@@ -67,6 +67,8 @@ export class ProjectService {
 
   /** The load that is under way; the answer to an earlier one is dropped. */
   private last?: object;
+  /** The result of the latest load. Earlier loads of the same project return it, too. */
+  private outcome?: Promise<boolean>;
   /** Changes made since the last load began: its answer may lack them. */
   private changes: ((project: Project) => Project)[] = [];
   /** The record that is shown alone, without its project's screen. */
@@ -287,7 +289,11 @@ export class ProjectService {
     if (this.router.url !== path) void this.router.navigateByUrl(path, { replaceUrl: true });
   }
 
-  private async open(
+  private open(...args: Parameters<ProjectService['read']>): Promise<boolean> {
+    return (this.outcome = this.read(...args));
+  }
+
+  private async read(
     projectId: number,
     withSpinner: boolean,
     read: () => Promise<Project | undefined>,
@@ -300,7 +306,8 @@ export class ProjectService {
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
     const invoiceId = this.invoiceId();
     const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
-    if (this.last !== load) return false;
+    if (this.last !== load)
+      return !!projectId && areIdsEqual(projectId, this.projectId()) && this.outcome!;
     this.last = undefined;
     if (madeId && this.invoiceId() === invoiceId) this.invoiceId.set(madeId);
     this._isMissing.set(!found);
