@@ -12,7 +12,9 @@ function held(calls: Call[]): Call[] {
     const note = { owner: 'ann', at: place, mark: String(place), isTried };
     own = withHeldPost(own, { item: { url, doc }, note }) as Noted<HeldCall>[];
   }
-  return own.map(({ item }) => [item.url, item.doc as Payload]);
+  // as the replay sends them
+  const oldestFirst = own.sort((one, other) => one.note.at - other.note.at);
+  return oldestFirst.map(({ item }) => [item.url, item.doc as Payload]);
 }
 
 const create = (more: Payload, isTried?: boolean): Call => [
@@ -26,6 +28,12 @@ const expenses = (user_id: number, day: number, lunch: number): Call => [
 ];
 const tree = (doc: Payload, isTried?: boolean): Call => ['/treeinventory/save', doc, isTried];
 const primary = { cc_primary: 1 };
+const summary = (ev_note: string, isTried?: boolean): Call => [
+  '/jobs/stop_summary/5',
+  { ev_note },
+  isTried,
+];
+const line: Call = ['/estimatesservices/line', { job_id: 5 }];
 
 it.each<[string, Call[], Call[]]>([
   [
@@ -60,6 +68,16 @@ it.each<[string, Call[], Call[]]>([
     'a new tree that the server may have: one change follows, with the photos of all',
     [tree({ tmp_ti_id: C }, true), tree({ ti_id: C, files: [1] }), tree({ ti_id: C, files: [2] })],
     [tree({ tmp_ti_id: C }), tree({ ti_id: C, files: [1, 2] })],
+  ],
+  [
+    'a job with a summary that the server may have: the last correction, in the place of the first',
+    [summary('a', true), summary('b'), line, summary('c')],
+    [summary('a'), summary('c'), line],
+  ],
+  [
+    'a job with a summary that was sent after the one that is corrected: the correction, after both',
+    [summary('a'), summary('b', true), line, summary('c')],
+    [summary('b'), line, summary('c')],
   ],
 ])('holds of %s', (_, calls, expected) => {
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));

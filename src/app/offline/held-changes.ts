@@ -41,9 +41,10 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   const others = own.filter((held) => !former.includes(held));
   const next = inPlaceOf(former, added);
   // the statuses that the summary gives to the job's lines must not go before it
-  if (former.length && isSummary(url) && !others.some(({ item }) => item.url === url)) {
+  if (former.length && isSummary(url)) {
     const { at, made } = former[0].note;
-    next.note = { ...next.note, at, made };
+    const isLast = !others.some(({ item, note }) => item.url === url && note.at > at);
+    if (isLast) next.note = { ...next.note, at, made };
   }
   return [...others, next];
 }
