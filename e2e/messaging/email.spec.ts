@@ -23,17 +23,16 @@ async function open(page: Page, opener: keyof typeof openers): Promise<void> {
   if (!page.url().endsWith(screen)) await stepTo(page, `/estimator/${screen}`);
   await page.locator(menu).click();
   await page.getByRole('button', { name: entry, exact: true }).click();
-  await expect(dialog(page).getByLabel('Email subject')).toBeVisible();
+  // while the dialog rises, a click into the letter's frame would miss it
+  await dialog(page).getByLabel('Email subject').click({ trial: true });
 }
 
-/** Replaces the e-mail's text, with retries: a dialog that has just opened may still take the focus. */
+/** Replaces the e-mail's text. */
 async function write(page: Page, letter: string): Promise<void> {
-  await expect(async () => {
-    await text(page).click();
-    await page.keyboard.press('ControlOrMeta+a');
-    await page.keyboard.type(letter);
-    await expect(text(page)).toHaveText(letter, { timeout: 2000 });
-  }).toPass();
+  await text(page).click();
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.type(letter);
+  await expect(text(page)).toHaveText(letter);
 }
 
 /** Gets the server's answer to a held request, by its port: only the browser finds the server by its name. */
