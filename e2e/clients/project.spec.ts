@@ -109,6 +109,25 @@ test('the way to contact the client is changed on the lead, and comes back when 
   await expect(page).toHaveURL(/estimate\/create\?.*lead_id=20048/);
 });
 
+test("on a phone the next step lies free at the foot of each record's tab", async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  for (const [path, button] of [
+    [project('lead', 20071), '#leadCreateEstimate'],
+    [project('estimate', 20047), '#estimateOpenSign'],
+    [project('workorder', 20017), '#woSchedule'],
+    ['/estimator/client/project/invoice/20017/50024', '#invoiceAddPayment'],
+  ] as const) {
+    await stepTo(page, path);
+    // a click would scroll to the button first
+    const isFree = () =>
+      page.locator(button).evaluate((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        return element === document.elementFromPoint(x + width / 2, y + height / 2);
+      });
+    await expect.poll(isFree, button).toBe(true);
+  }
+});
+
 test('without network a project that was seen opens, and its estimate alone', async ({
   page,
   context,
