@@ -15,12 +15,13 @@ function stop(code: number): void {
   for (const child of running) child.kill();
 }
 
-function run(name: string, args: string[], env: NodeJS.ProcessEnv, stdout: 'inherit' | 'ignore') {
+function run(name: string, args: string[], env: NodeJS.ProcessEnv) {
   // the channel closes however this program ends, and the child goes with it
   const endTogether = `--import=data:text/javascript,process.on('disconnect',()=>process.exit())`;
   const child = spawn(process.execPath, [endTogether, ...args], {
     env: { ...process.env, ...(process.stderr.isTTY && { FORCE_COLOR: '1' }), ...env },
-    stdio: ['ignore', stdout, 'pipe', 'ipc'],
+    // the addresses that both print are told below
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
   });
   running.add(child);
   // last words of what was told to end are of no use
@@ -58,9 +59,10 @@ for (const { name, port } of [server, app]) {
 writeBuildInfo();
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stop(0));
 
-run(server.name, ['server/main.ts'], { PORT: String(server.port), DEV_AIDS: '1' }, 'inherit');
-// `ng` takes PORT for its own; what it says of a build that worked is of no use here
-run(app.name, ['node_modules/@angular/cli/bin/ng.js', 'serve'], { PORT: undefined }, 'ignore');
+console.log('Building the app …');
+run(server.name, ['server/main.ts'], { PORT: String(server.port), DEV_AIDS: '1' });
+// `ng` takes PORT for its own
+run(app.name, ['node_modules/@angular/cli/bin/ng.js', 'serve'], { PORT: undefined });
 
 await Promise.all([answers(server), answers(app)]);
 if (process.exitCode === undefined) {
