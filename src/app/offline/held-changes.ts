@@ -40,7 +40,8 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   const former = own.filter(isNeedless);
   const others = own.filter((held) => !former.includes(held));
   const next = inPlaceOf(former, added);
-  // the statuses that the summary gives to the job's lines must not go before it
+  // The statuses that the summary gives to the job's lines must not go before it. Nor must it go before an older summary
+  // that stays.
   if (former.length && isSummary(url)) {
     const { at, made } = former[0].note;
     const isLast = !others.some(({ item, note }) => item.url === url && note.at > at);

@@ -289,11 +289,11 @@ export class ProjectService {
     if (this.router.url !== path) void this.router.navigateByUrl(path, { replaceUrl: true });
   }
 
-  private open(...args: Parameters<ProjectService['read']>): Promise<boolean> {
-    return (this.outcome = this.read(...args));
+  private open(...args: Parameters<ProjectService['readAndShow']>): Promise<boolean> {
+    return (this.outcome = this.readAndShow(...args));
   }
 
-  private async read(
+  private async readAndShow(
     projectId: number,
     withSpinner: boolean,
     read: () => Promise<Project | undefined>,

@@ -264,8 +264,7 @@ const unlessGone =
   (read: Read): Read =>
   (path, body) =>
     read(path, body).catch((failure) => {
-      const isGone = hasRefused(failure);
-      throw isGone ? new Gone(failure.message, failure.reply) : failure;
+      throw hasRefused(failure) ? new Gone(failure.message, failure.reply) : failure;
     }) as never;
 
 function ifGone(failure: unknown): undefined {
