@@ -35,6 +35,11 @@ export class Company {
     await rm(this.#data, { recursive: true });
   }
 
+  /** Whether a user has a live connection. Without one, they get a push for each message. */
+  isOnline(user: number): boolean {
+    return this.#server.isOnline(user);
+  }
+
   /** Resets the company to its seed data. */
   async reset(): Promise<void> {
     await this.#ask('reset', {});

@@ -63,9 +63,15 @@ export interface ServerOptions {
   otherBuildUrl?: string;
 }
 
-export async function startServer(
-  options: ServerOptions = {},
-): Promise<{ url: string; port: number; close(): Promise<void> }> {
+interface RunningServer {
+  url: string;
+  port: number;
+  /** Whether a user has a live connection. */
+  isOnline(user: number): boolean;
+  close(): Promise<void>;
+}
+
+export async function startServer(options: ServerOptions = {}): Promise<RunningServer> {
   const store = new Store(options.data);
   const sockets = new Sockets(store);
   const server: Server = {
@@ -99,7 +105,12 @@ export async function startServer(
     await sockets.close();
     store.close();
   };
-  return { url: `http://localhost:${port}/`, port, close: () => (closing ??= close()) };
+  return {
+    url: `http://localhost:${port}/`,
+    port,
+    isOnline: (user) => sockets.isOnline(user),
+    close: () => (closing ??= close()),
+  };
 }
 
 function appOf(server: Server, options: ServerOptions): Hono<Env> {

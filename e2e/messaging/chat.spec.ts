@@ -1,4 +1,4 @@
-import type { Page, Route, WebSocket } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -235,8 +235,6 @@ test('a phone in the pocket gets a push, and a message is read only once it is s
     await colleague(company, 'diego.ramos'),
     await colleague(company, 'olivia.hart'),
   ];
-  let socket: WebSocket | undefined;
-  page.on('websocket', (opened) => (socket = opened));
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
   await writer.write(olivia, 'Are you there?');
@@ -244,9 +242,8 @@ test('a phone in the pocket gets a push, and a message is read only once it is s
   await expect.poll(() => herself.unread()).toBe(1); // of others
   const before = await herself.pushes();
 
-  const closed = socket!.waitForEvent('close');
   await show(page, 'hidden');
-  await closed;
+  await expect.poll(() => company.isOnline(olivia)).toBe(false);
   await writer.write(olivia, 'STOP, wrong tree!');
   expect(await herself.pushes()).toEqual([expect.stringContaining('wrong tree'), ...before]);
   await page.waitForLoadState('networkidle');
