@@ -6,6 +6,7 @@ import { EventsService } from '../../../../src/app/fieldwork/events.service';
 import { LeadService } from '../../../../src/app/leads/lead.service';
 import { ReplayService } from '../../../../src/app/offline/replay/replay.service';
 import { SyncService } from '../../../../src/app/offline/sync.service';
+import type { Entry } from '../../../../src/app/offline/waiting-work';
 import { WaitingWorkService } from '../../../../src/app/offline/waiting-work.service';
 import { AppRootComponent } from '../../../../src/app/shell/app-root.component';
 import { appConfig } from '../../../../src/app/shell/app.config';
@@ -32,7 +33,15 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
       ]);
     },
     begin: async (edit) => {
-      const marks = async () => (await work.readAll()).entries.map(({ note }) => note.mark);
+      // other edits that are still under way are stored meanwhile, too
+      const says = ({ path, body }: Entry) =>
+        edit.do === 'renameClient'
+          ? JSON.stringify(body).includes(edit.name)
+          : edit.do === 'assignLead' &&
+            /assign_lead|create/.test(path) &&
+            body.lead_estimator === edit.estimator;
+      const marks = async () =>
+        (await work.readAll()).entries.filter(says).map(({ note }) => note.mark);
       const before = await marks();
       let isOver = false;
       void edits.play(edit).finally(() => (isOver = true));
