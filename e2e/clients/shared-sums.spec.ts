@@ -27,8 +27,10 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await dialog.getByRole('textbox', { name: 'Comment' }).fill('Good neighbours');
     await apply.click();
     await expect(sums).toContainText('Discount (15%)');
-    const saved = (await details(20043)).estimate.discount;
-    expect(saved).toMatchObject({ discount_amount: 15, discount_comment: 'Good neighbours' });
+    // the sums may have shown the colleague's discount before
+    const saved = async () => (await details(20043)).estimate.discount;
+    const both = { discount_amount: 15, discount_comment: 'Good neighbours' };
+    await expect.poll(saved).toMatchObject(both);
   });
 
   await test.step('a tax that is included', async () => {
@@ -37,8 +39,8 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await dialog.getByLabel('Tax included').check();
     await apply.click();
     await expect(sums).toContainText('Tax (5%)');
-    const { tax_name, estimate_hst_disabled } = (await details(20043)).estimate;
-    expect([tax_name, estimate_hst_disabled]).toEqual(['GST', 2]);
+    const saved = async () => (await details(20043)).estimate;
+    await expect.poll(saved).toMatchObject({ tax_name: 'GST', estimate_hst_disabled: 2 });
   });
 
   await test.step('both discounts', async () => {

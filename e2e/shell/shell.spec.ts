@@ -67,7 +67,7 @@ test('the dark colours last, and are there before the app @wide', async ({ page,
 test('without network the frame says so, icon and all @wide', async ({ page, context }) => {
   await signIn(page, 'olivia.hart');
   await context.setOffline(true);
-  const note = page.getByRole('status').filter({ hasText: 'No internet connection' });
+  const note = page.locator('.top-note').filter({ hasText: 'No internet connection' });
   await expect(note).toBeVisible();
   const drawn = await note.locator('use').evaluate((use: SVGUseElement) => use.getBBox().width);
   expect(drawn).toBeGreaterThan(0);
