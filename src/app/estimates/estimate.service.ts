@@ -26,7 +26,7 @@ import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
 import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
-import type { LineOptions, LinePayload } from './saving/line-payload';
+import type { LineOptions, LinePayload } from './saving/item-for-backend';
 import { RestoredEstimates } from './saving/restored-estimates.service';
 import type {
   EstimateTax,

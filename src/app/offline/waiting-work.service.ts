@@ -6,7 +6,7 @@ import { HttpService } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { isStorageFull } from '../core/storage-full';
 import { FirstTries } from './first-tries';
-import { clearAfterSync } from './holds';
+import { clearAfterSync } from './clear-after-sync';
 import { createMutex } from './mutex';
 import { isSameList, matchNotes, Notes, notesOf } from './notes';
 import { gmt, OfflineQueue, OfflineRequest, pathOf, Payload } from './offline-request';

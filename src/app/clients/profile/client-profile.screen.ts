@@ -17,7 +17,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
 import { UxService } from '../../signin/ux.service';
-import { isAboutClient } from './came-from';
+import { isAboutClient } from './is-about-client';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
 import { ProfileMenuService } from './profile-menu.service';

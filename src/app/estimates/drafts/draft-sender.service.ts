@@ -4,7 +4,7 @@ import { Answer, AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { ServiceModel } from '../../signin/models/service.model';
-import { itemForBackend } from '../saving/line-payload';
+import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, Draft, isLineSent, isSent, unsentFields } from './draft';
 

@@ -2,7 +2,7 @@ import { convertToParamMap } from '@angular/router';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
 import { isMeant, targetOf, titleOf } from './editor-target';
-import { lacksLines } from './missing';
+import { lacksLines } from './lacks-lines';
 
 const target = (query: object, path = {}) =>
   targetOf(convertToParamMap(path), convertToParamMap({ client_id: '1', lead_id: '2', ...query }));

@@ -22,7 +22,7 @@ import type { EditorTarget } from './editor-target';
 import { EstimateMail } from './estimate-mail.service';
 import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
-import { lacksLines } from './missing';
+import { lacksLines } from './lacks-lines';
 
 /** Milliseconds that the question before a save stays open. */
 const READING_TIME = 20_000;

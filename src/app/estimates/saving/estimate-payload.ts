@@ -5,7 +5,7 @@ import type { FileModel } from '../../signin/models/file.model';
 import { allLines } from '../lines/line-order';
 import { schemeForBackend, schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { itemForBackend, LineContext } from './line-payload';
+import { itemForBackend, LineContext } from './item-for-backend';
 
 /** Whether the server has the estimate; one that was made without network has a temporary id until then. */
 export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);

@@ -18,7 +18,7 @@ import { EstimateState } from '../estimate-state.service';
 import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
-import { itemForBackend, LineOptions, LinePayload } from './line-payload';
+import { itemForBackend, LineOptions, LinePayload } from './item-for-backend';
 import { LastSaveService } from './last-save.service';
 import { navigationInfo, waitingInfo } from './navigation-info';
 import { countedLines } from './saved-sums';

@@ -6,7 +6,7 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { getTeamRequirement, WorkorderModel } from '../../signin/models/workorder.model';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
-import type { LineContext } from './line-payload';
+import type { LineContext } from './item-for-backend';
 import { isDeclined, savedSums } from './saved-sums';
 
 interface Circumstances {

@@ -6,7 +6,7 @@ import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
-import { beginningOf } from './crew-note';
+import { beginningOf } from './beginning-of';
 import { CrewAddonsComponent } from './crew-addons.component';
 import { DashboardEquipmentComponent } from './dashboard-equipment.component';
 import { DashboardEventComponent } from './dashboard-event.component';

@@ -1,5 +1,5 @@
 import type { FwMember } from '../../../../server/fieldwork/records';
-import { beginningOf } from './crew-note';
+import { beginningOf } from './beginning-of';
 import {
   DELETE_TIME,
   faultOf,

@@ -31,7 +31,7 @@ import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
 import type { ChatMessage, DraftFile } from '../chat.model';
 import { ImageCacheService } from '../image-cache.service';
-import { typedSince } from '../unsent-text';
+import { typedSince } from '../typed-since';
 import { attachmentFolder, AttachmentsService } from './attachments.service';
 import { toMessageText } from './chat-text';
 

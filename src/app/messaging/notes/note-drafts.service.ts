@@ -4,7 +4,7 @@ import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
 import { holdRestartWhile } from '../../core/unsaved';
 import { KeptInputService } from '../../offline/kept-input.service';
-import { typedSince } from '../unsent-text';
+import { typedSince } from '../typed-since';
 import { type FeedNote, isBlank, wordsOf } from './feed';
 
 export interface WrittenNote {

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
-import { clearAfterSync } from '../holds';
+import { clearAfterSync } from '../clear-after-sync';
 import { ClientDetailsCache } from '../lists/client-details-cache.service';
 import { ProjectCache } from '../lists/project-cache.service';
 import type { OfflineRequest } from '../offline-request';

@@ -39,7 +39,7 @@ const FIRST = 10;
               }
             </p>
           }
-          <line-details [line]="line" [stage]="entityType()" [recordId]="entityId()" />
+          <project-line-details [line]="line" [stage]="entityType()" [recordId]="entityId()" />
           @if (line.type === 'bundle' && line.items?.length) {
             <div class="line-bundle">
               <client-project-estimate-items

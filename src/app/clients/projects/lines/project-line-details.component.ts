@@ -17,7 +17,7 @@ import { addonsText, equipmentText } from './line-texts';
 
 /** The details of a line of the open project, with its photos. */
 @Component({
-  selector: 'line-details',
+  selector: 'project-line-details',
   imports: [
     ColonPipe,
     DateFormatPipe,

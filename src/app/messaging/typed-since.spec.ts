@@ -1,4 +1,4 @@
-import { typedSince } from './unsent-text';
+import { typedSince } from './typed-since';
 
 it.each([
   ['Yes', 'Yes', ''],

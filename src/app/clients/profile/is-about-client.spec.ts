@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ClientModel } from '../../signin/models/client.model';
-import { isAboutClient } from './came-from';
+import { isAboutClient } from './is-about-client';
 
 const client = { _id: 7, leads: [{ _id: 12 }] } as ClientModel;
 
