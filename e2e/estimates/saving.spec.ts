@@ -136,6 +136,14 @@ for (const [which, address] of [
     });
     await goOnline(context);
     await expect(page.locator('#usWaiting')).toContainText('Not saved');
+    if (address === NEW) {
+      // nobody must take it for lost, and make another
+      await page.goto('/estimator/client/profile/10036?tab=2');
+      const project = page.locator('#clientProject20068');
+      await expect(project.getByRole('button', { name: 'Menu: Estimate' })).toBeVisible();
+      await page.goto('/estimator/client/project/estimate/20068');
+      await expect(page.getByText('Too long')).toBeVisible();
+    }
     await page.goto('/estimator/estimate/list'); // its rows are kept on the device
     await expect(page.getByText('20046-E')).toBeVisible();
     await page.locator('#usWaiting').click();

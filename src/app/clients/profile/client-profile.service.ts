@@ -130,8 +130,12 @@ export class ClientProfileService {
     void this.loadAddresses(clientId, load);
     let found = await this.clients.fetch(clientId);
     const isAnswer = !!found && this.clients.isFromServer(found);
-    if (found?.leads && !isAnswer)
-      found = { ...found, leads: await this.reader.withStages(found.leads) };
+    if (found?.leads) {
+      const leads = isAnswer
+        ? await this.reader.withWaitingEstimates(found.leads)
+        : await this.reader.withStages(found.leads);
+      found = { ...found, leads };
+    }
     if (this.last !== load) return undefined;
     this.isReading = false;
     this.isMissing.set(!found && !this._client());

@@ -91,7 +91,15 @@ export class ProjectReader {
     void this.leads.storeLeads([{ ...lead, client }]);
     if (project.estimate)
       void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
-    return { project, answer };
+    return { project: await this.withWaitingEstimate(project), answer };
+  }
+
+  private async withWaitingEstimate(project: Project): Promise<Project> {
+    if (project.estimate) return project;
+    const [{ estimate }] = await this.withWaitingEstimates([project.lead]);
+    if (!estimate) return project;
+    const { workorder, invoices = [] } = estimate;
+    return { ...project, estimate, workorder, invoices };
   }
 
   /** Whether a save of this project's estimate has left the queue since it was read. */
@@ -172,6 +180,16 @@ export class ProjectReader {
       const { workorder, invoices = [] } = estimate;
       return { ...lead, estimate: { ...estimate, ...stagesOf(lead, { workorder, invoices }) } };
     });
+  }
+
+  /** Completes the server's projects with estimates that it lacks, as their saves wait or were refused. */
+  async withWaitingEstimates(leads: LeadModel[]): Promise<LeadModel[]> {
+    const { entries } = await this.work.readToShow();
+    if (!entries.some(({ path }) => isProjectSave(path))) return leads;
+    const known = await this.withStages(leads);
+    return leads.map((lead, row) =>
+      !lead.estimate && isTemporaryId(known[row].estimate?._id) ? known[row] : lead,
+    );
   }
 
   fromCached(
