@@ -20,6 +20,8 @@ export interface SentNote extends WrittenNote {
   mark: string;
   /** Time of sending in milliseconds, rounded down to a second as the server stores it. */
   at: number;
+  /** Id of the newest note that the server was known to have before. */
+  after?: number;
 }
 
 interface Content extends WrittenNote {
@@ -37,6 +39,8 @@ export class NoteDraft {
   /** Emits notes that the server has accepted. */
   readonly sent$ = new Subject<WrittenNote>();
   private keep?: (content: Content | undefined) => void;
+  /** Id of the newest loaded note; undefined while a newer one of the user's isn't loaded yet. */
+  private newest?: number;
 
   /** Sets the function that stores the note on the device, in place of the previous one. */
   keepWith(keep: (content: Content | undefined) => void): void {
@@ -55,7 +59,8 @@ export class NoteDraft {
   begin(mark: string): SentNote {
     const { text, file, attempt } = this.content();
     if (attempt?.text === text && attempt.file?.uuid === file?.uuid) return attempt;
-    const sent = { text, file, mark, at: Math.floor(Date.now() / 1000) * 1000 };
+    const at = Math.floor(Date.now() / 1000) * 1000;
+    const sent = { text, file, mark, at, after: this.newest };
     this.change({ attempt: sent });
     return sent;
   }
@@ -68,19 +73,22 @@ export class NoteDraft {
       file: isSame ? undefined : this.file(),
       attempt: undefined,
     });
+    this.newest = undefined;
   }
 
   /**
-   * Removes a note that the server has accepted although its answer was lost, by finding it among the client's notes.
+   * Removes a note that the server has accepted although its answer was lost, by finding it among the client's notes,
+   * which have just been loaded. Its date is no proof: the server sets its own if the device's clock is ahead.
    */
-  findLost(notes: readonly FeedNote[], userId: number): void {
+  findLost(loaded: readonly FeedNote[], userId: number): void {
+    const notes = loaded.filter(({ call, sms_number }) => !call && sms_number === undefined);
     const { attempt } = this.content();
-    if (!attempt || this.isSending()) return;
-    const isIt = ({ authorId, dateTimestamp, text }: FeedNote) =>
+    const isIt = ({ _id, authorId, dateTimestamp, text }: FeedNote) =>
       authorId === userId &&
-      +new Date(dateTimestamp ?? 0) === attempt.at &&
-      wordsOf(text ?? '') === wordsOf(attempt.text);
-    if (notes.some(isIt)) this.forget(attempt);
+      (_id > (attempt!.after ?? Infinity) || +new Date(dateTimestamp ?? 0) === attempt!.at) &&
+      wordsOf(text ?? '') === wordsOf(attempt!.text);
+    if (attempt && !this.isSending() && notes.some(isIt)) this.forget(attempt);
+    this.newest = Math.max(this.newest ?? 0, ...notes.map(({ _id }) => _id));
   }
 }
 

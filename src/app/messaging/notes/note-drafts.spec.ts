@@ -1,0 +1,20 @@
+import { FeedNote } from './feed';
+import { NoteDraft } from './note-drafts.service';
+
+const note = (_id: number, text: string, date: number, authorId = 1) =>
+  ({ _id, text, authorId, dateTimestamp: new Date(date).toISOString() }) as FeedNote;
+
+it.each<[string, (sentAt: number) => FeedNote, string]>([
+  ['with the device’s date', (at) => note(8, 'No answer', at), ' yet'],
+  ['with the server’s date, as the device’s clock is ahead', () => note(8, 'No answer', 0), ' yet'],
+  ['but not an older one of the same words', () => note(7, 'No answer', 0), 'No answer yet'],
+  ['nor a colleague’s', () => note(8, 'No answer', 0, 2), 'No answer yet'],
+])('finds the note whose answer was lost %s', (_, found, left) => {
+  const draft = new NoteDraft();
+  draft.findLost([note(7, 'No answer', 0)], 1);
+  draft.change({ text: 'No answer' });
+  const { at } = draft.begin('mark');
+  draft.change({ text: 'No answer yet' });
+  draft.findLost([found(at)], 1);
+  expect(draft.text().trim()).toBe(left.trim());
+});
