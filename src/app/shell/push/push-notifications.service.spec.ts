@@ -3,6 +3,7 @@ import { CanActivateFn, Router, Routes } from '@angular/router';
 import { AlertOptions, AlertService } from '../../core/alert/alert.service';
 import { environment } from '../../core/environment';
 import { HttpService } from '../../core/http.service';
+import { ModalService } from '../../core/modal/modal.service';
 import { PLATFORM } from '../../core/platform/platform';
 import { PUSH } from '../../core/platform/push';
 import { RecordingPush } from '../../core/platform/recording.testing';
@@ -225,13 +226,24 @@ describe('a tap', () => {
   it('outlasts the restart after a long pause', async () => {
     const { router, tap } = startPhone();
     await router.navigateByUrl('/profile');
-    vi.spyOn(router, 'navigateByUrl').mockResolvedValue(false); // the page goes before it is over
+    // the page goes before it is over
+    vi.spyOn(router, 'navigateByUrl').mockReturnValue(new Promise(() => undefined));
     tap(task);
     await settled();
 
     startPhone();
     showRoot();
     await standsOn('/estimator/task/9');
+  });
+
+  it('isn’t opened by the next start if the user has stayed in a dialog', async () => {
+    const { router, tap } = startPhone();
+    await router.navigateByUrl('/profile');
+    const leaveAll = vi.spyOn(TestBed.inject(ModalService), 'leaveAll').mockResolvedValue(false);
+    tap(task);
+    await vi.waitFor(() => expect(leaveAll).toHaveBeenCalled());
+    await settled();
+    expect(localStorage.getItem('memorizeUrl')).toBe('/profile');
   });
 });
 

@@ -75,9 +75,11 @@ export class PushRoutingService {
   private async navigate(url: string): Promise<void> {
     if (this.users.isAuthorized()) this.storage.setUnprefixed(LAST_PAGE_KEY, url);
     const hasStarted = this.router.navigated || this.router.currentNavigation();
-    if (hasStarted && (await this.modal.leaveAll())) await this.router.navigateByUrl(url);
+    const isLeft =
+      !hasStarted || ((await this.modal.leaveAll()) && (await this.router.navigateByUrl(url)));
     // the next user must not be led to the screen of this message
     if (!this.users.isAuthorized()) localStorage.removeItem(LAST_PAGE_KEY);
+    else if (!isLeft) this.storage.setUnprefixed(LAST_PAGE_KEY, this.router.url);
   }
 
   private async makeCurrentJob(id: string): Promise<void> {
