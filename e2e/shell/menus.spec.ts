@@ -42,3 +42,13 @@ test('the menu of a row opens beside its dots too, names the record, and gives t
     await expect(dots).toBeFocused();
   }
 });
+
+test("the side menu stays open when a phone's keyboard resizes the window", async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.locator('#usMenu').click();
+  const menu = page.locator('.side');
+  await expect(menu).toHaveClass(/_ok/);
+  await page.setViewportSize({ width: 390, height: 500 });
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await expect(menu).toHaveClass(/_ok/);
+});

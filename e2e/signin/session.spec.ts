@@ -126,6 +126,15 @@ test('a token that the server cannot read any more ends the session', async ({ p
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });
 
+test('a user without a role who opens a screen of the estimators is told why they have to sign in', async ({
+  page,
+}) => {
+  await signIn(page, 'hugo.berg');
+  await page.goto('/estimator/lead/list');
+  await expect(page.getByText('Your session has ended')).toBeVisible();
+  await expect(page.getByLabel('Company ID')).toBeVisible();
+});
+
 test('the app outlives its server', async ({ page, company }) => {
   await signIn(page, 'olivia.hart');
   await company.stop();

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { APP_LIFE } from '../core/platform/app-life';
 import { PLATFORM } from '../core/platform/platform';
+import { ConfigService } from '../signin/config.service';
 import { signedIn, startApp } from '../signin/session.testing';
 import { AppRootComponent } from './app-root.component';
 
@@ -54,4 +55,12 @@ it.each([
   document.body.innerHTML = overlay;
   pressBack();
   expect(back).toHaveBeenCalledTimes(pages);
+});
+
+it('closes the menu of the old screen’s record when another screen opens', async () => {
+  await start('web', signedIn());
+  const config = TestBed.inject(ConfigService);
+  config.menu.set([{ name: 'delete', click: () => undefined }]);
+  await TestBed.inject(Router).navigateByUrl('/profile');
+  expect(config.menu()).toEqual([]);
 });

@@ -2,6 +2,9 @@ import { NgComponentOutlet } from '@angular/common';
 import { afterNextRender, Component, inject, Injector, Signal, Type } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterOutlet } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
@@ -60,12 +63,13 @@ export class AppRootComponent {
   private readonly storage = inject(LocalStorageService);
   private readonly updates = injectUpdates();
   private readonly analytics = injectAnalytics();
+  private readonly screen = inject(ScreenStateService);
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
     loadWhen(() => this.config.menu().length, loadActionMenu),
-    loadWhen(toSignal(inject(ScreenStateService).showContact), loadContact),
-    loadWhen(inject(ScreenStateService).showUploadAlert, loadFileLibrary),
+    loadWhen(toSignal(this.screen.showContact), loadContact),
+    loadWhen(this.screen.showUploadAlert, loadFileLibrary),
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];
@@ -95,25 +99,36 @@ export class AppRootComponent {
 
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
-        this.ignoreSecondTapOnNewScreen(event.urlAfterRedirects);
+        this.beginScreen(event.urlAfterRedirects);
         this.remember(event.urlAfterRedirects);
         if (!this.started) afterNextRender(() => this.start(), { injector });
       } else if (event instanceof NavigationError && !this.started) {
         failStart(event.error);
       }
     });
+    const alert = inject(AlertService);
+    const translate = inject(TranslateService);
+    inject(CoreService)
+      .on('sessionEnded')
+      .subscribe(() =>
+        alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
+      );
     if (platform !== 'web') this.returnToLastPage();
   }
 
   /**
-   * Ignores a second tap after a new screen has opened, but not after a screen has only replaced its own URL, as the
-   * schedule does for each day.
+   * Ignores a second tap after a new screen has opened, and closes the sheets of the old one, but not after a screen has
+   * only replaced its own URL, as the schedule does for each day.
    */
-  private ignoreSecondTapOnNewScreen(url: string): void {
+  private beginScreen(url: string): void {
     const path = url.split('?')[0];
     const isSame = path === this.openPath && this.router.currentNavigation()?.extras.replaceUrl;
-    if (!isSame) ignoreSecondTap();
     this.openPath = path;
+    if (isSame) return;
+    ignoreSecondTap();
+    // what belongs to the old screen would lie above the one that a push message has opened
+    this.config.menu.set([]);
+    this.screen.showContact.next(false);
   }
 
   private start(): void {

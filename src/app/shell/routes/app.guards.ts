@@ -30,6 +30,7 @@ export const EstimatorGuard: CanActivateFn = async (_, { url }) => {
   if (user.isEstimator) return useRole('estimator');
   if (user.isFieldworker) return router.parseUrl(homeUrl(user));
   core.emit('logout');
+  core.emit('sessionEnded');
   // returning false at the start of the app would leave it without any screen
   return router.parseUrl('/');
 };

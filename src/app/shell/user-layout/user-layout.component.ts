@@ -1,4 +1,4 @@
-import { Component, computed, inject, injectAsync, signal } from '@angular/core';
+import { Component, computed, inject, injectAsync, linkedSignal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterLink, RouterOutlet } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -27,7 +27,6 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
-import { CoreService } from '../../core/core.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { Audience, currentFor, menusFor } from './menu';
@@ -52,8 +51,7 @@ import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor
   ],
   hostDirectives: [SwipeDirective],
   templateUrl: './user-layout.component.html',
-  // there may be room for the menu beside the screen now
-  host: { '(window:resize)': 'show.set(false)' },
+  host: { '(window:resize)': 'closeDrawerIfWide()' },
 })
 export class UserLayoutComponent {
   private readonly router = inject(Router);
@@ -71,9 +69,6 @@ export class UserLayoutComponent {
   );
 
   protected readonly currentFor = currentFor;
-  protected readonly show = signal(false);
-  protected readonly showPlusMenu = signal(false);
-
   protected readonly url = toSignal(
     this.router.events.pipe(
       filter((event) => event instanceof NavigationEnd),
@@ -81,10 +76,14 @@ export class UserLayoutComponent {
     ),
     { initialValue: this.router.url },
   );
+  private readonly path = computed(() => this.url().split('?')[0]);
+  /** Whether the drawer of the side menu is open. A new screen closes it, also one that a push message opens. */
+  protected readonly show = linkedSignal({ source: this.path, computation: () => false });
+  protected readonly showPlusMenu = linkedSignal({ source: this.path, computation: () => false });
   protected readonly isHome = computed(() => {
     const role = this.users.role();
     const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
-    return this.url().split('?')[0] === homeUrl(user);
+    return this.path() === homeUrl(user);
   });
 
   protected readonly menus = computed(() => {
@@ -126,12 +125,6 @@ export class UserLayoutComponent {
     inject(GpsService).requestPermission().catch(console.error);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
-    inject(CoreService)
-      .on('sessionEnded')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() =>
-        alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
-      );
     // a screen that was never loaded may not be available now
     this.router.events
       .pipe(
@@ -139,6 +132,11 @@ export class UserLayoutComponent {
         takeUntilDestroyed(),
       )
       .subscribe(() => alert.error(translate.instant('a.somethingWrongNoInternet')));
+  }
+
+  /** Closes the drawer when the menu stands beside the screen. A phone's keyboard resizes the window as well. */
+  protected closeDrawerIfWide(): void {
+    if (matchMedia('(min-width: 900px)').matches) this.show.set(false);
   }
 
   /** Goes back one screen. The second tap of a double tap is ignored, as it would leave the next screen too. */

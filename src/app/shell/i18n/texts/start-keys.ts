@@ -25,6 +25,7 @@ export const startKeys = [
   'lg.verificationPasscode',
   'u.contactSupport',
   'x.hidePassword',
+  'x.sessionEnded',
   'x.showPassword',
   'x.showPerson',
 ];
