@@ -11,6 +11,9 @@ export function currentOwner(http: HttpService): string {
   return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
+/** Id of the user in an owner's name. */
+export const userOf = (owner: string) => owner.slice(owner.lastIndexOf(' ') + 1);
+
 /** Prefix of the keys of cached documents. It names the company by the first part of its server's address. */
 export function docsPrefix({ url }: HttpService): string {
   const [company] = url.replace(/^.*?\/\//, '').split(/[./]/);

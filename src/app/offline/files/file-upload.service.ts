@@ -110,12 +110,19 @@ export class FileUploadService {
     const isOfForm = isPreUpload(requestUrl);
     const isOfDraft = isOfForm && requestUrl.startsWith('/estimates/');
     const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
-    let holding: Promise<(() => Promise<void>)[]> | undefined;
+    let holding: ReturnType<typeof this.holdDuringTry> | undefined;
+    const keep = () => {
+      if (isLasting) holding ??= this.holdDuringTry(options, form, cutOffUnder(mark, files), owner);
+    };
+    // nobody has asked the user, who signs in again and expects the files
+    let isSessionOver = false;
+    const sessionEnd = this.core.on('sessionEnded').subscribe(() => {
+      isSessionOver = true;
+      keep();
+    });
     // A draft names its files at once. After the end of the app it would show them without their content.
     const patience = isOfDraft ? 0 : SLOW_UPLOAD;
-    const slow = setTimeout(() => {
-      if (isLasting) holding = this.holdDuringTry(options, form, cutOffUnder(mark, files));
-    }, patience);
+    const slow = setTimeout(keep, patience);
     setUploadedFilesAmount(files.length, 'incrementTotal');
     const request = options.uploadRequest;
     if (isOfRecord(requestUrl))
@@ -136,7 +143,8 @@ export class FileUploadService {
       clearTimeout(slow);
       setUploadedFilesAmount(files.length, 'incrementUploaded');
       this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
-      for (const end of (await holding) ?? []) await end();
+      for (const end of (await holding) ?? []) await end(isSessionOver);
+      sessionEnd.unsubscribe();
     }
   }
 
@@ -173,14 +181,15 @@ export class FileUploadService {
     options: FileUploadOptions<T>,
     form: FormData | undefined,
     cutOff: { mark?: string },
-  ): Promise<(() => Promise<void>)[]> {
-    const ends: (() => Promise<void>)[] = [];
+    owner: string,
+  ): Promise<((stays: boolean) => Promise<void>)[]> {
+    const ends: ((stays: boolean) => Promise<void>)[] = [];
     try {
       const destination = await this.destinationOf(options);
       await this.lineOfHolds(async () => {
         for (const file of options.files.filter(hasContent)) {
           const contents = await heldContents(file, options, form);
-          const note = { seen: options.seen };
+          const note = { seen: options.seen, owner };
           ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff, note));
         }
       });

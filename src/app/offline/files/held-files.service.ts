@@ -6,10 +6,9 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import type { MediaFile } from '../../core/media-file';
-import { UserService } from '../../signin/user.service';
 import { digest } from '../digest';
 import { Payload, snapshot } from '../offline-request';
-import { currentOwner } from '../own-records';
+import { currentOwner, userOf } from '../own-records';
 import { serverPathOf } from '../save-body';
 import type { UploadRequest } from '../sync-endpoints';
 import type { Call } from '../temporary-ids';
@@ -57,7 +56,6 @@ export const digestOfBytes = async (bytes: Blob) =>
 export class HeldFilesService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
-  private readonly users = inject(UserService);
   private readonly device = inject(DEVICE_FILES);
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
@@ -72,7 +70,7 @@ export class HeldFilesService {
   /**
    * Holds a file, or the newer version of one, and returns its path on the device. Fails when it can't be stored.
    * `cutOff`: an upload of the file has had no answer, and may have arrived; with its mark, if it was of this file
-   * alone. `more` goes into the note of a new entry.
+   * alone. `more` goes into the note of a new entry; its `owner` is for a file whose user has just been signed out.
    */
   async hold(
     file: MediaFile,
@@ -81,7 +79,8 @@ export class HeldFilesService {
     cutOff?: { mark?: string },
     more?: Partial<Note>,
   ): Promise<string> {
-    const [owner, folder] = [currentOwner(this.http), heldFolder(this.users.UserId(), directory)];
+    const owner = more?.owner ?? currentOwner(this.http);
+    const folder = heldFolder(userOf(owner), directory);
     const { uuid, name, show_client = true } = file;
     const fileName = (file.fileName || name).split('?')[0];
     const path = painting && serverPathOf(file.serverUrl);
@@ -153,22 +152,23 @@ export class HeldFilesService {
 
   /**
    * Stores a file while its first upload is under way, for the case that the app is killed. Until then neither the
-   * replay nor the screens see it. Returns the function that ends this; the file stays only if `hold` has kept it
-   * meanwhile.
+   * replay nor the screens see it. Returns the function that ends this; the file stays only if that is told so, or if
+   * `hold` has kept it meanwhile.
    */
   async holdDuringTry(
     file: MediaFile,
     destination: Destination,
     contents: Contents,
     cutOff: { mark?: string },
-    more?: Partial<Note>,
-  ): Promise<() => Promise<void>> {
-    const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
+    more: Partial<Note> & { owner: string },
+  ): Promise<(stays: boolean) => Promise<void>> {
+    const [{ owner }, mark] = [more, this.core.UUID()];
     const end = await this.work.firstTries.begin(mark);
     const note = { ...more, mark, isTried: true };
     await this.hold(file, destination, contents, cutOff, note).catch(console.error);
-    return async () => {
-      await this.takeOut((held) => held.note.mark === mark, owner).catch(console.error);
+    return async (stays) => {
+      const isIt = (held: Held) => held.note.mark === mark;
+      if (!stays) await this.takeOut(isIt, owner).catch(console.error);
       await end();
     };
   }

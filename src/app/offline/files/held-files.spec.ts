@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
@@ -244,6 +245,22 @@ describe('held files', () => {
       expect([stored('uploadRequests'), heldBytes()]).toEqual([null, []]);
     },
   );
+
+  it.each([
+    ['by itself', 2],
+    ['by the user', 0],
+  ])('that are on their way when the session is ended %s: %i outlast it', async (how, kept) => {
+    await device.online(true);
+    server.waitWith('/leads/upload');
+    const adding = Promise.all(['a.pdf', 'b.pdf'].map((name) => add([pickedFile(name)])));
+    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+    device.signOut();
+    if (how === 'by itself') TestBed.inject(CoreService).emit('sessionEnded');
+    await adding;
+    device.signIn('ann');
+    const waiting = await TestBed.inject(HeldFilesService).waiting();
+    expect([waiting.length, heldBytes().length]).toEqual([kept, kept]);
+  });
 
   it('are there again when the app ends while a drawing is on its way', async () => {
     await device.online(true);

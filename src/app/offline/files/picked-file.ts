@@ -10,7 +10,7 @@ export const LARGEST_PHOTO_SIDE = 1920;
 export type PickedFile = File & { mimeType?: string };
 
 /** Folder on the device for a user's files that wait for their upload. */
-export function heldFolder(userId: number | undefined, directory: string): string {
+export function heldFolder(userId: number | string | undefined, directory: string): string {
   return `quorvin/user_${userId}/${directory}`;
 }
 
