@@ -7,7 +7,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { isInBundle } from './line-order';
-import { isSettled, LineState, lineStates, SavedLines, stateOf } from './line-states';
+import { isSettled, LineState, SavedLines, setLineState, stateOf } from './line-states';
 
 /** The menu of a line of the estimate that is being edited, with all that can be done with it. */
 @Service()
@@ -24,12 +24,12 @@ export class LineMenuService {
       name,
       activeState: stateOf(line) === name,
       hidden: settled || isInBundle(line),
-      click: () => this.change(line, lineStates[name].fields),
+      click: () => this.change(line, () => setLineState(line, name)),
     });
     const flag = (name: MenuItem['name'], fields: Partial<ServiceModel>, hidden: boolean) => ({
       name,
       hidden,
-      click: () => this.change(line, fields),
+      click: () => this.change(line, () => Object.assign(line, fields)),
     });
 
     const items: MenuItem[] = [
@@ -47,8 +47,8 @@ export class LineMenuService {
     this.config.openMenu(items, line.name);
   }
 
-  private change(line: ServiceModel, fields: Partial<ServiceModel>): void {
-    Object.assign(line, fields);
+  private change(line: ServiceModel, edit: () => void): void {
+    edit();
     this.estimates.setDraftItem(line);
     this.estimates.calculateEstimate();
   }

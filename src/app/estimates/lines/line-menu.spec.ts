@@ -3,7 +3,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { LineMenuService } from './line-menu.service';
-import { remarksOn } from './line-states';
+import { remarksOn, setLineState } from './line-states';
 
 const states = 'optMandatory optSelected optUnselected';
 
@@ -40,4 +40,25 @@ it.each<[string, Partial<ServiceModel>, menu: string, remarks: string]>([
     .filter(({ hidden }) => !hidden);
   expect(shown.map(({ name }) => name).join(' ')).toBe(menu);
   expect(remarksOn(line).join(' ')).toBe(remarks);
+});
+
+it('opens the lines of a declined bundle with it, but not one that was declined alone', () => {
+  const bundle = (...states: number[]) =>
+    ({
+      statusId: 1,
+      items: states.map((statusId, _id) => ({ _id: _id + 1, statusId })),
+    }) as ServiceModel;
+  const declined = bundle(1, 1);
+  declined.items!.push({ statusId: 0 } as ServiceModel); // added in the editor
+  setLineState(declined, 'optMandatory');
+  const open = bundle(0, 1);
+  setLineState(open, 'optSelected');
+  const statesOf = ({ statusId, items = [] }: ServiceModel) => [
+    statusId,
+    ...items.map((it) => it.statusId),
+  ];
+  expect([declined, open].map(statesOf)).toEqual([
+    [0, 0, 0, 0],
+    [0, 0, 1],
+  ]);
 });

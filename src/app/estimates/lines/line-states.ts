@@ -19,6 +19,17 @@ export const lineStates = {
 
 export type LineState = keyof typeof lineStates;
 
+/**
+ * Changes what the client may choose about a line, in place. The server declines the lines of a declined bundle, so they
+ * are opened again with it.
+ */
+export function setLineState(line: ServiceModel, state: LineState): void {
+  Object.assign(line, lineStates[state].fields);
+  const saved = (line.items ?? []).filter(({ _id }) => _id);
+  if (line.statusId || !saved.every(({ statusId }) => statusId === 1)) return;
+  for (const own of saved) own.statusId = 0;
+}
+
 export function stateOf({ isOptional, optionalType }: ServiceModel): LineState {
   if (!isOptional) return 'optMandatory';
   return optionalType === 'unselected' ? 'optUnselected' : 'optSelected';
