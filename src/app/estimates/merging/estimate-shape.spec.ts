@@ -47,6 +47,12 @@ it.each<[string, Payload[], Payload[], Payload[]]>([
     ],
   ],
   [
+    'the decline of work that was done',
+    [line(1, { optional: '1', service_status: 1 }), line(2)],
+    [line(1, { service_status: 2 }), line(2)],
+    [{ optional: '1', service_status: 1 }, {}],
+  ],
+  [
     'the costs of a line that nobody has changed, as they were saved',
     [line(1, { company_cost: 55 }), line(2)],
     [line(1), line(2, { crew: [{ crew_id: 5 }] })],

@@ -178,7 +178,7 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
   if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
-    const { isDeclined: _, account: __, resources: ___, invoice_id: ____, ...own } = line;
+    const { isDeclined, account: _, resources: __, invoice_id: ___, ...own } = line;
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,
@@ -186,8 +186,8 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
       serviceIndex: place,
       service_priority: place,
       ...(bundle !== undefined && { parentIndex: bundle }),
-      // work that is done stays done
-      ...(Number(known?.service_status) === 2 && { service_status: 2 }),
+      // work that is done stays done, unless the user has declined it
+      ...(!isDeclined && Number(known?.service_status) === 2 && { service_status: 2 }),
     };
     if (line.is_bundle) {
       const contents = listIn(line.bundles_services)
