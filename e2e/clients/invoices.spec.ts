@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
 
 const CLIENT = 'Jamal Carter';
 const TOTAL = '$ 203.40';
@@ -115,4 +118,31 @@ test('some lines of a work order are invoiced once, with their share of the disc
   await expect(dialog).toBeHidden();
   await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
   await expect(page.locator('#prTabInvoice')).toContainText('2');
+});
+
+test('a line that was checked and then declined by a colleague stays off the invoice', async ({
+  page,
+  company,
+}) => {
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await office.get<{ data: Estimate }>('/estimates/fetch/30017');
+  const declined = data.estimates_service.find((it) => it.service_name === 'Firewood cutting')!;
+
+  await signIn(page, 'olivia.hart');
+  const openDialog = async () => {
+    await page.goto('/estimator/client/project/workorder/20017');
+    await page.locator('#woMenu').click();
+    await choose(page, 'Create partial invoice');
+  };
+  await openDialog();
+  await choose(page, 'All');
+  await expect(page.getByRole('dialog').getByRole('checkbox', { checked: true })).toHaveCount(2);
+  const keys = async () => Object.keys(await keptOnDevice(page)).join();
+  await expect.poll(keys).toMatch(/invoice \d/);
+  const status = { estimates_services_id: declined.id, estimates_services_status_id: 1 };
+  await office.ask('/estimatesservices/update_status', status);
+
+  await openDialog();
+  await page.locator('#createBtn').click();
+  await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
 });

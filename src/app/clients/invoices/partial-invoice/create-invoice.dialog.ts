@@ -11,7 +11,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { areIdsEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { isFreeLine } from '../../../estimates/lines/line-states';
+import { isFreeLine, isOpenLine } from '../../../estimates/lines/line-states';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
@@ -66,8 +66,9 @@ export class CreateInvoiceModalComponent {
   protected readonly lines = computed(() => this.items() ?? this.estimate().items ?? []);
   protected readonly discount = computed(() => this.estimate().discount);
   private readonly checked = signal<ReadonlySet<number>>(new Set());
+  /** The checked lines, without those that somebody else has invoiced or declined since they were checked. */
   protected readonly chosen = computed(() =>
-    this.lines().filter(({ _id }) => this.checked().has(_id!)),
+    this.lines().filter((line) => isOpenLine(line) && this.isChecked(line)),
   );
   /** The part of the discount that the user has typed; undefined until they do. */
   protected readonly typed = signal<number | null | undefined>(undefined);
