@@ -4,9 +4,12 @@ import { AlertService } from '../core/alert/alert.service';
 import { pickedFile } from '../offline/files/uploads.testing';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { Answer, Device, stored } from '../offline/offline.testing';
+import type { Payload } from '../offline/offline-request';
+import { MARK } from '../offline/replay/outcome';
+import { AskService } from '../signin/ask.service';
 import { SharedTree, SharedTreeDeletion } from './shared-trees.service';
 import { TreeInventoryService } from './tree-inventory.service';
-import { treeFields, type TreeFields } from './tree-payload';
+import { type ProjectFields, treeFields, type TreeFields } from './tree-payload';
 import type { WaitingTree } from './waiting-trees';
 
 const SAVE = '/treeinventory/save';
@@ -180,5 +183,30 @@ describe('trees', () => {
     answer({ status: false, message: 'Not yours' });
     expect([await moving, device.told]).toEqual(['failed', ['Not yours']]);
     expect(await shown()).toMatchObject([{ ti_lat: 44 }, {}]);
+  });
+
+  it('have one project and one estimate, also when these are saved again after a lost answer', async () => {
+    const post = vi.spyOn(TestBed.inject(AskService), 'post');
+    const project = { tis_name: 'Oak Hill', tis_client_id: CLIENT } as ProjectFields;
+    const creations = [
+      (tis_lat: number) => service().saveProject({ ...project, tis_lat }),
+      () => service().createEstimate(points, 'new', ''),
+    ];
+    for (const create of creations) {
+      post.mockClear();
+      device.server.answer = () => 0;
+      await create(0);
+      device.server.answer = () => ({ status: true });
+      await create(44);
+      await create(44);
+      const marks = post.mock.calls.map(([, body]) =>
+        body instanceof FormData ? body.get(MARK) : (body as Payload)[MARK],
+      );
+      expect(marks).toEqual([
+        expect.any(String),
+        marks[0],
+        expect.not.stringMatching(`${marks[0]}`),
+      ]);
+    }
   });
 });

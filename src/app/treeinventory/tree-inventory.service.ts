@@ -60,6 +60,8 @@ export class TreeInventoryService {
   );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
+  /** Idempotency keys of creations that got no answer, by their content: the server may have carried them out. */
+  private readonly unanswered = new Map<string, string>();
 
   constructor() {
     inject(ReplayService).refusalOver$.subscribe((entry) => {
@@ -166,13 +168,18 @@ export class TreeInventoryService {
         bytes: await asyncUrlToBlob(editedUrl || url || ''),
       })),
     );
-    const post = ({ files: _, ...merged }: Payload) => {
+    const post = ({ files: _, ...merged }: Payload, mark = this.core.UUID()) => {
       const copy = tis_copy_id && { tis_copy_id, tis_copy: 1 };
-      const form = formOf({ ...merged, ...copy, [MARK]: this.core.UUID() });
+      const form = formOf({ ...merged, ...copy, [MARK]: mark });
       for (const { name, bytes } of files.slice(0, 1)) form.append('tis_overlay', bytes, name);
       return this.ask.post<never>(path, form);
     };
-    if (!seen.length) return post(project);
+    if (!seen.length) {
+      // the position may only be found at the second try
+      const { tis_lat: _, tis_lng: __, ...content } = project;
+      const pictures = files.map(({ name, bytes }) => [name, bytes.size]);
+      return this.create([content, tis_copy_id, pictures], (mark) => post(project, mark));
+    }
     // a new picture is a change too
     const change = { ...project, files: files.map(({ name }) => name) };
     return this.changes.updateNow(path, change, seen as Payload[], post);
@@ -187,13 +194,18 @@ export class TreeInventoryService {
     lead: number | 'new',
     map: string,
   ): Promise<Answer<{ client_id: number; lead_id: number }>> {
-    return this.ask.post('/treeinventory/create_estimate', {
+    const content = {
       lead_id: lead,
-      screen_map: map,
       ti_ids: `[${trees.map(({ ti_id }) => ti_id).join(', ')}]`,
       ti_tis_id: trees[0].ti_tis_id,
-      [MARK]: this.core.UUID(),
-    });
+    };
+    return this.create(content, (mark) =>
+      this.ask.post('/treeinventory/create_estimate', {
+        ...content,
+        screen_map: map,
+        [MARK]: mark,
+      }),
+    );
   }
 
   /** Loads the estimates that contain a tree. */
@@ -202,6 +214,19 @@ export class TreeInventoryService {
     const answer = await this.ask.post<never>(path, { tis_id: tree });
     const { list } = (answer.reply ?? {}) as { list?: TreeHistoryEntry[] };
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
+  }
+
+  /** Sends a creation. A retry after a lost answer has the same idempotency key, so that nothing is created twice. */
+  private async create<T>(
+    content: unknown,
+    send: (mark: string) => Promise<Answer<T>>,
+  ): Promise<Answer<T>> {
+    const key = JSON.stringify(content);
+    const mark = this.unanswered.get(key) ?? this.core.UUID();
+    this.unanswered.set(key, mark);
+    const answer = await send(mark);
+    if (!isUnanswered(answer)) this.unanswered.delete(key);
+    return answer;
   }
 
   /** Updates the cached projects of a client, as the network may be gone before they are loaded again. */
