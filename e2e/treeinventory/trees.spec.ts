@@ -32,6 +32,13 @@ test('trees are recorded in a new project, and each has a number of its own', as
   expect((await saved).postData()).toMatch(/name="tis_lat"\s+44\./);
   await expect(page).toHaveURL(/tree_inventory_scheme\/\d+\?clientId=10003$/);
 
+  // an address that nobody finds leaves the project where it was
+  await page.locator('#treeProjectEdit').click();
+  await address.fill('7 Nowhere Lane, Nowhere, ON');
+  const edited = page.waitForRequest('**/treeinventory/save_project');
+  await page.locator('#treeProjectSave').click();
+  expect((await edited).postData()).toMatch(/name="tis_lat"\s+44\./);
+
   await page.locator('#treeAddFirst').click();
   await add(page.locator('wnform'), file('notes.txt', 'text/plain', 'no picture'));
   await expect(page.getByText('This kind of file cannot be attached')).toBeVisible();
@@ -93,6 +100,10 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   await expect(selected(page)).toHaveCount(2);
 
   await page.locator('#treePolygon').click();
+  const map = (await page.locator('wmap').boundingBox())!;
+  await tapMap(page, [0.5, 0.5 + 50 / map.height]); // a pin
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.locator('#treePolygonClear').click();
   await tapMap(page, [0.02, 0.02], [0.98, 0.02], [0.98, 0.42], [0.02, 0.42]);
   await expect(selected(page)).toHaveCount(1);
   // the stem of a pin, the polygon, and the ground

@@ -47,3 +47,11 @@ it('an address that nobody finds leaves the server the place that it has', async
   const body = { lead_address: 'Lot 9', latitude: 0, longitude: 0 };
   expect(await sent('/leads/update_lead', body)).toEqual({ lead_address: 'Lot 9' });
 });
+
+it('an address in a form is looked up too', async () => {
+  const form = new FormData();
+  form.set('tis_address', '12 Elm Street');
+  form.set('tis_lat', '0');
+  const body = (await sent('/treeinventory/save_project', form)) as FormData;
+  expect([body.get('tis_lat'), body.get('tis_lng')]).toEqual(['43', '-80']);
+});

@@ -52,13 +52,22 @@ async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
 const requestsIn = (body: Body) =>
   (Array.isArray(body['requests']) ? body['requests'] : []) as { url?: string; obj?: unknown }[];
 
+function fieldsOf(form: FormData): Body {
+  const fields: Body = {};
+  form.forEach((value, name) => (fields[name] = value));
+  return fields;
+}
+
 /**
  * Geocodes an address that was typed without network, right before it is sent. When nothing is found, a new record has
  * no position, and a changed one keeps its own where the server allows that.
  */
 export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => {
-  const { body, method, url } = request;
-  if (method !== 'POST' || !isRecord(body) || !CALLS.test(url)) return next(request);
+  const { method, url } = request;
+  if (method !== 'POST' || !CALLS.test(url)) return next(request);
+  const form = request.body instanceof FormData ? request.body : undefined;
+  const body = form ? fieldsOf(form) : request.body;
+  if (!isRecord(body)) return next(request);
   const parts = [body, ...requestsIn(body).map(({ obj }) => obj)].filter(isRecord);
   if (!parts.some((part) => unplacedIn(part).length)) return next(request);
 
@@ -72,6 +81,11 @@ export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => 
     ]);
   const complete = async () => {
     const whole = await placed(body, url, locate);
+    if (form) {
+      for (const [name, value] of Object.entries(whole))
+        if (value !== body[name]) form.set(name, String(value));
+      return form;
+    }
     if (!requestsIn(body).length) return whole;
     const requests = requestsIn(body).map(async (entry) =>
       isRecord(entry.obj)

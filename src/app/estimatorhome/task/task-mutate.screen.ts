@@ -196,7 +196,7 @@ export class TaskMutateComponent {
       ]);
       if (visit !== this.visit) return;
       if (asked.taskId && !task) {
-        this.alert.error(this.translate.instant('a.taskNotStored'));
+        this.alert.error(this.translate.instant('a.canNotLoadTask'));
         return this.ux.historyBack();
       }
       const values = task ? this.valuesOf(task) : this.newValues();

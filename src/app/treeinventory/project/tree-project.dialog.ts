@@ -143,6 +143,9 @@ export class TreeProjectModalComponent implements OnInit {
     const id = 'tis_id' in project ? project.tis_id : undefined;
     const before = this.config.kept?.seen<TreeProject | undefined>();
     const seen = before ? [projectFields(before)] : [];
+    // an edited address that isn't found keeps the project's position
+    const place =
+      at.latitude || !before ? at : { latitude: before.tis_lat, longitude: before.tis_lng };
     const answer = await this.service.saveProject(
       {
         tis_name: title.trim(),
@@ -152,8 +155,8 @@ export class TreeProjectModalComponent implements OnInit {
         tis_state: at.state,
         tis_zip: at.zip,
         tis_country: at.country,
-        tis_lat: at.latitude,
-        tis_lng: at.longitude,
+        tis_lat: place.latitude,
+        tis_lng: place.longitude,
         tis_client_id: project.tis_client_id,
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },

@@ -121,7 +121,8 @@ export class TreeInventorySchemeComponent {
 
   private readonly handle = cornerHandle();
   protected readonly markers = computed((): MapMarker<Partial<TreePin>>[] => [
-    ...this.store.markers(),
+    // while a polygon is drawn, a tap on a pin sets a corner there
+    ...this.store.markers().map((pin) => (this.polygonState() ? { ...pin, inert: true } : pin)),
     ...this.polygonPoints().map((coordinate, index) => ({
       ...this.handle,
       mId: CORNER + index,
