@@ -90,10 +90,10 @@ describe('uploads', () => {
   const ofForm = { ...getUploadRequest('lead')!, requestUrl: '/leads/preupload' };
 
   it.each([
-    [{}, ['a.errorFileUploading a.png: Too large']],
+    [{}, ['a.errorFileUploading a.pdf: Too large']],
     [{ dontShowAlert: true }, []],
   ])('drops a file that a form may not have, and says why (%o)', async (more, texts) => {
-    await add([pickedFile('a.png')], { uploadRequest: ofForm, ...more });
+    await add([pickedFile('a.pdf')], { uploadRequest: ofForm, ...more });
     refusal({ message: 'Too large' }, 413)(server.expectOne(`${COMPANY}/leads/preupload`));
     await pass();
     expect([told, errorHandler.mock.calls.length, cb.mock.calls]).toEqual([texts, 1, []]);

@@ -284,8 +284,10 @@ export class FileUploadService {
     const outcome = await this.sendWithProgress<T>(request);
     const isThere = this.isThere(owner);
     if (outcome.end === 'unreached' && isThere) return { cutOff: cutOffUnder(mark, files) };
-    // whoever fills in a form picks another file
-    const isKept = outcome.end === 'refused' && isThere && (isOfRecord(url) || url === PAINT_PATH);
+    // Whoever fills in a form picks another file. But a photo, and what is drawn on it, may exist only here.
+    const isPhoto = isPreUpload(url) && files.every(({ ext }) => imageExtensions.includes(ext));
+    const canStay = isOfRecord(url) || url === PAINT_PATH || isPhoto;
+    const isKept = outcome.end === 'refused' && isThere && canStay;
     const hooks = { cb, dontShowAlert, errorHandler: isKept ? undefined : errorHandler };
     this.report({ ...request, ...hooks }, outcome, owner, image);
     if (outcome.end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));

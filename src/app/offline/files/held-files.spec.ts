@@ -134,6 +134,19 @@ describe('held files', () => {
     },
   );
 
+  it('that a form may not have stay with their form, if they are photos', async () => {
+    await device.online(true);
+    answers['/leads/preupload'] = [413, 413];
+    for (const file of [
+      pickedFile('plan.pdf'),
+      picture({ notDownloaded: true, editedOffline: true }),
+    ])
+      await add([file], request('/leads/preupload'));
+    const [held, ...others] = await TestBed.inject(HeldFilesService).uploadRequests();
+    expect([held.files[0].name, others]).toEqual(['a.png', []]);
+    expect(await device.files.get(held.files[0].filepath)?.text()).toBe('drawn');
+  });
+
   it('keep their order when one of them is cut off', async () => {
     await device.online(true);
     answers['/leads/upload'] = [503];
