@@ -174,7 +174,7 @@ test('a page that is left while it writes a copy does not block the next one', a
       const former = this.getKey(key);
       const goOn = () => (this.getKey(key).onsuccess = goOn);
       former.onsuccess = () => {
-        if (key !== 'quorvin_clientDocuments' || !former.result) return;
+        if (!/^quorvin_docs_.*_clients$/.test(key) || !former.result) return;
         window.isBusy = true;
         goOn();
       };

@@ -36,10 +36,6 @@ export class SyncService extends OfflineCrudService {
   private readonly replay = inject(ReplayService);
 
   readonly syncInProgress = this.replay.isSending;
-  /** Keys of the held images that wait for the estimate that is being made. */
-  readonly backupKeysDelayedToNext = new Set<string>();
-  /** Keys of the held images of estimates that were saved without an id of the server's. */
-  readonly allowShowPhotosPickerOnEditor = new Set<string>();
 
   constructor() {
     super('syncs');
@@ -87,22 +83,6 @@ export class SyncService extends OfflineCrudService {
     return { backupImagesKey, tmpEstId: id };
   }
 
-  /** Ties the held images of a key to the queued save of a project; an empty key ends that. */
-  async processEstimateBackupImgKeyChanges(
-    key: string,
-    id: Id,
-    clientId: Id,
-    leadId: Id,
-    type: SaveType,
-  ): Promise<void> {
-    this.chain.nextToSync = null;
-    const save = await this.findSave(clientId, leadId);
-    if (!save) return;
-    const step = { ...emptyStep(type), currentId: save.id, clearOptions: { holds: [stepKey(id)] } };
-    await this.addToStep(save, step, { backupImagesKey: key });
-    await this.keepStep(id, await this.getSyncUnitById(save.id));
-  }
-
   /** The save that waits for this project; undefined when there is none. */
   async waitingSave(clientId: unknown, leadId: unknown): Promise<Entry<'requests'> | undefined> {
     const { entries, ids } = await this.work.readAll();
@@ -115,12 +95,6 @@ export class SyncService extends OfflineCrudService {
         isProjectSave(entry.path) &&
         nameOf(entry.body.client_id, leadOf(entry.body)) === nameOf(clientId, leadId),
     );
-  }
-
-  async getSyncUnitById(id: Id, remove = false): Promise<OfflineRequest | null> {
-    const found = (await this.requests.read()).find((queued) => queued.id === Number(id));
-    if (found && remove) await this.removeStoredUnit(id);
-    return found ?? null;
   }
 
   /**
@@ -161,6 +135,33 @@ export class SyncService extends OfflineCrudService {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  /** Keys of held images that belong to the estimate being made. The next save that is queued gets the first one. */
+  readonly backupKeysDelayedToNext = new Set<string>();
+  /** Keys of the held images of estimates that were saved before the server had given them an id. */
+  readonly allowShowPhotosPickerOnEditor = new Set<string>();
+
+  /** Ties the held images of a key to the queued save of a project; an empty key ends that. */
+  async processEstimateBackupImgKeyChanges(
+    key: string,
+    id: Id,
+    clientId: Id,
+    leadId: Id,
+    type: SaveType,
+  ): Promise<void> {
+    this.chain.nextToSync = null;
+    const save = await this.findSave(clientId, leadId);
+    if (!save) return;
+    const step = { ...emptyStep(type), currentId: save.id, clearOptions: { holds: [stepKey(id)] } };
+    await this.addToStep(save, step, { backupImagesKey: key });
+    await this.keepStep(id, await this.getSyncUnitById(save.id));
+  }
+
+  async getSyncUnitById(id: Id, remove = false): Promise<OfflineRequest | null> {
+    const found = (await this.requests.read()).find((queued) => queued.id === Number(id));
+    if (found && remove) await this.removeStoredUnit(id);
+    return found ?? null;
+  }
 
   /** Sends what waits, refused entries too. */
   sync(): Promise<void> {

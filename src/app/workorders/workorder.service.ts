@@ -23,10 +23,7 @@ import {
 } from './shared-notes.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
-/**
- * Whether an appointment may be saved while a new event has no work order. The schedule sets it for the appointment
- * screen.
- */
+/** Whether an appointment may be saved while a new event has no work order. The app's screens neither set nor ask it. */
 export type SaveWithUnselectedWOMode = 'allowed' | 'notAllowed' | 'unset';
 
 /** Loads and changes the company's work orders. */

@@ -134,7 +134,7 @@ export class EstimateSaving {
     type: SaveType,
     seen?: Payload[],
   ) {
-    const { clientId, leadId, temporaryId } = estimate;
+    const { leadId, temporaryId } = estimate;
     const saved = await this.sync.processEstimateDraftSAveToSync(
       { ...payload, tmp_client: true },
       { _id: estimate._id ?? temporaryId!, lead: { tmp_lead_id: leadId } },
@@ -143,10 +143,7 @@ export class EstimateSaving {
       leadId,
       seen,
     );
-    if (!saved?.backupImagesKey) return !!saved;
-    const { backupImagesKey: key, tmpEstId } = saved;
-    await this.sync.processEstimateBackupImgKeyChanges(key, tmpEstId, clientId, leadId, type);
-    return true;
+    return !!saved;
   }
 
   /** Tells the user why the server has refused the save. True when they have been told. */
