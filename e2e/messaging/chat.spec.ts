@@ -63,25 +63,33 @@ test('a message whose answer is lost reaches the talk once, and leaves the box',
   await expect(box(page)).toBeEmpty();
 });
 
-test('a message that is sent again after a lost answer is the same one', async ({
+test('after a lost answer, a message that is sent again is the same one, and one that is written anew another', async ({
   page,
   company,
 }) => {
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
-  // the talk doesn't hear of the message either
+  // the talk doesn't hear of the messages either
   await page.route('**/chat/getHistoryRoom', (route) => route.abort());
-  await loseAnswer(page, company);
-  await write(page, 'On my way');
-  await page.locator('#chatSendBtn').click();
-  await expect(alert(page)).toBeVisible();
-  await expect(box(page)).toHaveText('On my way');
-  await page.locator('#chatSendBtn').click();
-  await expect(box(page)).toBeEmpty();
+  for (const words of ['On my way', 'Done']) {
+    await loseAnswer(page, company);
+    await write(page, words);
+    await page.locator('#chatSendBtn').click();
+    await expect(alert(page)).toBeVisible();
+    await expect(box(page)).toHaveText(words);
+    if (words === 'Done') {
+      await box(page).press('ControlOrMeta+a');
+      await box(page).press('Delete');
+      await write(page, words);
+    }
+    await page.locator('#chatSendBtn').click();
+    await expect(box(page)).toBeEmpty();
+  }
   await page.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
-  await expect(messages(page).last()).toContainText('On my way');
+  await expect(messages(page).last()).toContainText('Done');
   await expect(messages(page).filter({ hasText: 'On my way' })).toHaveCount(1);
+  await expect(messages(page).filter({ hasText: 'Done' })).toHaveCount(2);
 });
 
 test('a message that was lost on a bad line stays, though an older one has the same words', async ({

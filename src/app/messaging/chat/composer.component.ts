@@ -118,6 +118,9 @@ export class ComposerComponent {
   }
 
   protected write(html: string): void {
+    // whoever empties the field and writes the same words again means another message
+    if (this.draft().attempt && !toMessageText(html))
+      this.drafts.setAttempt(this.partner(), undefined);
     this.drafts.setMessage(this.partner(), html);
   }
 

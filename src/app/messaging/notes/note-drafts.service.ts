@@ -52,6 +52,8 @@ export class NoteDraft {
 
   change(changes: Partial<Content>): void {
     this.content.update((content) => ({ ...content, ...changes }));
+    // whoever empties the note and writes the same words again means another one
+    if (this.isEmpty()) this.content.update((content) => ({ ...content, attempt: undefined }));
     this.keep?.(this.isEmpty() ? undefined : this.content());
   }
 

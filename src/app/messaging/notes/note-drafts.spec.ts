@@ -18,3 +18,13 @@ it.each<[string, (sentAt: number) => FeedNote, string]>([
   draft.findLost([found(at)], 1);
   expect(draft.text().trim()).toBe(left.trim());
 });
+
+it('takes the same words for another note once the field has been emptied', () => {
+  const draft = new NoteDraft();
+  const marks = ['first', 'again', 'another'].map((mark) => {
+    if (mark === 'another') draft.change({ text: '' });
+    draft.change({ text: 'No answer' });
+    return draft.begin(mark).mark;
+  });
+  expect(marks).toEqual(['first', 'first', 'another']);
+});
