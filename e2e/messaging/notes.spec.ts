@@ -33,6 +33,7 @@ async function write(page: Page, words: string): Promise<void> {
 
 async function attachPhoto(page: Page): Promise<void> {
   await page.locator('#clientNoteFile input').setInputFiles(await photo(page, 'Crown.jpg'));
+  await expect(send(page)).toBeDisabled();
   await saveInEditor(page);
   await expectDrawn(page.locator('note-composer photo-tile img'));
 }

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
 import { NetworkService } from '../../core/network.service';
+import { hasUnsavedWork } from '../../core/unsaved';
 import { FileService } from '../../offline/files/file.service';
 import { getUploadRequest } from '../../offline/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
@@ -38,7 +39,10 @@ describe('a file input', () => {
     const server = start();
     const path = '/estimates/preupload';
     const { input, heard } = show(path);
-    await input.readFiles(['a.pdf', 'b.pdf', 'c.pdf'].map(pdf));
+    const reading = input.readFiles(['a.pdf', 'b.pdf', 'c.pdf'].map(pdf));
+    expect(hasUnsavedWork()).toBe(true);
+    await reading;
+    expect(hasUnsavedWork()).toBe(false);
     await input.removeFile(0, undefined, false);
     const stored = { status: true, data: [{ id: 1, filepath: 'uploads/a.pdf' }] };
     for (const reply of [stored, stored, { status: false, message: 'No room' }])

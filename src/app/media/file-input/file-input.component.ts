@@ -15,6 +15,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { fileType, isOnServer } from '../../core/files';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { holdRestartWhile } from '../../core/unsaved';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
 import type { UploadRequest } from '../../offline/sync-endpoints';
@@ -128,6 +129,8 @@ export class FileInputComponent {
   );
 
   constructor() {
+    // what is still being read is nowhere else, if it comes from a camera
+    holdRestartWhile(() => this.reading() > 0);
     this.destroyRef.onDestroy(() => this.kept.splice(0).forEach(releaseContent));
   }
 
