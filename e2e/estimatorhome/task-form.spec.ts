@@ -157,6 +157,9 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await page.locator('#formWTextarea_details').fill('Count the ropes');
   await save(page).click();
   await expect(save(page)).toHaveCount(0);
+  await stepTo(page, '/estimator/agenda');
+  const made = page.locator('.agenda-card', { hasText: 'Count the ropes' });
+  await expect(made).toContainText('Waiting to be sent');
   // one that is there becomes a busy time, which is in the way of others at once
   await stepTo(page, '/estimator/task/edit/70018');
   await choose(page, 'Task category', 'Busy');

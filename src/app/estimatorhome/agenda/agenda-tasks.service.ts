@@ -8,10 +8,11 @@ import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
 import { withoutDeleted } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
 import { TaskCache } from '../task-cache.service';
-import { type AgendaTask, listed } from './agenda-tasks';
+import { type AgendaTask, listed, withNotSent } from './agenda-tasks';
 
 const RANGES = 'agendaTasks_ranges';
 const MOST_RANGES = 20;
@@ -27,18 +28,22 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly tasks = inject(TaskService);
+  private readonly users = inject(UserService);
   private readonly work = inject(WaitingWorkService);
   private kept: Promise<unknown> = Promise.resolve();
 
   async stored(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
     const stored = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
-    if (!Array.isArray(stored)) return undefined;
-    const kept = withoutDeleted(stored, await this.work.readToShow());
+    const kept = Array.isArray(stored)
+      ? withoutDeleted(stored, await this.work.readToShow())
+      : undefined;
     // a task may have changed since, on its own screen or in the list of other days
-    const ids = new Set(kept.map(idOf));
+    const ids = new Set(kept?.map(idOf));
     const copies = await this.cache.all((id) => ids.has(id));
     const newer = new Map(copies.map((task) => [idOf(task), task]));
-    return listed(kept.map((task) => newer.get(idOf(task)) ?? task));
+    const known = kept?.map((task) => newer.get(idOf(task)) ?? task);
+    const shown = await this.withNotSent(known ?? [], from, to);
+    return known || shown.length ? listed(shown) : undefined;
   }
 
   async load(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
@@ -49,7 +54,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     if (!Array.isArray(data)) return undefined;
     const tasks = await this.tasks.withWaiting(data, before);
     this.kept = this.kept.then(() => this.keep(keyOf(from, to), tasks, owner));
-    return listed(tasks);
+    return listed(await this.withNotSent(tasks, from, to));
   }
 
   /** Stores a task on the device, so that its own screen can open it without network. */
@@ -63,6 +68,10 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
     const done = { ...seen, task_status: 'done' } as const;
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
+  }
+
+  private async withNotSent(tasks: Raw<Task>[], from: Day, to: Day): Promise<Raw<Task>[]> {
+    return withNotSent(tasks, await this.tasks.notSent(), this.users.UserId(), [from, to]);
   }
 
   /** Stores the tasks of a range of days, and removes the oldest ranges beyond the limit. */

@@ -1,4 +1,5 @@
 import type { Task } from '../../../../server/estimatorhome/records';
+import type { Day } from '../../formengine/controls/date/calendar';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../signin/models/raw';
@@ -10,6 +11,28 @@ export interface AgendaTask extends Raw<Task> {
   id: number;
   /** Number of the task in the list, from 1. */
   index: number;
+  /** State of a new task that is still queued. A "refused" one must be corrected or discarded by the user. */
+  waits?: 'to be sent' | 'refused';
+}
+
+/** Adds the user's new tasks that the server doesn't have yet to the tasks of a range of days. */
+export function withNotSent<T extends Raw<Task>>(
+  tasks: readonly T[],
+  notSent: readonly T[],
+  user: number | undefined,
+  [from, to]: [Day, Day],
+): T[] {
+  const startOf = ({ task_start_date }: Raw<Task>) => task_start_date ?? '';
+  const textOf = ({ task_desc, task_category }: Raw<Task>) => `${task_category} ${task_desc}`;
+  // after a lost answer, the server may have one already
+  const isThere = (task: T) =>
+    tasks.some((one) => startOf(one) === startOf(task) && textOf(one) === textOf(task));
+  const added = notSent.filter((task) => {
+    const day = task.task_date ?? '';
+    return task.ass_id === user && from <= day && day <= to && !isThere(task);
+  });
+  if (!added.length) return [...tasks];
+  return [...tasks, ...added].sort((one, other) => startOf(one).localeCompare(startOf(other)));
 }
 
 export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>

@@ -14,6 +14,7 @@ import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { listWhile } from '../../core/list-while';
+import { ModalService } from '../../core/modal/modal.service';
 import { UiService } from '../../core/ui/ui.service';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -51,6 +52,7 @@ export class EstimatorAgendaComponent {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly menus = inject(AgendaMenuService);
+  private readonly modal = inject(ModalService);
   private readonly pins = inject(AgendaEstimatorService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
@@ -118,6 +120,7 @@ export class EstimatorAgendaComponent {
   }
 
   protected async open(task: AgendaTask): Promise<void> {
+    if (task.waits) return void this.modal.show('waitingWork');
     await this.tasks.keepForOpening(task);
     void this.router.navigate(['/estimator/task', task.id]);
   }

@@ -15,6 +15,7 @@ import { UxService } from '../../signin/ux.service';
 import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
 import { STATUS_NAMES } from './task-rules';
 
+export const CREATE_TASK = '/tasks/create_task';
 export const UPDATE_TASK = '/leads/update_task';
 /** Server path that changes a task's status and its description. */
 export const CHANGE_STATUS = '/tasks/change_status';

@@ -3,8 +3,10 @@ import { ChangesService } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { task } from '../../signin/models/records.testing';
 import { getFormattedTask } from '../../signin/models/task.model';
+import { UserService } from '../../signin/user.service';
 import { AgendaTasksService } from '../agenda/agenda-tasks.service';
 import { TaskCache } from '../task-cache.service';
+import type { TaskValues } from './task-rules';
 import { TaskService } from './task.service';
 
 it('has a task as it was saved last also when the network goes right after that', async () => {
@@ -60,6 +62,38 @@ it('leaves a task out of the agenda while its deletion waits, with and without n
   expect((await agenda.stored(day, day))?.map(({ id }) => id)).toEqual([70002]);
   online.set(true);
   expect(await load()).toEqual([70002]);
+});
+
+it('lists a new task in the agenda of its day until the server has it', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const [tasks, agenda] = [TestBed.inject(TaskService), TestBed.inject(AgendaTasksService)];
+  const textsOf = (list?: { task_desc?: string | null; waits?: string }[]) =>
+    list?.map(({ task_desc, waits }) => [task_desc, waits]);
+  await TestBed.inject(UserService).restored;
+  const day = '2026-05-05';
+  online.set(false);
+  const saved = tasks.save({
+    ...{ type: 1, details: 'Fell the elm', office_task: false, address: {}, assigned_id: 7 },
+    ...{ start_date: [day], start_time: '08:00', end_time: '08:30' },
+  } as TaskValues);
+  expect((await saved).outcome).toBe('waiting');
+  expect(textsOf(await agenda.stored(day, day))).toEqual([['Fell the elm', 'to be sent']]);
+  expect(await agenda.stored('2026-05-06', '2026-05-07')).toBeUndefined();
+
+  online.set(true);
+  const load = async (...list: object[]) => {
+    const loaded = agenda.load(day, day);
+    await answer(`/leads/agenda/${day}/${day}`, { data: list });
+    return textsOf(await loaded);
+  };
+  expect(await load(task)).toEqual([
+    ['Fell the elm', 'to be sent'],
+    [task.task_desc, undefined],
+  ]);
+  // its answer was lost
+  const made = { ...task, task_desc: 'Fell the elm', task_start_date: `${day} 08:00:00` };
+  expect(await load(made)).toEqual([['Fell the elm', undefined]]);
 });
 
 it('has a queued change without network also when the app was killed while it was sent', async () => {

@@ -25,6 +25,7 @@ import { UxService } from '../../signin/ux.service';
 import { TaskCache } from '../task-cache.service';
 import {
   CHANGE_STATUS,
+  CREATE_TASK,
   DELETE_TASK,
   SharedTask,
   STATE_SHAPE,
@@ -171,6 +172,20 @@ export class TaskService {
     );
   }
 
+  /** Lists the user's new tasks that the server doesn't have yet. Their ids name them only in a list. */
+  async notSent(): Promise<(Raw<Task> & { waits: 'to be sent' | 'refused' })[]> {
+    const { entries, firstTries = [] } = await this.work.readToShow();
+    return entries
+      .filter(({ path, note }) => path === CREATE_TASK && !firstTries.includes(note.mark))
+      .map(({ body, note }) => {
+        const payload = body as TaskSavePayload;
+        const { color: category_color } = this.categoryOf(payload) ?? {};
+        const made: Raw<Task> = { task_id: -note.at, task_status: 'new', category_color };
+        const waits = isRefused(note) ? 'refused' : 'to be sent';
+        return { ...this.edited(made, payload), waits };
+      });
+  }
+
   private withChange(task: Raw<Task>, { path, body: change, note }: Entry): Raw<Task> {
     const { seen = [] } = note;
     if (path === UPDATE_TASK) {
@@ -214,9 +229,9 @@ export class TaskService {
       const seen = withPlaceOf(payload, this.shared.bodyOf(edited));
       outcome = await this.changes.update(UPDATE_TASK, payload, seen, take, tell);
     } else if (this.config.online()) {
-      outcome = await this.changes.send('/tasks/create_task', payload, take, tell);
+      outcome = await this.changes.send(CREATE_TASK, payload, take, tell);
     } else {
-      const isQueued = await this.queue.storeRequestOffline('/tasks/create_task', 'post', payload);
+      const isQueued = await this.queue.storeRequestOffline(CREATE_TASK, 'post', payload);
       outcome = isQueued ? 'waiting' : 'failed';
     }
     if (outcome === 'failed') return { outcome };
@@ -255,9 +270,12 @@ export class TaskService {
   }
 
   private edited(task: Raw<Task>, payload: TaskSavePayload): Raw<Task> {
-    const category = this.config.taskCategories().find(({ id }) => id === payload.category);
     const assignee = this.users.getUser(Number(payload.assigned_id));
-    return editedTask(task, payload, category?.name ?? '', assignee.name);
+    return editedTask(task, payload, this.categoryOf(payload)?.name ?? '', assignee.name);
+  }
+
+  private categoryOf({ category }: TaskSavePayload) {
+    return this.config.taskCategories().find(({ id }) => id === category);
   }
 
   /** Shows each error that the server has found in the form. Returns false if there is none. */

@@ -139,8 +139,8 @@ export class DatePickerCalendarComponent {
     if (firstOfMonth(day) === this.month()) this.currentDate.set(day);
     const chosen = this.chosen();
     if (this.isRange()) {
-      if (chosen.length !== 1) this.report([day], false);
-      else if (day < chosen[0]) this.chosen.set([day]);
+      // a day before the start begins the range anew
+      if (chosen.length !== 1 || day < chosen[0]) this.report([day], false);
       else this.report([chosen[0], day], true);
     } else if (this.isMultiple()) {
       const others = chosen.filter((other) => other !== day);

@@ -79,7 +79,7 @@ it('reports a range step by step, starts it anew before its start, and empties i
   const picker = show({ isRange: true, dateFrom: '2025-03-03', dateTo: '2025-03-04' });
   await picker.open();
   expect(picker.tap('20')).toEqual(['list 2025-03-20', 'from 2025-03-20', 'to 2025-03-20']);
-  expect(picker.tap('18')).toEqual([]);
+  expect(picker.tap('18')).toEqual(['list 2025-03-18', 'from 2025-03-18', 'to 2025-03-18']);
   expect(picker.tap('18')).toEqual([
     'list 2025-03-18,2025-03-18',
     'from 2025-03-18',
