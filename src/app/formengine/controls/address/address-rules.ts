@@ -84,7 +84,7 @@ function isSameState(one: string, other: string): boolean {
  * Whether an edit makes an address another place: another house, street, city or state. A changed unit, post code or
  * part of the name is only a correction.
  */
-function isElsewhere(
+export function isElsewhere(
   { address: one, city, state }: Pick<AddressInfo, AddressPart>,
   { address: other, city: otherCity, state: otherState }: AddressInfo,
 ): boolean {

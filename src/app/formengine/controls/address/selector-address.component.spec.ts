@@ -204,6 +204,20 @@ describe('the address box', () => {
     expect(find('#wInput_additionalInfo').value).toBe('Blue gate');
   });
 
+  it('keeps "Add. info" when an address is picked, and shows it at another place', async () => {
+    await show({ ...stored, additionalInfo: 'Blue gate' });
+    for (const [text, place] of Object.entries({ 'elm, ayr': '1 Elm', fir: '9 Fir' })) {
+      await type(line(), text);
+      await answer(text, place);
+      await click(options().at(-1)!);
+      line().blur();
+      expect(find('#wInput_additionalInfo')).toBeNull();
+      await details(place);
+      expect(screen.reports.at(-1)).toMatchObject({ address: place, additionalInfo: 'Blue gate' });
+    }
+    expect(find('#wInput_additionalInfo').value).toBe('Blue gate');
+  });
+
   it('counts a pick before its details come, and drops them when the user has typed on', async () => {
     await show();
     await type(line(), 'oak');

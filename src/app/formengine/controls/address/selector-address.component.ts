@@ -33,6 +33,7 @@ import {
   type AddressPart,
   corrected,
   type GivenAddress,
+  isElsewhere,
   isGuessed,
   isSamePlace,
   readAddress,
@@ -217,7 +218,7 @@ export class SelectorAddressComponent {
   }
 
   protected pick(place: GeocodingResult): void {
-    this.choose(getFormattedAddress(place));
+    this.take(getFormattedAddress(place));
   }
 
   protected clear(): void {
@@ -238,8 +239,22 @@ export class SelectorAddressComponent {
       addresses: this.addresses(),
       latitude: address.latitude || this.gps.latitude(),
       longitude: address.longitude || this.gps.longitude(),
-      addressSelected: (chosen: AddressInfo) => this.choose(readAddress(chosen)),
+      addressSelected: (chosen: AddressInfo) => this.take(readAddress(chosen)),
     });
+  }
+
+  /**
+   * Takes an address that the user has picked, and keeps the additional information that they had typed. At another place
+   * this may be wrong, so it is shown.
+   */
+  private take(picked: AddressInfo): void {
+    const { value, original } = this.held();
+    // what a typed line has added there is part of the picked address
+    const { additionalInfo } = this.showsParts() ? value : original;
+    this.choose({ ...picked, additionalInfo: picked.additionalInfo || additionalInfo });
+    if (!additionalInfo || !isElsewhere(picked, original)) return;
+    this.needsCheck = true;
+    this.unfoldParts();
   }
 
   private edit(value: AddressInfo): void {
