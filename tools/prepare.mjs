@@ -23,9 +23,11 @@ function run(command, args) {
 }
 
 if (missing) {
-  console.log('Installing the packages that are missing …');
+  console.log('Installing the packages that are missing, which needs the network …');
   const npm = process.env.npm_execpath; // set by npm
-  run(process.execPath, [npm, 'ci', '--loglevel=error', '--no-audit', '--no-fund']);
+  const quiet = ['--loglevel=error', '--no-audit', '--no-fund'];
+  // by default npm waits for more than a minute before it says that it reaches no registry
+  run(process.execPath, [npm, 'ci', ...quiet, '--fetch-retry-maxtimeout=10000']);
 }
 
 // the app loads its texts by language, and the flags in one file; both are kept one by one

@@ -38,12 +38,14 @@ async function step(
   work: () => Promise<{ ok: boolean; output: string; failedTests?: number }>,
 ): Promise<boolean> {
   const start = performance.now();
+  console.log(`… ${name}`);
   const { ok, output, failedTests } = await work();
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   console.log(`${ok ? '✓' : '✗'} ${name.padEnd(14)} ${seconds.padStart(5)} s`);
   if (!ok) {
     console.log(`\n${output.trim()}\n`);
     sum.failed += failedTests || 1;
+    if (!failedTests) failures.push(name);
     process.exitCode = 1;
   }
   return ok;
