@@ -1,4 +1,10 @@
-import { type BrowserContext, expect, type Page, test as base } from '@playwright/test';
+import {
+  type BrowserContext,
+  expect,
+  type Locator,
+  type Page,
+  test as base,
+} from '@playwright/test';
 import { Company } from './company.ts';
 import { type AppServer, serveApp } from './web-server.ts';
 
@@ -105,6 +111,10 @@ export const expectTold = (page: Page, text: string): Promise<void> =>
   expect
     .poll(() => page.evaluate(() => [...(window as never as { told: Set<string> }).told]))
     .toContainEqual(expect.stringContaining(text));
+
+/** The frame's note that there is no network. A screen that couldn't be loaded says the same in its own place. */
+export const offlineNote = (page: Page): Locator =>
+  page.locator('.top-note').filter({ hasText: 'No internet connection' });
 
 /** Answers the latest question. It leaves by itself, but not while the keyboard is in it. */
 export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline } from '../media/strip.ts';
 
 const frame = (page: Page) => page.frameLocator('#addCreditIframe');
@@ -52,7 +52,7 @@ test('the user is told when the page for a card, or any answer of the server, ca
   await expect(page.getByRole('dialog')).toHaveCount(1);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.getByRole('button', { name: 'Add credit card' }).click();
   await expect(page.getByText('You are in offline mode')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(1);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { Books, loseAnswer } from './books.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Change status' });
@@ -58,7 +58,7 @@ test('a lead is declined for a reason, unless the server refuses or the network 
 
   await status.click();
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await dialog(page).getByLabel('Follow up').check();
   await press(page, 'Apply');
   // who knows what a colleague makes of the lead until then

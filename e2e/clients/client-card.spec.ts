@@ -1,4 +1,4 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 test('another contact is chosen for a project, unless the server refuses, and also without network', async ({
   page,
@@ -34,7 +34,7 @@ test('another contact is chosen for a project, unless the server refuses, and al
   await expect(chosen).toContainText('Mei Tanaka');
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await choose('Luc Fortier');
   await expect(phone).toHaveText('(249) 555-0112');
   // the other tabs call the same contact

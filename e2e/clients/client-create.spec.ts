@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
@@ -101,7 +101,7 @@ for (const isOnline of [true, false]) {
     await expect(page.locator('#fillConfirm')).toBeVisible();
     if (!isOnline) {
       await goOffline(context, appUrl);
-      await expect(page.getByText('No internet connection')).toBeVisible();
+      await expect(offlineNote(page)).toBeVisible();
     }
     await page.getByRole('button', { name: 'Create client' }).click();
     await fillBoth(page);
@@ -132,7 +132,7 @@ test('a file that was picked without network reaches the lead when the network i
   await page.goto('/estimator/client/create');
   await fillBoth(page);
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await add(page.locator('photos'), pdf('permit.pdf'));
   await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
   const upload = page.waitForResponse((it) => it.url().endsWith('/leads/preupload') && it.ok());
@@ -205,7 +205,7 @@ test('the client of a waiting creation is still a new one on the way back, and c
   await page.goto('/estimator/client/create');
   await expect(next(page)).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await fillBoth(page);
   await page.getByRole('button', { name: 'Back', exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Cancel' })).toHaveCount(0);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -82,7 +82,7 @@ test('the menu offers what can be done now', async ({ page, context }) => {
   await page.goBack();
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   expect(await openMenu(page)).toEqual(anywhere);
 });
 
@@ -164,7 +164,7 @@ test('tasks are filtered and deleted, and stay when the server refuses', async (
   expect(await tasksOf()).toBe(1);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await removeTask(page);
   await expect(tasks(page)).toHaveCount(0);
   await stepTo(page, '/estimator/lead/list');
@@ -217,7 +217,7 @@ test('the old record stays while a load hangs or fails, and a late answer never 
   const gate = Promise.withResolvers<void>();
   await page.route(details(10001), (route) => gate.promise.then(() => route.continue()));
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   const asked = page.waitForRequest(details(10001));
   await context.setOffline(false);
   await asked;
@@ -235,7 +235,7 @@ test('the old record stays while a load hangs or fails, and a late answer never 
 
   await page.route(details(10002), (route) => route.fulfill({ status: 500, body: 'down' }));
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   const failed = page.waitForResponse(details(10002));
   await context.setOffline(false);
   await (await failed).finished();
@@ -260,7 +260,7 @@ test("a client who was made offline gets the server's id in the open profile", a
   await stepTo(page, '/estimator/client/create');
   await expect(next(page)).toBeVisible(); // the company's configuration is there
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await fillClient(page, 'Ann Birch');
   await next(page).click();
   await fillLead(page, 'Two ash trees');

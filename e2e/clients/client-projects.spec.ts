@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -169,7 +169,7 @@ test('address, contact and estimator of a project change, unless the server refu
   expect(await lead()).toMatchObject({ lead_add_info: 'Station forecourt' });
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await expect(contact).toHaveCount(0);
   await expect(project).toContainText('Mei Tanaka');
   await project.locator('.project-head').click();

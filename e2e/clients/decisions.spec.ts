@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
@@ -93,13 +93,13 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await page.getByRole('radio', { name: 'On hold' }).check();
   await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await press(page, 'Apply');
   await expect(page.getByText('You are in offline mode')).toBeVisible();
   await press(page, 'Cancel');
   await expect(page.locator('#usWaiting')).toBeHidden();
   await context.setOffline(false);
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
 
   const choose = async (entry: string) => {
     await page.locator('#woMenu').click();
@@ -185,7 +185,7 @@ test('an estimate that was declined since is not confirmed, nor after a time wit
   await page.reload();
   await expect(page.locator('#estimateStatus')).toHaveText('New');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.locator('#prTabWorkorder').click();
   await press(page, 'Yes');
   await expect(page).toHaveURL(/project\/workorder/);

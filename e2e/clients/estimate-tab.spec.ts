@@ -1,5 +1,5 @@
 import type { Locator, Page, Route } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { expectNames, goOffline, goOnline, pdf, tiles } from '../media/strip.ts';
 
 const PROJECT = '/estimator/client/project/estimate';
@@ -41,7 +41,7 @@ test('files are added, hidden from the client and deleted, also without network'
   await expectNames(strip(page), [...seed, 'permit.pdf, Estimate, Hidden from the client']);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await add(page, 'gate.pdf');
   await expect(tiles(strip(page)).last()).toHaveAccessibleName(/^gate.pdf, .*Not uploaded yet/);
   await leaveAndReturn(page);

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
@@ -53,7 +53,7 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   await page.goto('/estimator/client/profile/10001');
   await expect(entry(page, 'Gordon Teale')).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   await remove(page, 'Gordon Teale');
   await add(page, 'Ola Nordmann');

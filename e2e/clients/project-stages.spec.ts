@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -65,7 +65,7 @@ test('a signature, a work order and its invoice that are made without network ar
   await page.goto('/estimator/client/project/estimate/20036');
   await expect(page.locator('#estimateMenu')).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.locator('#prTabInvoice').click();
   await expect(page.getByText('You are in offline mode')).toBeVisible();
 

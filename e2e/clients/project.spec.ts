@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -137,7 +137,7 @@ test('without network a project that was seen opens, and its estimate alone', as
   await stepTo(page, project('estimate', 20003));
   await expect(page.locator('app-client-project-estimate')).toContainText('20003-E');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await stepTo(page, '/estimator/lead/list');
   await stepTo(page, project('payments', 20003));
   await expect(page.locator('#projectPayments .payment')).toHaveCount(3);
@@ -167,7 +167,7 @@ test('a lead that was made without network is shown under its number as soon as 
   }
   await page.getByLabel('Lead description').fill('Two birches');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.locator('#formButton_createLeadCreate').click();
   await page.locator('#leadList .row-open').first().click();
   await expect(title(page)).toHaveText('Project No id');

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 const TAB = '/estimator/client/project/workorder';
 
@@ -28,7 +28,7 @@ test('a work order asks for a form, unless the server refuses, and also without 
   await expect(start).toBeChecked();
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await finish.check();
   await expect(page.locator('#usWaiting')).toContainText('1');
   await expect(finish).toBeEnabled();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, signIn, signOut, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -83,7 +83,7 @@ test('what was done last outlasts the end of the app, with and without network',
     .toEqual(['Gate code 4711', 'Crown cleaning 250', 'Brush hauling 90']);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await notes(page).fill('Gate code 0815');
   await remove(page, 'Crown cleaning');
   await restart();
@@ -113,7 +113,7 @@ test('an estimate for a lead that was made without network goes on when the serv
   await page.goto('/estimator/lead/list');
   await expect(page.locator('#leadList .lead').first()).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.locator('#usPlus').click();
   await page.locator('#usCreateLead').click();
   for (const [name, option] of [

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -51,7 +51,7 @@ test('an estimate for a new lead that is priced and saved without network is on 
   const before = await estimatesOf(office, 'Jamal Carter');
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.getByLabel("Lead Address (if different from client's address)").check();
   await page.getByLabel('Street').fill('9 Weir Lane');
   await page.locator('#fillConfirm').click();
@@ -124,7 +124,7 @@ for (const [which, address] of [
     await expect(notes).toBeVisible();
     await page.waitForLoadState('networkidle');
     await goOffline(context, appUrl);
-    await expect(page.getByText('No internet connection')).toBeVisible();
+    await expect(offlineNote(page)).toBeVisible();
     await notes.fill('Too long');
     await save(page);
     await expect(told(page)).toBeVisible();

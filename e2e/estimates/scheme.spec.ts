@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -137,7 +137,7 @@ test('a drawing that was finished without network goes with the estimate’s sav
   expect(await isHeld(page)).toBe(true);
 
   await goOnline(context);
-  await expect(page.getByText('No internet connection')).toHaveCount(0);
+  await expect(offlineNote(page)).toHaveCount(0);
   await saveEstimate(page);
   await expect.poll(() => isHeld(page)).toBe(false);
   await page.goto(WITH_SCHEME);

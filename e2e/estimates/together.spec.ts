@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -45,7 +45,7 @@ async function openOffline(page: Page, appUrl: string, editor: string): Promise<
   await expect(page.getByLabel('Crew notes')).toBeVisible();
   await page.waitForLoadState('networkidle');
   await goOffline(page.context(), appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 }
 
 async function setPrice(page: Page, line: string, price: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { expect as usual, expectSignedIn, signIn, test } from '../fixtures.ts';
+import { expect as usual, expectSignedIn, offlineNote, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -28,7 +28,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   await expect(row).toBeVisible();
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   // the device has the lead's row, and no more of the client
   await row.getByRole('button', { name: 'Menu' }).click();

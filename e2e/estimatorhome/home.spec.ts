@@ -1,4 +1,4 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 test('an estimator starts on the sales figures, and has them without network too', async ({
   page,
@@ -65,7 +65,7 @@ test('one text finds all that belongs to a client, and is there again on the way
 
   // without network a search waits for it
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await field.fill('Nyberg');
   await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   await context.setOffline(false);

@@ -1,5 +1,5 @@
 import type { Task } from '../../server/estimatorhome/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -51,7 +51,7 @@ test('two people who change one task keep what only one of them has changed', as
 
   await test.step('a form that has waited', async () => {
     await goOffline(context, appUrl);
-    await expect(page.getByText('No internet connection')).toBeVisible();
+    await expect(offlineNote(page)).toBeVisible();
     await stepTo(page, `/estimator/task/edit/${task_id}`);
     await finish.fill('12:00');
     await page.locator('#formWTextarea_details').fill('Ask for Ann\nBring the plans');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { Books } from '../clients/books.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -75,7 +75,7 @@ test('a task without network: as it was seen last, completed and deleted later',
   await openTask(page, 70014);
   await expect(page.locator('#taskLeadNo')).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await expect(note(page)).toBeDisabled();
   await page.locator('#taskComplete').click();
   await expect(status(page)).toHaveText('Done');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -137,7 +137,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await stepTo(page, '/estimator/task/70018');
   await expect(info(page)).toContainText('Marcus Lind');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   // for a lead that is made on the way
   await stepTo(page, '/estimator/task/create?client_id=10003');

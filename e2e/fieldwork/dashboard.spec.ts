@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { beAway } from '../device.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const nia = 5;
@@ -50,7 +50,7 @@ test('expenses that are typed without network arrive for their day; a refusal br
   const [lunch, note] = [page.getByLabel('B.L.D.'), page.getByLabel('Expense note')];
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await lunch.fill('12.5');
   await note.fill('Ferry');
   await chooseDay(page, paidMonday());
@@ -137,7 +137,7 @@ test('a time that is added without network waits, and arrives once', async ({ pa
   await page.getByRole('button', { name: 'Work time' }).click();
   const block = page.getByRole('region', { name: 'Nia Brooks' });
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await block.getByRole('button', { name: 'Add time' }).click();
   await block.getByLabel('Clock in').fill('00:00');
   await block.getByLabel('Clock out').fill('00:02');
@@ -176,9 +176,9 @@ test('a late answer for another day is dropped, and each day is there without ne
   await expect(page.getByRole('button', { name: 'Date: Today' })).toBeVisible();
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await chooseDay(page, paidMonday());
-  await expect(page.getByText('No internet connection')).toHaveCount(2);
+  await expect(page.getByRole('main')).toContainText('No internet connection');
   await chooseDay(page, daysAgo(0));
   await expect(page.getByRole('button', { name: 'Diego Ramos' })).toBeVisible();
 });

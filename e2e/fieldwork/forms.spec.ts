@@ -1,7 +1,15 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
-import { answer, expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectSignedIn,
+  offlineNote,
+  signIn,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -140,7 +148,7 @@ test('a job that is started and ended without network reaches the server with bo
     .poll(async () => Object.keys(await keptOnDevice(page)).includes(`quorvin_form_${finishForm}`))
     .toBe(true);
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   await start.click();
   await expect(title(page)).toHaveText('Pre-Job Safety form');

@@ -2,7 +2,7 @@ import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -233,7 +233,7 @@ test('a job that is done without network arrives with its own times, though the 
   await expect(state(page)).toHaveText('Scheduled');
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   // nobody is asked whether to write to the client
   await page.locator('#jobRide').click();
@@ -282,7 +282,7 @@ test('without network both forms of a job and its summary wait, and arrive in th
     .toContain('Leaving the site');
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   const send = page.getByRole('button', { name: 'Send' });
   await page.locator('#jobStartWork').click();

@@ -1,6 +1,14 @@
 import { keptOnDevice } from '../device.ts';
 import { sign } from '../estimates/signature.ts';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
+import {
+  expect,
+  expectSignedIn,
+  offlineNote,
+  signIn,
+  signOut,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -44,7 +52,7 @@ test('a whole day without network arrives once, in order and with its own times'
     .toMatch(/Job site safety.*Leaving the site|Leaving the site.*Job site safety/);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
 
   for (const [place, job] of jobs.entries()) {
     await page.goto(addressOf(job));

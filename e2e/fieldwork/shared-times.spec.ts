@@ -1,5 +1,5 @@
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 test('a leader and a member of the crew correct the same working time', async ({
@@ -34,7 +34,7 @@ test('a leader and a member of the crew correct the same working time', async ({
   await expect.poll(times).toMatchObject([{ login: '00:00', logout: '00:06' }]);
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await logout.fill('00:07');
   await save.click();
   await expect(page.locator('#usWaiting')).toContainText('1');

@@ -1,5 +1,5 @@
 import type { Page, Request } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 const line = (page: Page) => page.getByRole('combobox', { name: 'Address' });
 const part = (page: Page, name: string) => page.getByRole('textbox', { name });
@@ -77,7 +77,7 @@ test('what was guessed of a typed address can be checked, and goes on without th
   await page.getByRole('button', { name: 'Address in separate fields' }).click();
   await line(page).fill('5 Gravel Pit');
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.keyboard.type(' Road, Utopia');
   await expect(line(page)).toHaveValue('5 Gravel Pit Road, Utopia');
 });

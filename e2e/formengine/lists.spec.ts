@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 const rows = (page: Page) => page.locator('wlist').getByRole('listitem');
 const options = (page: Page) => page.getByRole('option');
@@ -106,7 +106,7 @@ test('a client is found among 10,000, whatever comes late, and again without net
   await expect(field(page, 'Lead')).toHaveText(/^200\d\d-L$/);
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await field(page, 'Client').click();
   await search.fill('fernhollow town');
   await expect(options(page)).toHaveText([/Town of Fernhollow/]);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, expectNames, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
 
@@ -192,7 +192,7 @@ test('without network a lead waits with its file, and both reach the server', as
   await expect(page.getByRole('option', { name: 'Astrid Nyberg' })).toBeVisible();
   await page.keyboard.press('Escape');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await choose(page, 'Client', 'Astrid Nyberg');
   // the file of a form that is left comes back with it, and goes when the user throws that away
   await add(page.locator('photos'), pdf('left.pdf'));

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 const rows = (page: Page) => page.locator('#leadList .lead');
 const row = (page: Page, client: string) => rows(page).filter({ hasText: client });
@@ -105,7 +105,7 @@ test('what is changed without network stands apart until it is sent, also after 
   await page.getByRole('combobox', { name: 'Referred by' }).click();
   await page.getByRole('option').last().click();
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.getByRole('radio', { name: 'Emergency' }).check();
   await choose(page, 'Apply');
   await expect(rows(page)).toHaveText([/Emergency.*Tobias Lindqvist/s]);

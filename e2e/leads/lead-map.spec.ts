@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 
 const MAP = '/estimator/lead/map';
 /** Id of Olivia's emergency of today, at 305 Elm Street. */
@@ -107,7 +107,7 @@ test('without network the map has its pins, and the next user sees only their ow
   await context.setOffline(true);
   await page.locator('#usBack').click();
   await page.locator('#usLeadMap').click();
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await expect(note(page)).toHaveText(ALL);
   await context.setOffline(false);
 

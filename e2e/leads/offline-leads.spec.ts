@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -97,7 +97,7 @@ test('twenty leads taken in a row, half of them without network, are each on the
   // the device has a copy of what the list has shown
   await expect(page.locator('#leadList .lead').filter({ hasText: changed })).toHaveCount(2);
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   for (let lead = 0; lead < 9; lead++) {
     await takeNext(CLIENTS[lead % 3]!, lead % 2 === 0);
     if (lead === 4) page = await kill(context, page);

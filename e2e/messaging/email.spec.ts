@@ -1,7 +1,7 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
@@ -317,7 +317,7 @@ test('without network the e-mail waits, and its text message behind it', async (
   await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
   await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
   await expect(page.locator('#usWaiting')).toContainText('2');
@@ -334,14 +334,14 @@ test('a letter that waits is taken back before it goes to the wrong client', asy
 }) => {
   await open(page, 'invoice');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await button(page, 'Send').click();
   await page.locator('#usWaiting').click();
   await page.getByRole('button', { name: /^Delete colin.macrae@example.com/ }).click();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect(page.locator('#usWaiting')).toBeHidden();
   await goOnline(context);
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
   await page.reload();
   await expect(page.locator('#invoiceMenu')).toBeVisible();
   expect(await company.outbox()).toEqual([]);

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import { keptOnDevice, removeCopy } from '../device.ts';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 import { colleague, signInConnected } from './colleague.ts';
 
 const olivia = 1;
@@ -113,7 +113,7 @@ test('shows the kept list without network, and leaves nothing behind', async ({ 
   await page.locator('#usChat').click();
   await expect(row(page, 'Diego Ramos')).toContainText('The gate code is 4471.');
   await page.context().setOffline(false);
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
 
   await signOut(page);
   const kept = JSON.stringify(await keptOnDevice(page));

@@ -1,5 +1,5 @@
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 
 test('that the crew is on its way is told at once or not at all, and the crew hears which', async ({
   page,
@@ -18,13 +18,13 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await page.waitForLoadState('networkidle');
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   const map = context.waitForEvent('page');
   await dialog.getByRole('button', { name: 'Send', exact: true }).click();
   await (await map).close();
   await expect(page.getByText("wasn't sent. Please call the client")).toBeVisible();
   await context.setOffline(false);
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
   // the ride has waited, the message hasn't
   await expect(page.locator('#usWaiting')).toBeHidden();
   await page.waitForLoadState('networkidle');

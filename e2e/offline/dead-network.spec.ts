@@ -1,6 +1,6 @@
 /** The device says that it is online, and the company's server can't be reached. The page's clock is hurried on. */
 import type { Page, Request } from '@playwright/test';
-import { answer, expect, expectSignedIn, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectSignedIn, offlineNote, signIn, test } from '../fixtures.ts';
 
 const SERVER = /:3000\/app\//;
 const swallow = () => undefined;
@@ -34,7 +34,7 @@ test('a change that hangs is aborted, waits, and goes under its mark when the se
   const first = await asked;
   await pass(page, 14);
   await isAborted(first);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
 
   await page.locator('#usMenu').click();
@@ -47,7 +47,7 @@ test('a change that hangs is aborted, waits, and goes under its mark when the se
   await pass(page, 16);
   expect((await again).postDataJSON().request_mark).toBeTruthy();
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
 });
 
 test('another tab leaves a first try alone, takes it over, and has its own ended by "Try again"', async ({

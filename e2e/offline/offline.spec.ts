@@ -3,7 +3,7 @@ import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { keptOnDevice } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const path = '/clients/get_us_autotax';
@@ -48,7 +48,7 @@ test('a client made in flight mode outlasts its tab, and a refusal is shown unti
 }) => {
   await signIn(page, 'olivia.hart');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await takeOn(page, 'Priya Raman');
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
   await page.close();
@@ -79,7 +79,7 @@ test('a full browser says so, and still sends the client who waits', async ({
 }) => {
   await signIn(page, 'olivia.hart');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await takeOn(page, 'Priya Raman');
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
 
@@ -121,7 +121,7 @@ test('a job form that is refused after it has waited is corrected, and goes befo
     .toContain('Job site safety');
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.locator('#jobStartWork').click();
   await page.getByLabel('Likelihood').selectOption('1 Rare');
   await page.getByLabel('Severity').selectOption('5 Fatal');

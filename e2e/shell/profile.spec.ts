@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { removeCopy } from '../device.ts';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 
 /** Makes a photo as an upright phone does: stored on its side, red then blue, with a note that turns red to the top. */
 async function photo(page: Page) {
@@ -78,11 +78,11 @@ test('a picture that does not get through is told, and changes nothing', async (
   await expect(page.getByText('No room for pictures')).toBeVisible();
 
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await page.getByRole('button', { name: 'Change picture' }).click();
   await expect(page.getByText('You are in offline mode')).toBeVisible();
   await context.setOffline(false);
-  await expect(page.getByText('No internet connection')).toBeHidden();
+  await expect(offlineNote(page)).toBeHidden();
   await expect(page.locator('ava img')).toHaveCount(0);
 
   await page.route('**/users/picture', () => undefined);
@@ -113,7 +113,7 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
 
   const clockOut = page.getByRole('button', { name: 'Clock out' });
   await context.setOffline(true);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await clockOut.click();
   await expect(page.locator('#trackProfileTime')).toBeHidden();
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');

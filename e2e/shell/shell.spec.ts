@@ -1,4 +1,4 @@
-import { expect, signIn, submitSignIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, submitSignIn, test } from '../fixtures.ts';
 
 test('a start that fails can be tried again', async ({ page }) => {
   await page.route('**/main-*.js', (route) => route.abort());
@@ -67,7 +67,7 @@ test('the dark colours last, and are there before the app @wide', async ({ page,
 test('without network the frame says so, icon and all @wide', async ({ page, context }) => {
   await signIn(page, 'olivia.hart');
   await context.setOffline(true);
-  const note = page.locator('.top-note').filter({ hasText: 'No internet connection' });
+  const note = offlineNote(page);
   await expect(note).toBeVisible();
   const drawn = await note.locator('use').evaluate((use: SVGUseElement) => use.getBBox().width);
   expect(drawn).toBeGreaterThan(0);

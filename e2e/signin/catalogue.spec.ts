@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 
 const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
 
@@ -39,7 +39,7 @@ test('the catalogue stays on the device while the server is away, until the user
   await company.stop();
   try {
     await page.reload();
-    await expect(page.getByText('No internet connection')).toBeVisible();
+    await expect(offlineNote(page)).toBeVisible();
     expect(await kept(page)).toEqual(catalogue);
   } finally {
     await company.restart();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, record } from './benchmark.ts';
 
 const COUNT = Number(process.env['WAITING'] ?? 1000);
@@ -98,7 +98,7 @@ for (const { name, path, body, list, stored } of KINDS) {
     // The server slows down as it fills, so half of the bare posts come before the replay and half after it.
     const before = await postBare(page, path, places(COUNT, COUNT / 2).map<object>(body));
     await context.setOffline(true);
-    await expect(page.getByText('No internet connection')).toBeVisible();
+    await expect(offlineNote(page)).toBeVisible();
     const queue = [`quorvin_${list}`, JSON.stringify(stored(url))] as const;
     await page.evaluate(([key, text]) => localStorage.setItem(key, text), queue);
     // the app may take seconds to notice that the network is back

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
-import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { openSchedule } from './schedule-page.ts';
@@ -275,7 +275,7 @@ test('without network a day that was seen is changed, and the change is sent lat
   const { team } = await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
   await expect(page.getByText('Services for 20018-W')).toBeVisible();
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await pin(page, 'From').press('ArrowLeft');
   await save(page);
   const crew = page.locator('crew-column').first();
@@ -289,7 +289,7 @@ test('without network a day that was seen is changed, and the change is sent lat
 
   // a work order that the device has never seen is there as soon as the network is
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await crew.getByRole('button', { name: '07:30 AM - 09:15 AM' }).click();
   await expect(rows(page)).toHaveCount(4);
   await expect(page.getByText('Services for')).toHaveCount(0);
@@ -316,7 +316,7 @@ test('a job that is booked without network stands in its slot until the server h
   await expect(found).toBeVisible();
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await found.getByText('Yuki').click();
   const lines = page.getByRole('dialog').getByRole('checkbox');
   await expect(lines).not.toHaveCount(0);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { beAway } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -181,7 +181,7 @@ test('without network the day stays, and a change waits', async ({ page, context
   await openSchedule(page);
   const events = eventsOf(page);
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   const at = await middleOf(events.first());
   await dragByMouse(page, at, down(at, 2));
   await expectTimes(events.first(), ['08:00 - 09:45']);

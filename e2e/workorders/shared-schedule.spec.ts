@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
-import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -78,7 +78,7 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
   expect(await plan()).toEqual([`07:45 ${lines}`, ...others]);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await drag(page, 0, -1);
   await move(last, '15:30', '17:00');
   const [, ...later] = await plan();
@@ -121,7 +121,7 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await expectTimes(eventsOf(page).nth(2), ['12:00 - 12:45']);
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:00 - 04:45']);
   // this message comes over the event: only then `drag` can wait until it is gone
@@ -191,7 +191,7 @@ test('a crew and its notes keep what two people change', async ({
   await expect(page.locator('.team-note').first()).toContainText('Mind the dog');
 
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await edit();
   await recolour('#99eb22');
   await changeCrew({ team_members: [people[0]], team_note: 'Late start' });

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -183,7 +183,7 @@ test('without network a changed crew shows at once, and a new one after the repl
   await signIn(page, 'olivia.hart');
   await openSchedule(page);
   await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(offlineNote(page)).toBeVisible();
   await openCrew(page);
   await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Nia Brooks');
   await button(page, 'Delete: Diego Ramos').click();
