@@ -10,8 +10,9 @@ export type NextToSyncProperty = Exclude<keyof SyncStep, 'type'>;
 export const stepKey = (id: number | string) => `nextToSync_${id}`;
 
 /**
- * The chain that a screen prepares for the client, lead or estimate that it is about to queue: which held images belong
- * to that record, and what the device no longer needs once the server has it.
+ * Prepares the chain of a client, lead or estimate that is about to be queued: which held images belong to that record,
+ * and what the device no longer needs once the server has it. Pass the result of `takeStep` to `storeRequestOffline`. The
+ * app's screens don't use this service: `SyncService` makes the steps of their saves itself.
  */
 @Service()
 export class NextToSyncService {
@@ -48,20 +49,15 @@ export class NextToSyncService {
     return !this.nextToSync?.nextStep || !this.nextToSync.backupImagesKey;
   }
 
-  /**
-   * Gives the chain's last step to the request that is being queued under this path. The chain ends with that, so that
-   * it never gets onto the next record too.
-   */
-  takeStep(path: string): SyncStep | undefined {
+  /** Returns the chain's last step, for the request that is queued now, and ends the chain. */
+  takeStep(): SyncStep | undefined {
     const chain = this.nextToSync;
     this.nextToSync = null;
     if (!chain) return undefined;
     let [previous, step]: [SyncStep | undefined, SyncStep] = [undefined, chain];
     while (step.nextStep) [previous, step] = [step, step.nextStep];
-    return snapshot({ ...step, prevId: previous?.currentId ?? step.prevId, singleUploadUrl: path });
+    return snapshot({ ...step, prevId: previous?.currentId ?? step.prevId });
   }
-
-  // Part of the service's interface, not used by the app's screens.
 
   /** Adds the stored step of a temporary record to the chain; for any other, the given step or an empty one. */
   async initNextStep(

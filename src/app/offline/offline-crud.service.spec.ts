@@ -3,9 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { EventsService } from '../fieldwork/events.service';
-import { NextToSyncService } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
-import { emptyStep, OfflineQueue } from './offline-request';
+import { emptyStep, OfflineQueue, SyncStep } from './offline-request';
 import { Answer, Device, Server, stored } from './offline.testing';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -304,11 +303,17 @@ describe('OfflineCrudService', () => {
 
     it('keeps the files of a lead that is taken out and queued again, whatever id it has got', async () => {
       const id = 1709629200000;
-      const create = () =>
-        events.storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: id });
+      const create = (step?: SyncStep) =>
+        events.storeRequestOffline(
+          '/leads/create_lead',
+          'post',
+          { tmp_lead_id: id },
+          undefined,
+          undefined,
+          step,
+        );
       await events.storeRequestOffline('/clients/create', 'post', { id, client_id: id });
-      TestBed.inject(NextToSyncService).setNextProperty('its files', 'lead', 'backupImagesKey');
-      await create();
+      await create({ type: 'lead', backupImagesKey: 'its files' });
       vi.setSystemTime(Date.now() + 60_000);
       await events.removeStoredUnit(id, true);
       await create();

@@ -10,7 +10,14 @@ import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import { isPayment, isProjectSave, isSecret, OfflineRequest, Payload } from './offline-request';
+import {
+  isPayment,
+  isProjectSave,
+  isSecret,
+  OfflineRequest,
+  Payload,
+  SyncStep,
+} from './offline-request';
 import { currentOwner, docsPrefix } from './own-records';
 import { isChange } from './replay/order';
 import { isSilence } from './replay/outcome';
@@ -77,15 +84,19 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
   // ── requests that wait for the network ──
 
-  /** Queues a request and tells the user that it waits. False when it wasn't queued. `change`: see `RequestQueueService`. */
+  /**
+   * Queues a request and tells the user that it waits. False when it wasn't queued. For the last three arguments see
+   * `RequestQueueService`.
+   */
   storeRequestOffline(
     path: string,
     method: 'post',
     payload?: Payload,
     change?: Call,
     seen?: Payload[],
+    step?: SyncStep,
   ): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload, change, seen);
+    return this.queue.storeRequestOffline(path, method, payload, change, seen, step);
   }
 
   /** Queued requests of a path. Null for a path that isn't looked up. */

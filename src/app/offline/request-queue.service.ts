@@ -5,7 +5,6 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from '../signin/config.service';
 import { ChangesService } from './changes.service';
-import { NextToSyncService } from './next-to-sync.service';
 import {
   createdAt,
   isAllowedUrl,
@@ -46,6 +45,8 @@ interface AddOptions {
   /** Whether the caller has already dealt with the user's change of a creation. */
   hasChange?: boolean;
   note?: Partial<Note>;
+  /** The request's place in a chain. */
+  step?: SyncStep;
   /** Function that is awaited in the edit that stores the request. */
   begin?: () => Promise<unknown>;
 }
@@ -59,7 +60,6 @@ export class RequestQueueService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
-  private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
   /** Requests that were taken out. One that is queued again is the same one: it keeps its step, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
@@ -74,6 +74,7 @@ export class RequestQueueService {
    * wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes of its
    * record wait already: these may have changed the same. Without it, the difference from the older version is taken.
    * `seen`: for a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`).
+   * `step`: the place in a chain of a request that makes a record.
    */
   async storeRequestOffline(
     path: string,
@@ -81,6 +82,7 @@ export class RequestQueueService {
     payload?: Payload,
     change?: Call,
     seen?: Payload[],
+    step?: SyncStep,
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
@@ -91,6 +93,7 @@ export class RequestQueueService {
       await this.add(path, method, snapshot(payload), {
         hasChange: !!change,
         note: seen && { seen: snapshot(seen) },
+        step,
       }).catch((error) => {
         if (!isKept) throw error;
         console.error(error);
@@ -188,7 +191,7 @@ export class RequestQueueService {
     path: string,
     method: 'post',
     obj?: Payload,
-    { hasChange, note, begin }: AddOptions = {},
+    { hasChange, note, step, begin }: AddOptions = {},
   ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
@@ -197,8 +200,6 @@ export class RequestQueueService {
       [method]: true,
     };
     if (obj) request.obj = obj;
-    // at once: the caller may start on the next chain before this request is stored
-    const step = isChainable(path) ? this.chain.takeStep(path) : undefined;
 
     // found by its record: its id is just the time, when another request has the record's
     const takenOut = [...this.takenOut].filter(
@@ -218,7 +219,7 @@ export class RequestQueueService {
       // a chain may name the older one by its id
       request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));
       former = older?.item ?? takenOut.at(-1)?.item;
-      const nextToSync = joinSteps(former?.nextToSync, step);
+      const nextToSync = joinSteps(former?.nextToSync, step && { ...step, singleUploadUrl: path });
       if (nextToSync) {
         request.nextToSync = { ...nextToSync, currentId: request.id };
         request.syncSeparately = true;

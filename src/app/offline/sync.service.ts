@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { isTemporaryId } from '../core/records';
-import { NextToSyncService, stepKey } from './next-to-sync.service';
+import { stepKey } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
 import {
   emptyStep,
@@ -32,7 +32,6 @@ export interface SavedEstimate {
 @Service()
 export class SyncService extends OfflineCrudService {
   private readonly requests = inject(RequestQueueService);
-  private readonly chain = inject(NextToSyncService);
   private readonly replay = inject(ReplayService);
 
   readonly syncInProgress = this.replay.isSending;
@@ -71,11 +70,11 @@ export class SyncService extends OfflineCrudService {
     const client = clients?.find(({ obj }) => Number(obj?.client_id) === Number(body.client_id));
     if (client) await this.addToStep(client, { ...emptyStep('client'), currentId: client.id });
     const holds = [`${type}_${id}`, stepKey(id)];
-    this.chain.nextToSync =
+    const step =
       isNew || backupImagesKey
         ? { type, backupImagesKey, prevId: client?.id, clearOptions: { holds: isNew ? holds : [] } }
-        : null;
-    const isStored = await this.storeRequestOffline(path, 'post', body, undefined, seen);
+        : undefined;
+    const isStored = await this.storeRequestOffline(path, 'post', body, undefined, seen, step);
     if (!isStored) return undefined;
 
     if (isNew) await this.keepStep(id, await this.findSave(body.client_id, leadOf(body)));
@@ -149,7 +148,6 @@ export class SyncService extends OfflineCrudService {
     leadId: Id,
     type: SaveType,
   ): Promise<void> {
-    this.chain.nextToSync = null;
     const save = await this.findSave(clientId, leadId);
     if (!save) return;
     const step = { ...emptyStep(type), currentId: save.id, clearOptions: { holds: [stepKey(id)] } };

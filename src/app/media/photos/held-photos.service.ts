@@ -8,7 +8,6 @@ import { isPreUpload } from '../../offline/files/held-file';
 import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile } from '../../offline/files/upload.model';
-import { NextToSyncService } from '../../offline/next-to-sync.service';
 import { snapshot } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
@@ -24,7 +23,6 @@ export class HeldPhotosService {
   private readonly config = inject(ConfigService);
   private readonly held = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
-  private readonly chain = inject(NextToSyncService);
   private readonly replay = inject(ReplayService);
   private readonly destroyRef = inject(DestroyRef);
 
@@ -87,12 +85,10 @@ export class HeldPhotosService {
     return this.key;
   }
 
-  /** Adds or removes a held file. While a form has held files, the request that is queued next gets their key. */
+  /** Adds or removes a held file. That of a form goes with the request that names it. */
   follow(file: MediaFile, isHeld: boolean): void {
     const others = this.files().filter((other) => other !== file);
     this.waiting.set(isHeld ? [...others, file] : others);
-    if (isHeld && this.isOfForm) this.chain.setNextProperty(this.key, 'lead', 'backupImagesKey');
-    if (!this.files().length) this.leaveChain();
   }
 
   /** Removes a held file that another has replaced, as it would be sent with the form's record all the same. */
@@ -168,20 +164,10 @@ export class HeldPhotosService {
   }
 
   private close(): void {
-    this.leaveChain();
     this.waiting.set([]);
     this.restored.clear();
     if (this.isOfForm)
       this.backups.removeEmptyOfflineStoredImagesNamesBranch(this.key).catch(console.error);
-  }
-
-  /**
-   * Ends the link between a form's held files and the next queued request. Otherwise the next lead would get the photos
-   * of a form that was left.
-   */
-  private leaveChain(): void {
-    if (!this.key || this.chain.nextToSync?.backupImagesKey !== this.key) return;
-    this.chain.setNextProperty('', 'lead', 'backupImagesKey');
   }
 }
 

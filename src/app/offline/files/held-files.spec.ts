@@ -3,7 +3,6 @@ import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
-import { NextToSyncService } from '../next-to-sync.service';
 import type { Payload } from '../offline-request';
 import { Answer, Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
@@ -320,17 +319,12 @@ describe('held files', () => {
 
   it('of a form go to the lead that it is saved as, and nowhere while it is not', async () => {
     for (const name of ['first', 'second', 'abandoned']) {
-      const key = `/leads/preupload_${name}`;
-      await backups().addNewOfflineStoredImagesNamesBranch(
-        key,
-        request('/leads/preupload'),
-        'lead',
-      );
-      await add([pickedFile(`${name}.pdf`)], request('/leads/preupload'));
-      TestBed.inject(NextToSyncService).setNextProperty(key, 'lead', 'backupImagesKey');
+      const file = pickedFile(`${name}.pdf`);
+      await add([file], request('/leads/preupload'));
       if (name === 'abandoned') break;
       await sync().storeRequestOffline('/leads/create_lead', 'post', {
         tmp_lead_id: L + name.length,
+        files: [{ uuid: file.uuid }],
       });
     }
     device.start();
