@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { expectDrawn, pdf, photo, saveInEditor } from '../media/strip.ts';
+import { expectDrawn, file, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show, signInConnected } from './colleague.ts';
 
 const [olivia, marcus, diego, hugo] = [1, 2, 4, 9];
@@ -163,6 +163,15 @@ test('a file that the page lost before it was uploaded is told, and leaves the m
   await expect(alert(page)).toContainText('no longer on this device');
   await write(page, 'Later');
   await expect(page.locator('#chatSendBtn')).toBeEnabled();
+});
+
+test('a HEIC photo, which few browsers can show, is sent as a file', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  const photo = file('IMG_1.heic', 'image/heic', '\0\0\0\x18ftypheic');
+  await page.locator('#chatAddFile input').setInputFiles(photo);
+  await page.locator('#chatSendBtn').click();
+  await expect(messages(page).last().getByRole('button', { name: 'IMG_1.heic' })).toBeVisible();
 });
 
 test('what the partner writes just before an own message is in the talk', async ({

@@ -37,6 +37,16 @@ export function withTrueName(file: File): File {
 }
 
 /**
+ * A HEIC photo as a plain file, for a browser that can't show one; undefined for any other file. The server takes it,
+ * and whoever can open it has the photo.
+ */
+export function plainHeic(file: File): File | undefined {
+  const hasExtension = /\.hei[cf]$/i.test(file.name);
+  if (!hasExtension && !/^image\/hei[cf]/.test(file.type)) return undefined;
+  return new File([file], hasExtension ? file.name : `${file.name}.heic`);
+}
+
+/**
  * Makes a picked file fit for the copies that screens make of their records. A copy would lack the fields of its class;
  * and its content, which would fill the store, is left out once the server or the device's folder has that.
  */

@@ -26,6 +26,7 @@ import {
   applyReply,
   fitForCopies,
   isAccepted,
+  plainHeic,
   releaseContent,
   withTrueName,
 } from './file-input-rules';
@@ -145,15 +146,23 @@ export class FileInputComponent {
     this.unread.update((count) => count + picked.length);
     // one after the other: a phone has no memory for twenty photos at their full size
     for (const file of picked) {
-      await this.fileService
-        .processFileToImageConversion(fitForCopies(withTrueName(file)), this.directory())
-        .then(
-          (read) => files.push(read),
-          () => this.alert.error(this.about('x.fileUnreadable', file)),
-        );
+      await this.read(file).then(
+        (read) => files.push(read),
+        () => this.alert.error(this.about('x.fileUnreadable', file)),
+      );
     }
     this.pushFiles(await this.edit(files));
     this.unread.update((count) => count - picked.length);
+  }
+
+  private read(file: File): Promise<MediaFile> {
+    const read = (it: File) =>
+      this.fileService.processFileToImageConversion(fitForCopies(it), this.directory());
+    return read(withTrueName(file)).catch((error) => {
+      const plain = this.cropperOpened() ? undefined : plainHeic(file);
+      if (!plain) throw error;
+      return read(plain);
+    });
   }
 
   addFromOutside(file: File): Promise<void> {
@@ -189,7 +198,8 @@ export class FileInputComponent {
    * files in any case.
    */
   private async edit(files: MediaFile[]): Promise<MediaFile[]> {
-    const images = files.filter(({ ext }) => fileType(ext) === 'image');
+    // a HEIC photo that the browser can read is a PNG by now
+    const images = files.filter(({ ext }) => fileType(ext) === 'image' && ext !== 'heic');
     if (!images.length || this.cropperOpened() || !(await this.hasEditor())) return files;
     // the editor must not open over another screen
     if (this.destroyRef.destroyed) return files;

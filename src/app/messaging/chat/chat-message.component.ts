@@ -1,7 +1,7 @@
-import { Component, computed, DestroyRef, inject, input, output } from '@angular/core';
+import { Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { fileNameOf, fileType } from '../../core/files';
+import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import { CLIPBOARD } from '../../core/platform/clipboard';
 import { IconComponent } from '../../core/ui/icon.component';
 import { fileIcon } from '../../media/file-icon';
@@ -30,7 +30,12 @@ const STILL = 10;
       }
       @case ('image') {
         <button type="button" [attr.aria-label]="'m.picture' | translate" (click)="open($event)">
-          <img alt="" [src]="address | cacheUrl" [seenPicture]="address" />
+          <img
+            alt=""
+            [src]="address | cacheUrl"
+            [seenPicture]="address"
+            (unavailable)="isUnavailable.set(true)"
+          />
         </button>
       }
       @default {
@@ -64,9 +69,12 @@ export class ChatMessageComponent {
   private readonly links = inject(RecordLinksService);
   private readonly destroyRef = inject(DestroyRef);
 
+  protected readonly isUnavailable = signal(false);
   /** Kind of the message's file; "" for a text. */
   protected readonly kind = computed(() => {
     const { type, message } = this.message();
+    // few browsers can show such a photo
+    if (this.isUnavailable() && extensionOfName(message) === 'heic') return 'file';
     return type === 'text' ? '' : fileType(message) || 'file';
   });
   protected readonly icon = computed(() => fileIcon(this.kind()));
