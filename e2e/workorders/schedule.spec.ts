@@ -41,9 +41,16 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   await page.mouse.move(...down(second, 2), { steps: 3 });
   await page.mouse.up();
 
-  const update = saved(page);
+  // the crew is at work there, and stays
+  await expect(events.nth(1)).toContainText('In progress');
   await dragByMouse(page, first, down(first, 12));
-  const shown = ['08:15 - 10:30', '10:30 - 12:15', '01:00 - 02:15', '02:45 - 04:30'];
+  const begun = ['07:30 - 09:15', '09:45 - 12:00'];
+  await expectTimes(events, [...begun, '01:00 - 02:15', '02:45 - 04:30']);
+
+  const update = saved(page);
+  const third = await middleOf(events.nth(2));
+  await dragByMouse(page, third, down(third, 6));
+  const shown = [...begun, '01:30 - 03:15', '03:15 - 04:30'];
   await expectTimes(events, shown);
   expect((await update).ok()).toBe(true);
   await expect(page).toHaveURL(/estimator\/schedule$/);

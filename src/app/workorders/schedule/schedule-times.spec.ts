@@ -78,14 +78,21 @@ it.each([
     '07:00-08:00 12:00-13:00 10:00-11:00 14:00-15:00',
   ],
   ['behind the end of the day', '08:00-08:30', 0, '18:00', '15:30-16:00'],
+  // outside the crew's working hours
+  ['by a step before the day', '05:00-06:00', 0, '05:15', '05:15-06:15'],
+  ['by a step after the day', '18:00-19:00', 0, '17:45', '17:45-18:45'],
+  ['no further out of the day', '18:00-19:00', 0, '18:15', '18:00-19:00'],
 ])('an event is moved %s', (_, events, place, clock, expected) => {
   const all = eventsAt(events);
   expect(timesOf(moveEvent(all, all[place], clock, STEPS))).toBe(expected);
 });
 
-it('an event that still waits to be booked makes no room', () => {
+it.each([
+  ['an event that still waits to be booked', { isWaiting: true }],
+  ['a job that the crew has begun', { state: 2 as const }],
+])('%s makes no room', (_, kind) => {
   const [first, second] = eventsAt('08:00-09:00 09:00-10:00');
-  const events = [first, { ...second, isWaiting: true }];
+  const events = [first, { ...second, ...kind }];
   expect(moveEvent(events, first, '09:00', STEPS)).toEqual(events);
   expect(timesOf(moveEvent(events, first, '10:00', STEPS))).toBe('10:00-11:00 09:00-10:00');
 });

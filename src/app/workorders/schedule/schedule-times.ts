@@ -8,7 +8,13 @@ import type { ScheduleEventModel } from '../../signin/models/schedule.model';
 /** Minutes in a step of the schedule's grid. Other files and the company's settings count in quarters of an hour too. */
 export const STEP = 15;
 
-export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks' | 'isWaiting'>;
+export type Times = Pick<
+  ScheduleEventModel,
+  'startDate' | 'endDate' | 'blocks' | 'isWaiting' | 'state'
+>;
+
+/** Whether the crew has set out for a job or finished it. Such a job makes no room for others. */
+export const isBegun = ({ state }: Times) => !!state;
 
 /** A free step of a team's day. It has no id, and only the times of day in its dates count. */
 export interface FreeSlot {
@@ -127,7 +133,7 @@ const between = (value: number, least: number, most: number) =>
 /**
  * Moves an event to a time of day. Another event makes room once its middle is covered, by moving as little as possible
  * towards the freed place; before that, the moved event stops at its edge. Nothing moves if there isn't room for all,
- * or if a queued event would have to make room.
+ * or if a queued event or a begun job would have to make room. An event outside the day may come into it step by step.
  */
 export function moveEvent<T extends Times>(
   events: T[],
@@ -138,7 +144,9 @@ export function moveEvent<T extends Times>(
   const day = limits(steps);
   const from = spanOf(moved);
   const length = from.end - from.start;
-  const wanted = between(minutesOf(clock), day.start, Math.max(day.start, day.end - length));
+  const first = Math.min(day.start, from.start);
+  const last = Math.max(day.start, day.end - length, from.start);
+  const wanted = between(minutesOf(clock), first, last);
   // a move upwards is computed as a move downwards on a mirrored day
   const turn = ({ start, end }: Span): Span =>
     wanted < from.start ? { start: -end, end: -start } : { start, end };
@@ -173,8 +181,9 @@ export function moveEvent<T extends Times>(
     const place = places.get(event);
     return place ? at(event, turn(place)) : event;
   });
+  const isFixed = (event: T) => event.isWaiting || (event !== moved && isBegun(event));
   const isPossible =
-    areApart(events, arranged) && !events.some((event) => event.isWaiting && places.has(event));
+    areApart(events, arranged) && !events.some((event) => isFixed(event) && places.has(event));
   return isPossible ? arranged : events;
 }
 

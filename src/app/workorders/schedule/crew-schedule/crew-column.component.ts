@@ -13,6 +13,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstFrameShown } from '../../../core/first-frame';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { JobStateComponent } from '../../../fieldwork/job-state.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
@@ -50,7 +51,7 @@ interface Pulled {
 /** Shows a crew's day: its events at their times, and the free steps between them. */
 @Component({
   selector: 'crew-column',
-  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  imports: [IconComponent, JobStateComponent, MoneyPipe, TranslatePipe],
   host: { class: 'plan-team', '[class._disabled]': 'team().isClosed' },
   templateUrl: './crew-column.component.html',
 })

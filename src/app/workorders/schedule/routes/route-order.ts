@@ -1,6 +1,13 @@
 import type { Route } from '../../../maps/map-provider.service';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
-import { backToBack, clockAt, minutesOf, sortEventsByStartDate, spanOf } from '../schedule-times';
+import {
+  backToBack,
+  clockAt,
+  isBegun,
+  minutesOf,
+  sortEventsByStartDate,
+  spanOf,
+} from '../schedule-times';
 
 export type RouteState = 'OPTIMIZABLE' | 'OPTIMIZED' | 'UNOPTIMIZABLE';
 
@@ -15,9 +22,6 @@ export function placeOf({ workorder }: ScheduleEventModel): string {
  */
 export const checkIfRoutesOptimized = (order: Route['waypoint_order']): RouteState =>
   order.every((stop, place) => !place || stop > order[place - 1]) ? 'OPTIMIZED' : 'OPTIMIZABLE';
-
-/** Whether the crew has set out for a job or finished it, so that it keeps its time when the route is optimized. */
-export const isBegun = ({ state }: ScheduleEventModel) => !!state;
 
 /**
  * Arranges events in the order of the route, one after another from the start of the day or the end of the begun jobs.

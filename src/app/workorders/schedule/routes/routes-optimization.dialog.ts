@@ -8,9 +8,9 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
 import { workOf } from '../event-work';
-import { sortEventsByStartDate } from '../schedule-times';
+import { isBegun, sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
-import { checkIfRoutesOptimized, isBegun, placeOf, reordered, RouteState } from './route-order';
+import { checkIfRoutesOptimized, placeOf, reordered, RouteState } from './route-order';
 
 /** Sorts a crew's day for the shortest drive from the office and back. */
 @Component({
