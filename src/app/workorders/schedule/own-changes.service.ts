@@ -1,10 +1,13 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
 import { listWhile } from '../../core/list-while';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
+import { currentOwner } from '../../offline/own-records';
 import { payloadOf } from '../../offline/temporary-ids';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import { changedEvents, eventChange, eventPayload, withEvents } from './event-changes';
@@ -34,6 +37,11 @@ export interface TypedChange extends OwnChange {
   seenEvents?: ScheduleEventModel[];
 }
 
+type KeptChange = Omit<TypedChange, 'show' | 'events' | 'seenEvents'>;
+
+/** Storage key of changes that the server hasn't answered yet, as the app may end before they are in the queue. */
+const TYPED = 'local_form_schedule';
+
 /** Called after each answer. `isOther` means that the server's data differs from what the user sees. */
 type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) => unknown;
 
@@ -42,9 +50,13 @@ type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) =>
 export class OwnChangesService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
+  private readonly device = inject(DataStoreService);
+  private readonly session = inject(HttpService);
 
   private readonly own = signal<readonly OwnChange[]>([]);
   private readonly typed = new Map<string, TypedChange>();
+  /** The user whose unanswered changes from the app's last run have been sent. */
+  private resumedFor = '';
   onAnswer: OnAnswer = () => undefined;
 
   /** Whether no change is waiting to be sent or being sent. */
@@ -57,8 +69,22 @@ export class OwnChangesService {
   }
 
   clear(): void {
+    this.resumedFor = '';
     this.typed.clear();
     this.own.set([]);
+  }
+
+  /** Sends the changes that the app's last run may not have sent. Resolves to false if there are none. */
+  async resume(): Promise<boolean> {
+    const owner = currentOwner(this.session);
+    if (!owner || owner === this.resumedFor) return false;
+    this.resumedFor = owner;
+    const typed = await this.device.getJsonAsync<KeptChange[]>(`${TYPED} ${owner}`);
+    if (!typed?.length || owner !== currentOwner(this.session)) return false;
+    // the day shows them, as it includes what is queued
+    await Promise.all(typed.map((change) => this.save({ ...change, show: () => undefined })));
+    this.keepTyped();
+    return true;
   }
 
   shownIn(teams: TeamModel[], day: string): TeamModel[] {
@@ -139,6 +165,19 @@ export class OwnChangesService {
     const typed = { ...change, earlier };
     this.own.set([...others, typed]);
     this.typed.set(change.record, typed);
+    this.keepTyped();
+  }
+
+  /** Stores unanswered changes at once, so that the last one survives a page that is closed right then. */
+  private keepTyped(): void {
+    if (!this.resumedFor) return; // the user has left
+    const key = `${TYPED} ${this.resumedFor}`;
+    const typed = this.own().flatMap((one): KeptChange[] => {
+      if (!('record' in one)) return [];
+      const { events: _, seenEvents: __, ...change } = one as TypedChange;
+      return [change];
+    });
+    void (typed.length ? this.device.setJson(key, typed) : this.device.remove(key));
   }
 
   private sendSoon(record: string): void {
@@ -148,7 +187,10 @@ export class OwnChangesService {
   private async sendTyped(record: string): Promise<ChangeOutcome> {
     const typed = this.typed.get(record);
     this.typed.delete(record);
-    return typed ? this.save(typed) : 'taken';
+    if (!typed) return 'taken';
+    const outcome = await this.save(typed);
+    this.keepTyped();
+    return outcome;
   }
 }
 

@@ -135,6 +135,30 @@ describe('the schedule', () => {
     expect(team().manHours).toBe(8);
   });
 
+  it('sends what was typed right before the app ended when the schedule opens again', async () => {
+    await figures({ teams: {} });
+    schedule.changeTeamHours(team(), 6);
+    const [event] = team().events;
+    schedule.updateEventsSoon([{ ...event, endDate: `${DAY} 09:30` }], [event]);
+
+    const openAgain = async () => {
+      app = startLists({});
+      schedule = TestBed.inject(ScheduleService);
+      await load(DAY);
+    };
+    await openAgain();
+    const [hours, events] = await Promise.all([
+      app.answer('/schedule/change_team_man_hours', { status: true }),
+      app.answer('/schedule/event/update', { status: true }),
+    ]);
+    expect(hours).toMatchObject({ team_id: 7, team_man_hours: 6 });
+    expect(events).toMatchObject([{ id: event._id, end_date: `${DAY} 09:30` }]);
+    await settled();
+
+    await openAgain();
+    app.server.expectNone(({ url }) => /hours|update/.test(url));
+  });
+
   it("shows a colleague's change without a word, and draws nothing else anew", async () => {
     await figures({ teams: {} });
     const other = { event_team_id: 7, event_date_time: `${DAY} 10:00:00` };

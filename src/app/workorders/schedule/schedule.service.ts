@@ -138,6 +138,7 @@ export class ScheduleService {
    */
   async loadTeams(date = this.date()): Promise<boolean> {
     this.date.set(date);
+    void this.own.resume().then((isSent) => (isSent ? this.refresh() : undefined));
     const request = this.request() + 1;
     this.request.set(request);
     const answer = await this.askDay(date);
