@@ -231,6 +231,20 @@ test('an event is written about, and deleted', async ({ page }) => {
   await expect(page.locator('crew-column').first().locator('article')).toHaveCount(3);
 });
 
+test('an event whose work order was deleted offers no other one, and can be moved', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const event = page.locator('.event').filter({ hasText: 'Workorder was deleted' });
+  await event.locator('.event-time').click();
+  await expect(rows(page).first()).toContainText('Workorder was deleted');
+  await expect(page.locator('#appointmentWorkorder')).toHaveCount(0);
+  await pin(page, 'To').press('ArrowLeft');
+  await save(page);
+  await expect(event).toContainText('08:00 AM - 08:45 AM');
+});
+
 test('notes are kept, also when the user leaves right after typing', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await openSchedule(page);

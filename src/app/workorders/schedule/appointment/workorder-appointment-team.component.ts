@@ -140,7 +140,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   );
   protected readonly allowEdit = computed(() => {
     const event = this.selectedEvent();
-    return !!event && (isNew(event) || !event.workorder);
+    return !!event && isNew(event);
   });
   protected readonly isFinancialLocked = computed(() => {
     const { dateCreated } = this.workorder() ?? {};
