@@ -19,6 +19,13 @@ it.each([
   ['20:30', '00:40', jobOf(next), next],
   ['20:30', '00:40', jobOf(day, ended), next],
   ['20:30', '23:10', jobOf(next), day],
+  // a slip of the finger isn't taken for work at night
+  [
+    '19:30',
+    '16:00',
+    jobOf(day, { ev_start_work: `${day} 07:00`, ev_end_work: `${day} 16:00` }),
+    'a.startWorkTimeMustLessFinishTime',
+  ],
   // one that nobody has finished in time
   [
     '08:30',
@@ -50,6 +57,35 @@ it('takes a ride that has begun before midnight to work after it', () => {
     ev_start_work: `${next} 00:10`,
     ev_end_work: `${next} 01:30`,
   });
+});
+
+it.each([
+  // [ride, start, end] as recorded; as corrected; as sent
+  [
+    'the evening before',
+    [`${day} 23:30`, `${next} 00:10`, `${next} 02:00`],
+    ['23:30', '23:50', '02:00'],
+    [`${day} 23:30`, `${day} 23:50`, `${next} 02:00`],
+  ],
+  [
+    'the morning after',
+    [`${day} 23:30`, `${day} 23:55`, `${next} 02:00`],
+    ['23:30', '00:05', '02:00'],
+    [`${day} 23:30`, `${next} 00:05`, `${next} 02:00`],
+  ],
+  [
+    'the same day, when the end was recorded the morning after',
+    [`${day} 20:00`, `${day} 20:30`, `${next} 08:10`],
+    ['07:00', '07:30', '16:00'],
+    [`${day} 07:00`, `${day} 07:30`, `${day} 16:00`],
+  ],
+])('a start can be corrected to %s', (_, [ride, start, end], [rideTime, ...work], expected) => {
+  const report = { ev_start_travel: ride, ev_start_work: start, ev_end_work: end };
+  const job = jobOf(day, report);
+  const values = at(rideTime, work[0], work[1]);
+  expect(timeFault(job, values)).toBeUndefined();
+  const { ev_start_travel, ev_start_work, ev_end_work } = summaryOf(job, values);
+  expect([ev_start_travel, ev_start_work, ev_end_work]).toEqual(expected);
 });
 
 it('starts from the report, and sends what an untouched form holds as it was', () => {

@@ -3,7 +3,9 @@ import type { Line } from '../../../../server/estimates/records';
 import type { Payload } from '../../offline/offline-request';
 import { COMPLETED } from '../job-items/job-line';
 import type { JobRecord, JobService, WorkReport } from '../job.model';
-import { addDays } from '../tracker/tracker.model';
+import { addDays, secondsOf } from '../tracker/tracker.model';
+
+const HALF_A_DAY = 12 * 3600;
 
 /** What the crew leader enters when the work has ended. Times are "HH:mm". */
 export interface SummaryValues {
@@ -32,15 +34,35 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
+type Dated = Pick<JobRecord, 'date' | 'end' | 'event_report'>;
+type Times = Pick<SummaryValues, 'startWork' | 'finishWork'>;
+
+/**
+ * The day of the start that the leader has entered. It is the recorded one, unless the start was corrected across
+ * midnight: to the evening on which the job was planned or the crew set out, or to the morning on which it finished.
+ */
+function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Times): string {
+  const { ev_start_travel, ev_start_work, ev_end_work } = event_report;
+  const day = ev_start_work?.slice(0, 10) || date;
+  const [recorded, end] = [timeOfDay(ev_start_work), timeOfDay(ev_end_work)];
+  if (!recorded || !startWork) return day;
+  const later = secondsOf(startWork) - secondsOf(recorded);
+  const [before, next] = [addDays(day, -1), addDays(day, 1)];
+  const wasEvening = date === before || ev_start_travel?.startsWith(before);
+  if (later > HALF_A_DAY && wasEvening) return before;
+  const wasMorning = ev_end_work?.startsWith(next) && startWork <= finishWork && finishWork <= end;
+  return later < -HALF_A_DAY && wasMorning ? next : day;
+}
+
 /**
  * The day on which the work began; also the next day if the work was planned or recorded to end then, and the day
  * before if the crew set out then.
  */
-function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'event_report'>) {
-  const { ev_start_travel, ev_start_work, ev_end_work } = event_report;
-  const first = ev_start_work?.slice(0, 10) || date;
+function daysOf(job: Dated, times: Times) {
+  const { ev_start_travel, ev_end_work } = job.event_report;
+  const first = firstDay(job, times);
   const [before, next] = [addDays(first, -1), addDays(first, 1)];
-  const isNight = [end, ev_end_work].some((time) => time?.startsWith(next));
+  const isNight = [job.end, ev_end_work].some((time) => time?.startsWith(next));
   return {
     first,
     before: ev_start_travel?.startsWith(before) ? before : undefined,
@@ -49,20 +71,19 @@ function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'e
 }
 
 /** The translation key of what is wrong with the times, or undefined. */
-export function timeFault(
-  job: Pick<JobRecord, 'date' | 'end' | 'event_report'>,
-  { rideTime, startWork, finishWork }: SummaryValues,
-): string | undefined {
-  const { before, next } = daysOf(job);
+export function timeFault(job: Dated, values: SummaryValues): string | undefined {
+  const { rideTime, startWork, finishWork } = values;
+  const { before, next } = daysOf(job, values);
   if (rideTime > startWork && !before) return 'a.startTravelTimeMustLessWorkTime';
   return startWork > finishWork && !next ? 'a.startWorkTimeMustLessFinishTime' : undefined;
 }
 
 export function summaryOf(
-  job: Pick<JobRecord, 'date' | 'end' | 'event_report' | 'services'>,
-  { rideTime, startWork, finishWork, workIsDone, details }: SummaryValues,
+  job: Dated & Pick<JobRecord, 'services'>,
+  values: SummaryValues,
 ): StopSummary {
-  const { first, before = first, next = first } = daysOf(job);
+  const { rideTime, startWork, finishWork, workIsDone, details } = values;
+  const { first, before = first, next = first } = daysOf(job, values);
   return {
     ev_description: details,
     ev_end_work: `${finishWork < startWork ? next : first} ${finishWork}`,
