@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
 import { kindOfKey } from '../core/stored-keys';
+import { ReplayService } from '../offline/replay/replay.service';
+import { WaitingWorkService } from '../offline/waiting-work.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
 import { EventsService } from './events.service';
 
@@ -20,6 +22,29 @@ it('keeps all that is noted about a job at once', async () => {
     event_state: 1,
     event_report: { ev_start_travel },
   });
+});
+
+it('takes a job back to the step that still waits when the user gives up a refused one', async () => {
+  startApp(signedIn(tokenOf(), { id: 7 }));
+  await TestBed.inject(JobDocumentsStore).mutate(job);
+  const events = TestBed.inject(EventsService);
+  await events.change(1, { event_state: 2 });
+  const work = TestBed.inject(WaitingWorkService);
+  const steps = ['/jobs/ride/1', '/jobs/start/1'].map((url) => ({
+    item: { url, doc: {} },
+    note: { refusal: 'Only the leader of the crew can do this' },
+  }));
+  await work.edit('post_requests', () => steps);
+  const replay = TestBed.inject(ReplayService);
+  const giveUp = async (path: string) => {
+    const { entries } = await work.readAll();
+    await replay.discard(entries.find((entry) => entry.path === path)!);
+  };
+  const state = async () => (await events.event(1))!.event_state;
+  await giveUp('/jobs/start/1');
+  await expect.poll(state).toBe(1);
+  await giveUp('/jobs/ride/1');
+  await expect.poll(state).toBe(0);
 });
 
 it('knows the times of a job without a summary when its copy has gone', async () => {

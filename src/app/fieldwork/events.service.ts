@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
 import { OfflineCrudService } from '../offline/offline-crud.service';
+import { ReplayService } from '../offline/replay/replay.service';
 import type { Waiting } from '../offline/waiting-work';
 import { Answer, AskService, isGone } from '../signin/ask.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
@@ -14,6 +15,7 @@ import {
   type JobRecord,
   type JobWork,
   pretify,
+  stepOf,
   withKnown,
 } from './job.model';
 import { JobWorkService } from './job-work.service';
@@ -32,10 +34,24 @@ export class EventsService extends OfflineCrudService {
 
   /** Id of the current job. */
   jobId?: number;
+  /** Ends once the steps that the user has given up are taken back. */
+  private takingBack: Promise<unknown> = Promise.resolve();
 
   constructor() {
     super('events');
     this.core.on('logout').subscribe(() => (this.jobId = undefined));
+    inject(ReplayService).refusalOver$.subscribe((entry) => {
+      const step = entry.isTaken ? undefined : stepOf(entry);
+      const takeBack = () => step && this.takeBack(step.job).catch(console.error);
+      this.takingBack = this.takingBack.then(takeBack);
+    });
+  }
+
+  /** Returns a job to the last of its steps that still waits. If there is none, the server says how far the job is. */
+  private async takeBack(job: number): Promise<void> {
+    const { entries } = await this.work.readToShow();
+    const states = entries.map(stepOf).map((step) => (step?.job === job ? step.state : 0));
+    await this.change(job, { event_state: Math.max(0, ...states) as AgendaEntry['event_state'] });
   }
 
   /** Loads the jobs from `from` to `to`, both included, sorted by time; without an answer, those on the device. */
@@ -50,6 +66,7 @@ export class EventsService extends OfflineCrudService {
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${from}/${to}`,
     );
+    await this.takingBack;
     const sent = data?.jobs?.events;
     if (!Array.isArray(sent)) return false;
     await this.manageForms(await this.withNotes(sent, before), from, to);
@@ -92,6 +109,7 @@ export class EventsService extends OfflineCrudService {
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
     const before = this.work.readToShow();
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
+    await this.takingBack;
     if (answer.data) await this.keep(await this.withNotes([{ ...answer.data, id }], before));
     return answer;
   }

@@ -12,6 +12,19 @@ export const FINISHED = 3;
 /** Whether the crew has set out and hasn't finished. */
 export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
 
+const STATES: Record<string, number> = {
+  ride: ON_MY_WAY,
+  start: IN_PROGRESS,
+  stop: FINISHED,
+  stop_summary: FINISHED,
+};
+
+/** The job that a request takes further, and the state that the job then has. */
+export function stepOf({ path }: { path: string }): { job: number; state: number } | undefined {
+  const [, step, job] = /^\/jobs\/(\w+)\/(\d+)$/.exec(path) ?? [];
+  return step in STATES ? { job: Number(job), state: STATES[step] } : undefined;
+}
+
 /** The recorded times and notes of a job's work; any may be missing. */
 export type WorkReport = Partial<JobReport>;
 

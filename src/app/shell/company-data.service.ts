@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
+import { EventsService } from '../fieldwork/events.service';
 import { LeadMapService } from '../leads/lead-map/lead-map.service';
 import { WFormService } from '../formengine/wform.service';
 import { WorkorderService } from '../workorders/workorder.service';
@@ -23,6 +24,7 @@ export class CompanyDataService {
     // these services delete their caches at a sign-out, even if no list was opened
     inject(ClientService);
     inject(WorkorderService);
+    inject(EventsService); // takes back the steps of a job that the user gives up, on whichever screen
     inject(WFormService)
       .fetchKinds()
       .catch(() => undefined); // the first form that needs one tries again
