@@ -25,10 +25,12 @@ export class Books {
     };
   }
 
-  /** Reads the names of the files that came with payments. */
-  async receipts(): Promise<string[]> {
-    const { payment_projects = [] } = await this.estimate();
-    return (payment_projects ?? []).flatMap(({ payment }) => payment.file?.name ?? []);
+  /** Reads the names and addresses of the files that came with payments. */
+  async receipts(): Promise<[name: string, address: string][]> {
+    const { payment_projects } = await this.estimate();
+    return (payment_projects ?? []).flatMap(({ payment: { file, file_path } }) =>
+      file ? [[file.name, file_path]] : [],
+    );
   }
 
   /** Makes an invoice over all lines that have none yet. */

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { answer, expect, signIn, test } from '../fixtures.ts';
-import { add as addFile, photo, tiles } from '../media/strip.ts';
+import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
 /** Two invoices, as an address names them: the project, then the invoice. */
@@ -245,14 +245,25 @@ test('a card that declines is replaced by another, and too much is paid', async 
   expect([paid.at(-1), due[50022]]).toEqual([[50022, 250], -46.6]);
 });
 
-test('a photo of the cheque goes along', async ({ page, companyPort }) => {
+test('a photo of the cheque goes along as it was turned after it had been added', async ({
+  page,
+  companyPort,
+}) => {
   const books = await Books.open(companyPort, 20014);
   await signIn(page, 'olivia.hart');
   await openPayment(page, SMALL_REST);
   const strip = dialog(page).locator('photos');
   await addFile(strip, await photo(page, 'counterfoil.jpg'));
-  await expect(tiles(strip)).toHaveCount(1);
+  await tiles(strip).click();
+  await page.locator('#galleryEdit').click();
+  await page.getByRole('button', { name: 'Rotate right' }).click();
+  await saveInEditor(page);
   await add(page).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  expect(await books.receipts()).toContain('counterfoil.jpg');
+  const [[name, address]] = await books.receipts();
+  const [width, height] = await page.evaluate(async (address) => {
+    const picture = await createImageBitmap(await (await fetch(address)).blob());
+    return [picture.width, picture.height];
+  }, address);
+  expect([name, width > height]).toEqual(['counterfoil.jpg', true]);
 });

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import type { FormComponentSpec, Submission } from '../../formengine/form.model';
 import { makeReactive } from '../../formengine/reactive';
 import { EditorImageService } from '../../media/editor/editor-image.service';
-import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { CreditCardService } from '../cards/credit-card.service';
 import { isComplete, newPayment, type PaymentEntry } from './payment';
@@ -24,12 +23,8 @@ export class PaymentDraft {
   readonly cards = computed(() => this.cardService.cards()[this.entry.clientId ?? 0] ?? []);
 
   constructor() {
-    const files = inject(FileService);
-    inject(DestroyRef).onDestroy(() => {
-      // what was drawn on this receipt isn't for the next one
-      this.dropDrawing();
-      files.paymentFile$.next([]);
-    });
+    // what was drawn on this receipt isn't for the next one
+    inject(DestroyRef).onDestroy(() => this.dropDrawing());
   }
 
   /** Begins another client's payment. The method and the company's account stay, but not the client's bank account. */

@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { Component, computed, input } from '@angular/core';
 import { WFormComponent } from './wform.component';
 import type { WFormConfig, WFormValues } from './wform.model';

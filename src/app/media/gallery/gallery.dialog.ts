@@ -186,7 +186,6 @@ export class GalleryComponent {
       addPicture,
       onLocal: (edited) => {
         void this.editorImages.holdDrawing(edited, invokedBy);
-        if (invokedBy === 'payment') this.fileService.paymentFile$.next([edited]);
         if (indexNow() >= 0) onItemEdited?.(indexNow(), edited.editedUrl, edited);
       },
     });

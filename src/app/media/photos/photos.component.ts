@@ -26,7 +26,6 @@ import { PLATFORM } from '../../core/platform/platform';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
-import { ImagesNamesStateService } from '../../offline/files/images-names-state.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { CameraPreviewService } from '../capture/camera-preview.service';
@@ -456,19 +455,9 @@ export class PhotosComponent {
   }
 
   private followEdits(): void {
-    // both streams go to every strip, and each takes only what is about its own files
-    const { loadedEditedImageUrl$, paymentFile$ } = this.fileService;
-    loadedEditedImageUrl$.pipe(takeUntilDestroyed()).subscribe((notice) => {
+    // the notice of an edit goes to every strip, and `applyEdit` finds out whose file it is about
+    this.fileService.loadedEditedImageUrl$.pipe(takeUntilDestroyed()).subscribe((notice) => {
       if (this.files().filter((file) => applyEdit(file, notice)).length) this.redraw();
-    });
-    paymentFile$.pipe(takeUntilDestroyed()).subscribe((files) => {
-      if (files.some(({ uuid }) => this.find(uuid))) this.wChangePhotos.emit(files);
-    });
-    const names = inject(ImagesNamesStateService);
-    effect((onCleanup) => {
-      const key = this.backupImagesMapKey();
-      names.initServiceInstance(key, this.list());
-      if (key) onCleanup(() => names.resetAppImagesState(key));
     });
   }
 
@@ -482,7 +471,9 @@ export class PhotosComponent {
       Object.assign(file, { url: image.url, editedUrl: image.editedUrl, objects: image.objects });
     }
     this.redraw();
-    if (this.hostComponent() === 'estimateCreate') this.wChangePhotos.emit(this.files());
+    const host = this.hostComponent();
+    if (host === 'estimateCreate') this.wChangePhotos.emit(this.files());
+    else if (host === 'payment' && file) this.wChangePhotos.emit([image!]);
   }
 
   private delayKey(key: string): void {

@@ -66,9 +66,6 @@ export class FileService {
   // what the pickers, the gallery and the editors tell each other
   readonly showPhotoOnCropper$ = new BehaviorSubject(false);
   readonly fabricElements$ = new BehaviorSubject<SerializedCanvas>({});
-  readonly paymentFile$ = new BehaviorSubject<MediaFile[]>([]);
-  /** `editedUrl` of the last picture, when the image editor has handed back several, or those of a chat. */
-  lastEditedUrl = '';
 
   /**
    * Opens the image editor; `showPhotos` shows its strip and its crop tool. Resolves when the dialog is gone, whether
@@ -105,6 +102,9 @@ export class FileService {
   private readonly config = inject(ConfigService);
   readonly uploadFile = this.uploads.uploadFile.bind(this.uploads);
   readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
+  readonly paymentFile$ = new BehaviorSubject<MediaFile[]>([]);
+  /** `editedUrl` of the last picture, when the image editor has handed back several, or those of a chat. */
+  lastEditedUrl = '';
   readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
 
   /** Counts uploads in the top bar. Callers of `addFiles` don't need it: that counts its own files, however it ends. */

@@ -1,13 +1,15 @@
+// Part of the app's interface, not used by its screens.
+
 import { Service } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 import { createNamesArrFromImages, imagesAreEqual, NamedImage } from './image-names';
 
-/** The names of the images that each photo picker shows, by its backup key. */
+/** Keeps the names of the images of photo pickers, by the pickers' backup keys. */
 @Service()
 export class ImagesNamesStateService {
   private readonly appImagesNamesState = new Map<string, string[]>();
 
-  /** Emits whenever the photos of a screen may have changed. */
+  /** Whether photo pickers may show their images: they always may. */
   readonly imagesAreReadyToShow$ = new BehaviorSubject(true);
 
   initServiceInstance(key: string | undefined, images: NamedImage[]): void {
@@ -19,8 +21,6 @@ export class ImagesNamesStateService {
     if (key) this.appImagesNamesState.delete(key);
     else this.appImagesNamesState.clear();
   }
-
-  // Part of the service's interface, not used by the app's screens.
 
   readonly imagesAreEqual = imagesAreEqual;
 

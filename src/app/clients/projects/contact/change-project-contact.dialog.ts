@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual } from '../../../core/records';
