@@ -27,8 +27,8 @@ export function keptOnDevice(page: Page): Promise<Record<string, unknown>> {
   });
 }
 
-/** Removes a copy from the device, given by its whole key. */
-export function removeCopy(page: Page, key: string): Promise<unknown> {
+/** Removes a record from the device's cache, by its whole key. */
+export function removeCached(page: Page, key: string): Promise<unknown> {
   return page.evaluate(
     (key) =>
       new Promise((resolve) => {

@@ -50,11 +50,11 @@ const domains: Domain[] = [
 ];
 
 export interface ServerOptions {
-  /** Without a port, any free one. */
+  /** The port to listen on; by default any free one. */
   port?: number;
-  /** Without a host, only this machine is served. */
+  /** The address to listen on; by default only this machine is served. */
   host?: string;
-  /** Folder to keep the data in; without one they are gone at the end. */
+  /** The folder to keep the data in; without one the data are lost when the server ends. */
   data?: string;
   /** Serves /dev to this machine. */
   devAids?: boolean;

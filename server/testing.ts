@@ -10,7 +10,7 @@ export async function start(options: ServerOptions = {}) {
   const server = await startServer({ devAids: true, ...options });
   after(() => server.close());
 
-  /** Not `fetch`, which sets the header `host` itself. */
+  /** Sends a request with any headers. `fetch` sets the header `host` itself. */
   async function ask(method: string, path: string, headers = {}, body?: string | Buffer) {
     const reply = await new Promise<import('node:http').IncomingMessage>((resolve, reject) =>
       request(`http://127.0.0.1:${server.port}/${path}`, { method, headers }, resolve)

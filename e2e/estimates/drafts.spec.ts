@@ -106,7 +106,7 @@ test('an estimate for a lead that was made without network goes on when the serv
   appUrl,
   server,
 }) => {
-  // the client is chosen from the device's copies
+  // the client is chosen from the cache
   const hasClient = async () =>
     Object.keys(await keptOnDevice(page)).some((key) => key.includes('client_details'));
   await expect.poll(hasClient).toBe(true);

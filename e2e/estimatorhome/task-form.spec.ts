@@ -131,7 +131,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   companyPort,
 }) => {
   await signIn(page, 'olivia.hart');
-  // the device gets its copies
+  // the cache is filled
   await stepTo(page, '/estimator/client/profile/10003');
   await expect(page.locator('.strip._top')).toBeVisible();
   await stepTo(page, '/estimator/task/70018');

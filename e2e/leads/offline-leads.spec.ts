@@ -94,7 +94,7 @@ test('twenty leads taken in a row, half of them without network, are each on the
   const changed = 'Tobias Lindqvist';
   await takeNext(changed, false);
 
-  // the device has a copy of what the list has shown
+  // what the list has shown is in the cache
   await expect(page.locator('#leadList .lead').filter({ hasText: changed })).toHaveCount(2);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();

@@ -102,7 +102,7 @@ test('a message that was lost on a bad line stays, though an older one has the s
   await page.goto('/messenger');
   await elsewhere.write(diego, 'Yes');
 
-  // the device's copy of the talk is there, and the rest still on its way
+  // the cached part of the talk is there, and the rest still on its way
   const asked = new Promise<Route>(
     (resolve) => void page.route('**/chat/getHistoryRoom', resolve, { times: 1 }),
   );

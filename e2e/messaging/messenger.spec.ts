@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { keptOnDevice, removeCopy } from '../device.ts';
+import { keptOnDevice, removeCached } from '../device.ts';
 import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 import { colleague, signInConnected } from './colleague.ts';
 
@@ -123,11 +123,11 @@ test('shows the kept list without network, and leaves nothing behind', async ({ 
   await expect(row(page, 'Olivia Hart')).toBeVisible();
   await expect(badge(page)).toBeHidden();
 
-  const findCopy = async () =>
+  const findCached = async () =>
     Object.keys(await keptOnDevice(page)).find((key) => key.includes('messenger_user'));
-  await expect.poll(findCopy).toBeTruthy();
+  await expect.poll(findCached).toBeTruthy();
   await page.context().setOffline(true);
-  await removeCopy(page, (await findCopy())!);
+  await removeCached(page, (await findCached())!);
   await page.locator('#usBack').click();
   await page.locator('#usChat').click();
   await expect(page.getByRole('main')).toContainText('No internet connection');

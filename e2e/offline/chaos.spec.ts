@@ -82,7 +82,7 @@ async function signInAgain(page: Page, story: Story): Promise<void> {
   await look(page, story);
 }
 
-/** Has the user look at their records, as a sign-out has removed the copies. */
+/** Has the user look at their records, as a sign-out has emptied the cache. */
 async function look(page: Page, { seen }: Story): Promise<void> {
   await page.evaluate((seen) => chaos.look(seen), seen);
 }

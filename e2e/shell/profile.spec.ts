@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { removeCopy } from '../device.ts';
+import { removeCached } from '../device.ts';
 import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 
 /** Makes a photo as an upright phone does: stored on its side, red then blue, with a note that turns red to the top. */
@@ -119,7 +119,7 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
   await context.setOffline(false);
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await removeCopy(page, 'quorvin_tracker');
+  await removeCached(page, 'quorvin_tracker');
   await page.reload();
   await expect(page.locator('#trackerLogoutInfo')).toHaveText(/\d\d:\d\d [AP]M/);
 });

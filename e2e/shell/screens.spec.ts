@@ -56,7 +56,7 @@ async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<v
 const UNREACHED =
   /^(Failed to load resource|Backend returned code 0|WebSocket|Error while loading a PDF)/;
 
-/** Opens the screens once more in flight mode, and expects each to have a copy, or to say that it can't load. */
+/** Opens the screens once more in flight mode, and expects each to show cached records, or to say that it can't load. */
 async function visitOffline(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
   await page.context().setOffline(true);
   const found: Record<string, string[]> = {};

@@ -32,7 +32,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   await page.goto('/estimator/lead/list');
   await expect.poll(() => keptOnDevice(page)).toHaveProperty('quorvin_formattedLeadDocuments');
   expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toContain('Documents');
-  // An earlier version kept its copies in the web view's storage.
+  // An earlier version kept its cache in the web view's storage.
   await page.evaluate(() => localStorage.setItem('quorvin_workorder_7', '{"name":"Old copy"}'));
   await page.goto('/profile');
   await expect.poll(() => page.evaluate(() => 'quorvin_workorder_7' in localStorage)).toBe(false);

@@ -165,10 +165,10 @@ test('a map is drawn with its pins', async () => {
   await until(async () => assert.equal(await browser.isBlank('wmap canvas'), false));
 });
 
-test('a page that is left while it writes a copy does not block the next one', async () => {
+test('a page that is left while it writes its cache does not block the next one', async () => {
   await open('/estimator/client/list');
   await expectText('.client-row');
-  // Keeps the transaction running that writes the list's copy anew, as on a slow device.
+  // Keeps the transaction running that writes the cached list anew, as on a slow device.
   await run(`const put = IDBObjectStore.prototype.put;
     IDBObjectStore.prototype.put = function (value, key) {
       const former = this.getKey(key);

@@ -242,7 +242,7 @@ export class Story {
     };
   }
 
-  /** The records that the user looks at after a sign-in, which has found the device without copies. */
+  /** The records that the user looks at after a sign-in, which has found the cache empty. */
   get seen(): Seen {
     const clients = this.#state.clients.slice(-8);
     return {

@@ -28,10 +28,12 @@ export function clientCreationPayload(
   company: LeadCompany,
   id: number,
 ): Payload {
-  // the same ones at each try, or a repeat would pass for a changed creation
+  // each try gives the contacts the same ids, or a repeat would pass for a changed creation
   const contacts = (client.contacts ?? []).map((one, row) => ({ ...one, _id: id + row }));
   return {
-    ...{ id, client_id: id, tmp_lead_id: lead.tmp_lead_id ?? id },
+    id,
+    client_id: id,
+    tmp_lead_id: lead.tmp_lead_id ?? id,
     ...contactColumns(contacts),
     ...ownMembers({ addressInfo: {}, tags: [], ...client }, company),
     ...newLeadBody({ ...lead, files: lead.files ?? [] }, company, 'withClient', placeOf(lead)),

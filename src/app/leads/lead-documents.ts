@@ -3,7 +3,7 @@ import { convertAddress } from '../core/text';
 import { DocumentStore } from '../offline/document-store.base';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** Copies of the leads that were listed or opened last, for the estimates that are begun on them. */
+/** Cache of the leads that were listed or opened last, for the estimates that are begun on them. */
 @Service()
 export class FormattedLeadDocuments extends DocumentStore<
   LeadModel & { id: number; localId?: number }

@@ -31,7 +31,7 @@ import type { LeadFormRecord, SavedLead } from './lead-form.model';
 export interface LeadCompany {
   office(): { lat: number; lon: number };
   getReference(id: number | undefined): Partial<ClientReference>;
-  /** Of the catalogue. */
+  /** Finds an item of the catalogue. */
   service(id: number): ServiceModel | undefined;
 }
 
@@ -48,7 +48,7 @@ export function itemsOf(lead: LeadFormRecord, kind: Kind, company: LeadCompany):
   );
 }
 
-/** Of client, employee and comment only what the source asks for. */
+/** Reads who has referred the lead: a client, an employee or a comment, whichever the source asks for. */
 export function referralOf(
   lead: LeadFormRecord,
   company: Pick<LeadCompany, 'getReference'>,
@@ -297,7 +297,7 @@ export type LeadDraft = LeadModel & Pick<LeadFormRecord, 'isDifferentAddress' | 
 
 export interface People {
   timezone(): string;
-  /** Of the company's users; 0 is nobody. */
+  /** Finds one of the company's users; 0 is nobody. */
   person(id: number): Partial<PersonModel>;
 }
 
@@ -323,11 +323,11 @@ export function draftsIn({ list, item, path, body }: Entry, people: People): Lea
   }
 }
 
-/** Of "/leads/create_lead". */
+/** Reads the lead from a body for "/leads/create_lead". */
 export const convertPartialLeadPayloadToLead = (payload: Payload, people: People): LeadDraft =>
   draftOf(payload, 'create', Number(payload.tmp_lead_id), people);
 
-/** The first lead in a client's creation, which may know its id only beside the payload. */
+/** Reads the first lead from a client's creation. The payload may lack its id. */
 export const convertFullLeadPayloadToLead = (
   payload: Payload,
   people: People,

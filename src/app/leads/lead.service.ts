@@ -112,7 +112,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       for (const draft of draftsIn(entry, this.company)) {
         const copy = copies.get(draft._id);
         // What is changed later goes into the lead's own creation, but not into that of its client. The app may have been
-        // killed before the copy had it too.
+        // killed before the cached lead had it too.
         const isLatest = entry.path === SyncEndpoints.lead.create;
         if (!copy) copies.set(draft._id, draft);
         else if (isLatest) copies.set(draft._id, { ...copy, ...draft, client: copy.client });

@@ -14,7 +14,7 @@ const MOST_MESSAGES = 200;
 /** The latest messages of a chat, which the device stores. */
 export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAGES);
 
-/** Copies of the chats by the partner's id, to be read without network. Sign-out removes them. */
+/** Cache of the chats by the partner's id, to be read without network. Sign-out removes them. */
 @Service()
 export class ChatCacheService {
   private readonly store = inject(DataStoreService);

@@ -142,7 +142,7 @@ export interface Draft<T> {
   note?: Partial<Note>;
 }
 
-/** Another version of an entry, at the same place. Whether the server takes this one is still open. */
+/** Makes another version of an entry, at the same place. Whether the server takes this one is still open. */
 export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
   const isNew = { mark: undefined, refusal: undefined, isClash: undefined, unanswered: undefined };
   return { item, note: { ...note, ...isNew } };
@@ -150,7 +150,10 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
 
 /** How many versions of an estimate a save remembers: each is as large as the save. */
 const VERSIONS = 4;
-/** The same for other records. The server has one of these, and without that one the user would be asked about it. */
+/**
+ * How many versions an entry remembers of any other record. The server has one of them. Were that one missing, the user's
+ * own change would pass for a colleague's.
+ */
 const SMALL_VERSIONS = 30;
 
 /** The first version, which the user began with, and the latest ones. */

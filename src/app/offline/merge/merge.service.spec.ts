@@ -43,7 +43,7 @@ describe('a change of a record that a colleague changes too', () => {
   /** How the user answers the question what counts. */
   let answer: Choices | undefined;
   const asked: unknown[] = [];
-  /** What happens while they think. */
+  /** What happens while the user thinks. */
   let meanwhile: () => void;
   let isCodeThere: boolean;
   const update = (

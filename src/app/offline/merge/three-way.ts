@@ -184,7 +184,9 @@ export function mergeThree(
     else {
       const key = members.join();
       clashes.push({
-        ...{ key, mine, theirs },
+        key,
+        mine,
+        theirs,
         members: members.filter((it) => !saysSame(mine[it], theirs[it])),
       });
       if (choices[key] === 'theirs') takeTheirs();

@@ -110,7 +110,7 @@ export function laterChanges(
 /** The ids of a new client's contacts, in the order of the rows of the creation that has made them. */
 export const contactIds = (has: Contact[]) => has.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
 
-/** That of a client's creations which the server has carried out: the one with the contacts that it has. */
+/** Finds the version of a client's creation that the server has carried out: the one with the contacts that it has. */
 export function carriedOut(sent: Payload[], has: Contact[]): Payload {
   const ids = contactIds(has);
   const names = ids.map((id) => has.find(({ cc_id }) => cc_id === id)!.cc_name);
@@ -170,14 +170,14 @@ const contactRows = (body: Payload, cc_client_id: number) =>
     return { id: listIn(body.contacts)[row]?._id ?? row, contact };
   });
 
-/** What a queued creation says of its record, as a change of that. Nothing for other requests. */
+/** Converts a queued creation to a change of its record. Returns undefined for other requests. */
 export function asChange(path: string, body: Payload): Call | undefined {
   const { clients, lead } = SyncEndpoints;
   if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id), 'create');
   return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
 }
 
-/** What a newer version of a queued creation says otherwise, as a change of its record; nothing when that is nothing. */
+/** Compares two versions of a queued creation. Returns the difference as a change of the record, if there is any. */
 export function changeBetween(path: string, older: Payload, newer: Payload): Call | undefined {
   const [before, after] = [older, newer].map((body) => asChange(path, body));
   if (!before || !after) return undefined;

@@ -75,7 +75,7 @@ export class SideMenuComponent {
   });
 
   constructor() {
-    // the web view may have lost its copy
+    // the web view may have lost what it stored
     void this.store.get(MODE, (mode) => mode && this.apply(mode));
   }
 

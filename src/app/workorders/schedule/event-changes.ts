@@ -109,7 +109,7 @@ export interface InTheWay {
 
 /** What the user has seen when they book an event. */
 export interface SeenBookings extends InTheWay {
-  /** Their own queued bookings, which have no ids of the server yet. Older app versions haven't noted them. */
+  /** The user's own queued bookings, which have no ids of the server yet. Older app versions haven't noted them. */
   own?: Booked[];
 }
 
