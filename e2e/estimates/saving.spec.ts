@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -213,4 +213,20 @@ test('an invoice needs a line that the client pays for', async ({ page }) => {
   await choose('Mandatory');
   await save(page);
   await expect(told(page)).toHaveText(/Estimate\s+20068-E\s+with\s+Invoice/);
+});
+
+test('work without a price is named before the client gets it for nothing', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await page.getByRole('button', { name: 'Tree removal' }).first().click();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const question = page.getByText(/Tree removal.*No price.*Are you sure/s);
+  await save(page);
+  await expect(question).toBeVisible();
+  await answer(page, 'No');
+  await page.locator('estimate-line').getByText('Tree removal').click();
+  await page.getByLabel('Total:').fill('1000');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await save(page);
+  await expect(told(page)).toContainText('is created');
 });

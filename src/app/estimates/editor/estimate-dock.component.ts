@@ -6,6 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
+import { questionAbout } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
@@ -23,6 +24,7 @@ import { EstimateMail } from './estimate-mail.service';
 import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './lacks-lines';
+import { unpricedLines } from './unpriced-lines';
 
 /** Milliseconds that the question before a save stays open. */
 const READING_TIME = 20_000;
@@ -139,10 +141,17 @@ export class EstimateDockComponent {
     await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
   }
 
-  /** The question before a save that adds to a client's bill, or changes the total that they have signed. */
+  /**
+   * The question before a save that adds to a client's bill, changes the total that they have signed, or gives them work
+   * for nothing.
+   */
   private questionBefore(estimate: WorkingEstimate): string | undefined {
     if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
-    return signedTotalQuestion(estimate, this.translate, this.money);
+    const signed = signedTotalQuestion(estimate, this.translate, this.money);
+    const unpriced = this.estimates.showsPrices() ? unpricedLines(estimate) : [];
+    if (!unpriced.length) return signed;
+    const noPrice = questionAbout(this.text('e.noPrice'), ...unpriced);
+    return `${noPrice}\n${signed ?? this.text('c.areYouSure')}`;
   }
 
   /** Opens the client's PDF. The server draws it from its own draft, so the last changes are sent before. */
