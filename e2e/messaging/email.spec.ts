@@ -4,6 +4,7 @@ import { drawSignature } from '../estimates/signature.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Send Email/SMS' });
 const text = (page: Page) => page.frameLocator('#emailText').locator('body');
@@ -126,6 +127,31 @@ test('a half-written letter outlasts the app, and closing its dialog asks first'
   await open(page, 'estimate');
   await expect(text(page)).toContainText('Jamal Carter');
   await expect(text(page)).not.toContainText('Good news!');
+});
+
+test('a half-written letter tells when the total in it has changed, and an untouched text is made anew', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  const sms = dialog(page).getByLabel('SMS text');
+  await dialog(page).getByLabel('Send SMS').check();
+  await expect(sms).toHaveValue(/1,220\.40/);
+  await expect(text(page)).toContainText('1,220.40');
+  await text(page).click();
+  await page.keyboard.press('ControlOrMeta+Home');
+  await page.keyboard.type('Good news! ');
+  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Good news!');
+
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: '' };
+  await office.ask('/estimates/updateDiscount', { estimate_id: 30046, ...discount });
+  await page.reload();
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText(/Good news!.*1,220\.40/s);
+  await expect(dialog(page).getByRole('status')).toContainText('1,220.40 → 1,098.36');
+  await dialog(page).getByLabel('Send SMS').check();
+  await expect(sms).toHaveValue(/1,098\.36/);
 });
 
 test('an e-mail that bounces comes back, and refused numbers are named', async ({

@@ -127,3 +127,19 @@ export function smsResults(reply: unknown): SmsResult[] {
 /** Whether HTML shows nothing. */
 export const isBlank = (html = '') =>
   !/<(img|hr)\b/i.test(html) && !html.replace(/<[^>]*>|&nbsp;|\s/g, '');
+
+const figuresIn = (html: string): string[] => [
+  ...new Set(html.replace(/<[^>]*>/g, ' ').match(/\d([\d.,:/-]*\d)?/g)),
+];
+
+/**
+ * Names the sums and dates in a typed text that its template had when it was typed (`seen`), but has no more (`now`), and
+ * those that it has instead. Undefined when there are none.
+ */
+export function outdatedFigures(typed: string, seen: string, now: string): string | undefined {
+  const [own, before, after] = [typed, seen, now].map(figuresIn);
+  const old = before.filter((it) => own.includes(it) && !after.includes(it));
+  // the template may not be there yet
+  if (!old.length || !after.length) return undefined;
+  return `${old.join(', ')} → ${after.filter((it) => !before.includes(it)).join(', ')}`;
+}

@@ -27,7 +27,15 @@ import { LeadService } from '../../leads/lead.service';
 import { KeptInputService } from '../../offline/kept-input.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import { contentOf, emailPayload, getEmailFailPushData, isBlank, MailDetails, trim } from '../mail';
+import {
+  contentOf,
+  emailPayload,
+  getEmailFailPushData,
+  isBlank,
+  MailDetails,
+  outdatedFigures,
+  trim,
+} from '../mail';
 import { EmailTemplateRequest, MessageSenderService } from '../message-sender.service';
 
 export interface MailTemplates {
@@ -155,6 +163,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly asked: Partial<Record<'email' | 'sms', Set<string>>> = {};
   /** Values that the last template has filled in. */
   private template: MailDetails = {};
+  private smsTemplate = '';
   /** What the user had written before they chose a template. */
   private ownLetter: MailDetails = {};
   /** E-mail addresses that the text message mentions. They are replaced when the user changes the recipients. */
@@ -168,22 +177,39 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (this.withEmail()) return !!emails?.length && !!from && !!subject && this.hasText();
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
-  /** Keeps what the user has typed on the device until it is sent or discarded. */
+  /**
+   * Keeps what the user has typed on the device until it is sent or discarded. A text that is still the template's is
+   * filled in anew, as the record's total or date may have changed.
+   */
   private readonly typed = new KeptInput({
     name: () => this.letterName(),
     values: () => {
-      const { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock } = this.record();
-      const letter = { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock };
-      const choices = { emailChoice: this.emailChoice(), smsChoice: this.smsChoice() };
-      return { ...letter, ...choices, smsText: this.smsText() };
+      const { emails, phones, cc, bcc, isAttachPDF, isAddLikeBlock, ...letter } = this.record();
+      const [subject, text] = (['subject', 'text'] as const).map((name) =>
+        letter[name] === this.template[name] ? undefined : letter[name],
+      );
+      const smsText = this.smsText() === this.smsTemplate ? '' : this.smsText();
+      return {
+        ...{ emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock, smsText },
+        ...{ emailChoice: this.emailChoice(), smsChoice: this.smsChoice() },
+      };
     },
     restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {
+      if (emailChoice) void this.chooseEmail(emailChoice as number);
+      if (smsChoice) void this.chooseSms(smsChoice as string);
+      // after the templates were asked for, which then leave out what was typed
       this.edit(letter);
-      if (emailChoice) this.emailChoice.set(emailChoice as number);
-      if (smsChoice) this.smsChoice.set(smsChoice as string);
       if (smsText) this.editSms(smsText as string);
     },
+    seen: () => this.filledIn(),
     isSending: () => this.isSending(),
+  });
+  /** Sums and dates in a letter from before that aren't the record's any more, and those that it has now. */
+  protected readonly outdated = computed(() => {
+    const typed = `${this.record().text ?? ''} ${this.smsText()}`;
+    return this.typed.isRestored()
+      ? outdatedFigures(typed, this.typed.seen<string>(), this.filledIn())
+      : undefined;
   });
   private isDoneTold = false;
   private givenPhones: string[] = [];
@@ -230,6 +256,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const { entityType, entityId, invoiceId, clientId } = this.mail();
     const [label = 'own'] = this.templates().email ?? [];
     return ['letter', entityType, invoiceId ?? entityId ?? clientId, label].join('_');
+  }
+
+  /** The texts that the templates have filled in. */
+  private filledIn(): string {
+    return [this.template.text, this.smsTemplate].filter(Boolean).join(' ');
   }
 
   private fillFirst(): Promise<boolean | undefined> {
@@ -424,6 +455,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.record.set({ ...Object.assign(this.mail(), Object.fromEntries(others)) });
     const emails = this.record().emails?.join(', ');
     if (!emails || !this.named) return;
+    this.smsTemplate = this.smsTemplate.replaceAll(this.named, emails);
     this.smsText.update((text) => text.replaceAll(this.named, emails));
     this.named = emails;
   }
@@ -478,8 +510,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.isFilling.sms.set(false);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     if (!answer.failure) {
+      this.smsTemplate = answer.data?.sms_text ?? '';
       if (!asked.has('smsText')) {
-        this.smsText.set(answer.data?.sms_text ?? '');
+        this.smsText.set(this.smsTemplate);
         this.named = emails?.join(', ') ?? '';
       }
       this.fill(recipients, asked);
