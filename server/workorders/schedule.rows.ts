@@ -53,7 +53,7 @@ export function workRows(event: StoredEvent, all: Line[]): Line[] {
   return someLines(all, (line) => isCovered(line.id, line.service_parent_id));
 }
 
-export const priceOfEvent = (store: Store, event: StoredEvent): number =>
+const priceOfEvent = (store: Store, event: StoredEvent): number =>
   sumOf(workOf(store, event).map(({ price }) => price));
 
 const joined = (names: (string | undefined)[]) =>

@@ -63,7 +63,7 @@ export class GivenUp extends HttpErrorResponse {
  * Whether a status means that the server wasn't reached: no answer, a public network's sign-in page, or a gateway's
  * error.
  */
-export const isUnreached = (status: number) => status < 300 || status > 500;
+const isUnreached = (status: number) => status < 300 || status > 500;
 
 /**
  * Aborts every request at its time limit, and sooner when the server doesn't answer a probe either. By the time that a

@@ -204,7 +204,7 @@ export function contactPart(contact: Partial<ContactModel>, clientId?: number | 
 }
 
 /** A file that still waits on the device is found by its `uuid` and its `fileName`, and follows its lead. */
-export function uploadedFile(file: FileModel | string): Payload {
+function uploadedFile(file: FileModel | string): Payload {
   if (typeof file === 'string') return { filepath: serverPathOf(file), url: file };
   const { uuid, id, name, fileName = name, ext, size, type, serverUrl, show_client } = file;
   const filepath = [serverUrl, file.filepath, file.url].map(serverPathOf).find(Boolean);

@@ -16,7 +16,7 @@ const LOOK = 200;
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
 
 /** Pixels by which a box has to rise so that it covers none of the others. */
-export function riseOver(box: Box, others: Box[]): number {
+function riseOver(box: Box, others: Box[]): number {
   const beside = others.filter(({ left, right }) => left < box.right && right > box.left);
   let rise = 0;
   for (const { top, bottom } of beside.sort((one, other) => other.bottom - one.bottom)) {

@@ -1,7 +1,7 @@
 import type { ListFilters, ListType } from '../../signin/filters/filters.model';
 
 /** The filter fields that have a control in the form, with the values that filter nothing. */
-export const unsetFields = () => ({
+const unsetFields = () => ({
   clientsTaxes: [] as string[],
   leadsTaxes: [] as string[],
   userType: '0',

@@ -7,7 +7,7 @@ import type { MapPin, TaskPin } from './map-pins';
 
 // ── the dates of tasks ──
 
-export const ANY_DATE = -1;
+const ANY_DATE = -1;
 export const CUSTOM_DATE = 6;
 
 interface DateOption {

@@ -27,7 +27,7 @@ const withFrame = (load: () => Promise<Routes>) => () => {
 };
 
 /** The screens for all signed-in users, in any role. */
-export const userScreens: Routes = [
+const userScreens: Routes = [
   screen('chat/:user_id', 'Chat', {
     loadComponent: async () => (await import('../../messaging/chat/chat.screen')).ChatComponent,
   }),

@@ -5,8 +5,6 @@ export const formsDictionary = {
   tooSmall: { en: 'At least: ', sp: 'Mínimo: ', fr: 'Au moins : ', ar: 'على الأقل: ' },
   tooLarge: { en: 'At most: ', sp: 'Máximo: ', fr: 'Au plus : ', ar: 'على الأكثر: ' },
   checkFields: { en: 'Check the marked fields', sp: 'Revise los campos marcados', fr: 'Vérifiez les champs marqués', ar: 'تحقق من الحقول المحددة' },
-  chooseDay: { en: 'Choose a day', sp: 'Elegir un día', fr: 'Choisir un jour', ar: 'اختيار يوم' },
-  signAgain: { en: 'Sign again', sp: 'Firmar de nuevo', fr: 'Signer de nouveau', ar: 'التوقيع من جديد' },
   typeToSearch: { en: 'Type to search', sp: 'Escriba para buscar', fr: 'Tapez pour rechercher', ar: 'اكتب للبحث' },
   addAnother: { en: 'Add another', sp: 'Agregar otro', fr: 'Ajouter un autre', ar: 'إضافة آخر' },
 };
