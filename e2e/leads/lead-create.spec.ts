@@ -108,6 +108,25 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   await expect(dialog.getByRole('radio', { name: 'Emergency' })).toBeChecked();
 });
 
+test('a lead is made although its user goes on while its address is looked up', async ({
+  page,
+}) => {
+  await page.goto('/estimator/lead/create?client_id=10008');
+  await expect(create(page)).toBeEnabled();
+  await page.getByLabel("Lead address (if different from client's address)").check();
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/geocode/json*', (route) => gate.promise.then(() => route.continue()));
+  const asked = page.waitForRequest('**/geocode/json*');
+  await page.getByLabel('Address', { exact: true }).fill('9 Elm Street, Fernhollow, ON');
+  await create(page).click();
+  await asked;
+  await page.locator('#usAgenda').click();
+  await page.waitForTimeout(1000); // time to leave the form
+  const lead = made(page);
+  gate.resolve();
+  expect(await lead).toBeGreaterThan(0);
+});
+
 test('what was filled in for one client goes when another is chosen, however late it comes', async ({
   page,
 }) => {

@@ -16,6 +16,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { addLeaveCheck } from '../core/leaving';
 import type { MediaFile } from '../core/media-file';
 import { copy, isRecord } from '../core/records';
 import { currentOwner } from '../offline/own-records';
@@ -262,8 +263,11 @@ export class FormComponent {
       const located = this.addresses.located();
       if (!located) return this.wSubmit.emit(submition);
       this.isLocating = true;
+      // a screen that is left now would never send the form
+      const endCheck = addLeaveCheck(() => located.then(() => true));
       void located.then(() => {
         this.isLocating = false;
+        endCheck();
         if (!this.destroyRef.destroyed) this.wSubmit.emit(submition);
       });
     });
