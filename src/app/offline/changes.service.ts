@@ -78,7 +78,7 @@ export class ChangesService {
    * members of `body` as they were when the user began. What only one side has changed counts; where both have changed
    * the same, the user is asked. If the user has changed nothing, nothing is sent, and the outcome is "taken".
    * `earlier`: the same members as they were before changes of the user's that the server hasn't answered yet, the
-   * oldest first; it may have them or not.
+   * oldest first; it may have them or not. `onStored` is called once the change is in the queue.
    */
   async update(
     path: string,
@@ -87,6 +87,7 @@ export class ChangesService {
     onTaken?: OnTaken,
     onRefused?: OnRefused,
     earlier: (Payload | Payload[])[] = [],
+    onStored?: () => void,
   ): Promise<ChangeOutcome> {
     const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
@@ -101,7 +102,7 @@ export class ChangesService {
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, noted) => this.merged(url, doc, noted),
-      { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] } },
+      { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] }, onStored },
     );
     // what the user has given up for a colleague's isn't theirs
     if (typeof answer !== 'string') correct(answer.failure ? {} : (answer.saved ?? own));

@@ -31,7 +31,7 @@ type Attempt<T> = (path: string, body: unknown, seen: Payload[]) => Promise<T | 
 
 type TriedList = 'post_requests' | 'formSubmitted' | 'wo_update_status_payload_holds';
 
-interface FirstTry<L extends TriedList, T> extends Pick<TryOptions, 'mayOvertake'> {
+interface FirstTry<L extends TriedList, T> extends Omit<TryOptions, 'note'> {
   list: L;
   draft: Draft<Items[L]>;
   /** Call that the entry stands for when the queue is put in order. */
@@ -47,6 +47,8 @@ interface TryOptions {
   mayOvertake?: boolean;
   /** What is noted of the call while it waits. */
   note?: Partial<Note>;
+  /** Called once the call is in the queue, before it is sent. From then on it outlasts the end of the app. */
+  onStored?: () => void;
 }
 
 /** Holds calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
@@ -88,7 +90,7 @@ export class HeldCallsService {
   async tryOrHold<T extends object>(
     given: HeldCall,
     attempt: Attempt<T>,
-    { mayOvertake = false, note }: TryOptions = {},
+    { mayOvertake = false, note, onStored }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {
     const item = snapshot(given);
     const { url, doc } = item;
@@ -100,6 +102,7 @@ export class HeldCallsService {
       call,
       join: withHeldPost,
       mayOvertake,
+      onStored,
       attempt: async (ids) => {
         const { path, body } = withServerIds(call, ids);
         const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
@@ -120,6 +123,7 @@ export class HeldCallsService {
     join,
     attempt,
     mayOvertake = false,
+    onStored,
   }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
     const [owner, isTried] = [currentOwner(this.http), this.network.isOnline()];
     const mark = draft.note?.mark ?? this.core.UUID();
@@ -135,6 +139,7 @@ export class HeldCallsService {
     };
     // a full device can still send
     let isStored = await this.work.edit(list, add, owner).catch(() => false);
+    if (isStored) onStored?.();
 
     try {
       const ids = isTried && (await this.whenItsTurn(call, mark, owner, mayOvertake));

@@ -39,7 +39,7 @@ export interface TypedChange extends OwnChange {
 
 type KeptChange = Omit<TypedChange, 'show' | 'events' | 'seenEvents'>;
 
-/** Storage key of changes that the server hasn't answered yet, as the app may end before they are in the queue. */
+/** Storage key of changes that aren't in the queue yet, as the app may end at any time. */
 const TYPED = 'local_form_schedule';
 
 /** Called after each answer. `isOther` means that the server's data differs from what the user sees. */
@@ -55,7 +55,9 @@ export class OwnChangesService {
 
   private readonly own = signal<readonly OwnChange[]>([]);
   private readonly typed = new Map<string, TypedChange>();
-  /** The user whose unanswered changes from the app's last run have been sent. */
+  /** Typed changes that aren't in the queue yet. */
+  private readonly unqueued = new Set<TypedChange>();
+  /** The user whose typed changes from the app's last run have been sent. */
   private resumedFor = '';
   onAnswer: OnAnswer = () => undefined;
 
@@ -71,10 +73,11 @@ export class OwnChangesService {
   clear(): void {
     this.resumedFor = '';
     this.typed.clear();
+    this.unqueued.clear();
     this.own.set([]);
   }
 
-  /** Sends the changes that the app's last run may not have sent. Resolves to false if there are none. */
+  /** Sends the typed changes that the app's last run hasn't put into the queue. Resolves to false if there are none. */
   async resume(): Promise<boolean> {
     const owner = currentOwner(this.session);
     if (!owner || owner === this.resumedFor) return false;
@@ -82,8 +85,9 @@ export class OwnChangesService {
     const typed = await this.device.getJsonAsync<KeptChange[]>(`${TYPED} ${owner}`);
     if (!typed?.length || owner !== currentOwner(this.session)) return false;
     // the day shows them, as it includes what is queued
-    await Promise.all(typed.map((change) => this.save({ ...change, show: () => undefined })));
-    this.keepTyped();
+    const changes = typed.map((change) => ({ ...change, show: () => undefined }));
+    for (const change of changes) this.unqueued.add(change);
+    await Promise.all(changes.map((change) => this.saveTyped(change)));
     return true;
   }
 
@@ -113,7 +117,10 @@ export class OwnChangesService {
     this.sendSoon(change.record);
   }
 
-  async save(change: OwnChange & Pick<TypedChange, 'earlier'>): Promise<ChangeOutcome> {
+  async save(
+    change: OwnChange & Pick<TypedChange, 'earlier'>,
+    onStored?: () => void,
+  ): Promise<ChangeOutcome> {
     const { path, body, seen, earlier } = change;
     let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
@@ -121,7 +128,7 @@ export class OwnChangesService {
     };
     const { outcome, refreshed } = await listWhile(this.own, change, async () => {
       const outcome = await (seen
-        ? this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier)
+        ? this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier, onStored)
         : this.changes.send(path, body));
       const isOther = isMerged || outcome === 'failed';
       return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
@@ -165,18 +172,18 @@ export class OwnChangesService {
     const typed = { ...change, earlier };
     this.own.set([...others, typed]);
     this.typed.set(change.record, typed);
-    this.keepTyped();
+    if (former) this.unqueued.delete(former);
+    this.unqueued.add(typed);
+    this.storeUnqueued();
   }
 
-  /** Stores unanswered changes at once, so that the last one survives a page that is closed right then. */
-  private keepTyped(): void {
+  /** Stores what is typed at once, so that the last change survives a page that is closed right then. */
+  private storeUnqueued(): void {
     if (!this.resumedFor) return; // the user has left
     const key = `${TYPED} ${this.resumedFor}`;
-    const typed = this.own().flatMap((one): KeptChange[] => {
-      if (!('record' in one)) return [];
-      const { events: _, seenEvents: __, ...change } = one as TypedChange;
-      return [change];
-    });
+    const typed = [...this.unqueued].map(
+      ({ events: _, seenEvents: __, ...change }): KeptChange => change,
+    );
     void (typed.length ? this.device.setJson(key, typed) : this.device.remove(key));
   }
 
@@ -187,10 +194,12 @@ export class OwnChangesService {
   private async sendTyped(record: string): Promise<ChangeOutcome> {
     const typed = this.typed.get(record);
     this.typed.delete(record);
-    if (!typed) return 'taken';
-    const outcome = await this.save(typed);
-    this.keepTyped();
-    return outcome;
+    return typed ? this.saveTyped(typed) : 'taken';
+  }
+
+  private saveTyped(typed: TypedChange): Promise<ChangeOutcome> {
+    const isQueued = () => this.unqueued.delete(typed) && this.storeUnqueued();
+    return this.save(typed, isQueued).finally(isQueued);
   }
 }
 

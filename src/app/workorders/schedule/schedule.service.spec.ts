@@ -141,22 +141,19 @@ describe('the schedule', () => {
     const [event] = team().events;
     schedule.updateEventsSoon([{ ...event, endDate: `${DAY} 09:30` }], [event]);
 
-    const openAgain = async () => {
-      app = startLists({});
-      schedule = TestBed.inject(ScheduleService);
-      await load(DAY);
-    };
-    await openAgain();
+    const isKept = () => Object.keys(localStorage).some((key) => key.includes('form_schedule'));
+    expect(isKept()).toBe(true);
+    app = startLists({});
+    schedule = TestBed.inject(ScheduleService);
+    await load(DAY);
+    // from the queue they are sent even if the schedule stays closed, and only once
+    await vi.waitFor(() => expect(isKept()).toBe(false));
     const [hours, events] = await Promise.all([
       app.answer('/schedule/change_team_man_hours', { status: true }),
       app.answer('/schedule/event/update', { status: true }),
     ]);
     expect(hours).toMatchObject({ team_id: 7, team_man_hours: 6 });
     expect(events).toMatchObject([{ id: event._id, end_date: `${DAY} 09:30` }]);
-    await settled();
-
-    await openAgain();
-    app.server.expectNone(({ url }) => /hours|update/.test(url));
   });
 
   it("shows a colleague's change without a word, and draws nothing else anew", async () => {
