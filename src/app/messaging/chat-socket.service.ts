@@ -6,6 +6,7 @@ import type { Socket } from 'socket.io-client';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
 import { IS_ASKED } from '../core/leaving';
 import { ModalService } from '../core/modal/modal.service';
@@ -34,7 +35,10 @@ export const SocketEvents = {
 
 /** Loads the socket client, which isn't in the main bundle. */
 export const SOCKET_CLIENT = new InjectionToken('socket client', {
-  factory: () => async () => (await import('socket.io-client')).io,
+  factory: () => async () => {
+    await firstScreenShown();
+    return (await import('socket.io-client')).io;
+  },
 });
 
 /** Milliseconds before the next try when the server has refused the connection or ended it. */

@@ -61,6 +61,16 @@ describe('DocumentStore', () => {
     expect(await store.get(1)).toBe(await store.get('', 'name'));
   });
 
+  it('gives a record at once when it has been read, and only to its user', async () => {
+    await store.mutate(user(1));
+    start();
+    expect(store.getNow(1)).toBeUndefined();
+    await store.waitForDocumentsLoading();
+    expect(store.getNow(1)).toMatchObject({ id: 1 });
+    signIn('9');
+    expect(store.getNow(1)).toBeUndefined();
+  });
+
   it('keeps records from other users, with and without a restart between them', async () => {
     await store.mutate(user(1));
     localStorage.removeItem('quorv_user_id');

@@ -50,6 +50,13 @@ export abstract class DocumentStore<T extends object> {
     return this.find(id, key);
   }
 
+  /**
+   * Finds a record among those that have been read from the device already, so that a screen's first frame can show it.
+   */
+  getNow(id: unknown, key = this.defaultIdKey): T | undefined {
+    return this.owner === currentOwner(this.http) ? this.find(id, key) : undefined;
+  }
+
   async getMany(test: (record: T) => boolean): Promise<T[]> {
     await this.waitForDocumentsLoading();
     return this.documents.filter(test);

@@ -2,6 +2,7 @@ import { ComponentRef, inject, Injector, reflectComponentType, Service, Type } f
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
 import { CoreService } from '../core.service';
+import { firstScreenShown } from '../first-screen';
 import { whenIdle } from '../idle';
 import { APP_LIFE } from '../platform/app-life';
 import { takeBackStep } from '../platform/close-on-back';
@@ -58,7 +59,9 @@ export class ModalService {
       .on('logout')
       .subscribe(() => this.destroy());
     // a select's popup needs nothing else, and may be opened when the network has just gone
-    loadContainer().catch(() => undefined);
+    firstScreenShown()
+      .then(loadContainer)
+      .catch(() => undefined);
     void whenIdle().then(() => this.fetchAll());
   }
 

@@ -57,7 +57,7 @@ export class EstimatorDashboardComponent {
   private readonly gps = inject(GpsService);
   protected readonly config = inject(ConfigService);
 
-  readonly stats = signal<SalesFigures | undefined>(undefined);
+  readonly stats = signal<SalesFigures | undefined>(this.documents.getNow(RECORD));
   readonly showEstimates = signal(false);
   protected readonly hasFailed = signal(false);
   /** Number of the latest load; answers to earlier ones are ignored. */

@@ -1,5 +1,7 @@
+import { inject } from '@angular/core';
 import { Routes } from '@angular/router';
 import type { ProjectStage } from '../../clients/projects/project.model';
+import { EstDashboardDocuments } from '../../estimatorhome/dashboard/est-dashboard-documents.service';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadLeadCreate = async () =>
@@ -32,9 +34,12 @@ const profile = (stage: ProjectStage, title: string) =>
 export const estimatorRoutes: Routes = [
   areaStart,
   screen('dashboard', 'Dashboard', {
-    loadComponent: async () =>
-      (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
-        .EstimatorDashboardComponent,
+    loadComponent: async () => {
+      // reads the cached figures while the screen loads, so that its first frame shows them
+      inject(EstDashboardDocuments);
+      return (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
+        .EstimatorDashboardComponent;
+    },
   }),
   screen('search', 'Global Search', {
     loadComponent: async () =>
