@@ -159,6 +159,35 @@ test('files on their way are there for whoever comes back to the project, and ar
   await expectNames(files, names);
 });
 
+test('a file that waits for its upload can be seen and deleted, and one that is being sent after that', async ({
+  page,
+}) => {
+  const files = await open(page);
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/upload', (route) => gate.promise.then(() => route.continue()));
+  await add(files, pdf('first.pdf'), pdf('second.pdf'), pdf('third.pdf'));
+  await files.getByRole('button', { name: 'first.pdf' }).click();
+  await files.getByRole('button', { name: 'second.pdf' }).click();
+  const viewer = page.getByRole('dialog');
+  await expect(viewer).toContainText('3 / 4');
+  await deleteShown(page);
+  await expect(viewer).toContainText('2 / 3');
+  await page.keyboard.press('ArrowRight');
+  await expect(viewer).toContainText('third.pdf');
+  const sent = page.waitForRequest(
+    (it) => it.url().endsWith('/leads/upload') && !!it.postData()?.includes('third.pdf'),
+  );
+  const last = Promise.withResolvers<void>();
+  await page.route('**/leads/upload', (route) => last.promise.then(() => route.continue()));
+  gate.resolve();
+  await sent;
+  await deleteShown(page);
+  last.resolve();
+  await expect(viewer).not.toContainText('third.pdf');
+  await page.reload();
+  await expectNames(files, [/^willow/, /^drive/, 'first.pdf, Lead']);
+});
+
 test('a file that another tab has sent is no longer shown as one that waits', async ({
   page,
   context,

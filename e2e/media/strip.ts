@@ -78,7 +78,7 @@ export async function saveInEditor(page: Page): Promise<void> {
 /** Opens a document of the strip. */
 export async function viewPdf(page: Page, name: string): Promise<void> {
   const tile = page.getByRole('button', { name });
-  // a file that is still on its way doesn't open
+  // a file that is being sent doesn't open
   await expect(tile).not.toHaveAttribute('aria-busy');
   await tile.click();
   await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();

@@ -208,6 +208,8 @@ export class GalleryComponent {
     this.isBusy.set(true);
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
+    // One that waits for its upload leaves the list with it. One that is being sent is deleted when the server has it.
+    if (isSure && asked.uuid) await this.fileService.takeBack(asked.uuid);
     const item = this.items()[placeOf(asked, this.items())];
     const isDeleted =
       isSure &&

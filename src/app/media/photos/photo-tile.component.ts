@@ -30,6 +30,8 @@ export interface Tile {
   stage?: string;
   canHide: boolean;
   isUploading: boolean;
+  /** Whether the upload waits for those before it. */
+  isQueued?: boolean;
   /** Whether the file is held on the device until there is network. */
   isHeld: boolean;
 }

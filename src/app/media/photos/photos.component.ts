@@ -289,10 +289,15 @@ export class PhotosComponent {
 
   openGallery(index: number): void {
     const tile = this.tiles()[index];
-    if (!tile || tile.isUploading) return;
-    const files = computed(() =>
-      this.tiles().flatMap(({ item, isUploading }) => (isUploading ? [] : item)),
-    );
+    if (!tile || isBusy(tile)) return;
+    // a file that is shown stays while it is sent
+    const files = linkedSignal<Tile[], GalleryItem[]>({
+      source: this.tiles,
+      computation: (tiles, before) => {
+        const isShown = ({ uuid }: GalleryItem) => before?.value.some((it) => it.uuid === uuid);
+        return tiles.flatMap((it) => (isBusy(it) && !isShown(it.item) ? [] : it.item));
+      },
+    });
     const request = this.request();
     this.modal.open({
       component: 'gallery',
@@ -534,6 +539,9 @@ export class PhotosComponent {
     const edit = this.edits.latest(item.filepath);
     const actions = actionsOf(item, this.galleryActions());
     if (isProtected(file)) item.galleryActions = { ...actions, allowDelete: false };
+    const isUploading = [...this.uploading(), ...this.leftBehind()].includes(file);
+    // an edit would come too late for the upload
+    if (isUploading) item.galleryActions = { ...actions, allowEditing: false, allowHide: false };
     return {
       item,
       addresses: [...(edit ? [edit.address] : []), ...addressesOf(file, this.isOnline())],
@@ -542,7 +550,8 @@ export class PhotosComponent {
         ? (file.projectFileData?.entityType ?? this.stage())
         : undefined,
       canHide: actions.allowHide,
-      isUploading: [...this.uploading(), ...this.leftBehind()].includes(file),
+      isUploading,
+      isQueued: isUploading && this.fileService.isQueued(file.uuid),
       isHeld:
         this.held.files().includes(file) ||
         !!edit?.isWaiting ||
@@ -558,6 +567,9 @@ export class PhotosComponent {
   /** Emits, without network and only for the estimate editor, the key of the held files, and "" when there are none. */
   readonly setDelayedBackupImagesKey = output<string>();
 }
+
+/** Whether a file is being sent, and can't be opened. */
+const isBusy = ({ isUploading, isQueued }: Tile) => isUploading && !isQueued;
 
 function scrollTo(tile?: Element | null): void {
   tile?.scrollIntoView?.({ behavior: 'smooth', block: 'nearest', inline: 'nearest' });

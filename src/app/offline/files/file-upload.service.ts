@@ -44,6 +44,12 @@ interface Tried {
   refused?: Extract<UploadOutcome<unknown>, { end: 'refused' }>;
 }
 
+interface Upload {
+  /** Ends the upload before it has set out; undefined once it has. */
+  takeBack?: () => Promise<void>;
+  ended: Promise<void>;
+}
+
 /** Uploads files for screens: with progress, callbacks and an alert when an upload fails. */
 @Service()
 export class FileUploadService {
@@ -67,6 +73,8 @@ export class FileUploadService {
   private readonly travelling = signal<{ file: MediaFile; request: UploadRequest }[]>([]);
   /** Files that are being uploaded to a record, also when the user has left the screen that sent them. */
   readonly underWay = this.travelling.asReadonly();
+  /** The uploads of single files, by the files' `uuid`s. */
+  private readonly uploads = signal<ReadonlyMap<string, Upload>>(new Map());
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
     editedUrl: '',
@@ -109,8 +117,10 @@ export class FileUploadService {
     const isOfDraft = isOfForm && requestUrl.startsWith('/estimates/');
     const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
     let holding: ReturnType<typeof this.holdDuringTry> | undefined;
+    let isTakenBack = false;
     const keep = () => {
-      if (isLasting) holding ??= this.holdDuringTry(options, form, cutOffUnder(mark, files), owner);
+      if (isLasting && !isTakenBack)
+        holding ??= this.holdDuringTry(options, form, cutOffUnder(mark, files), owner);
     };
     // nobody has asked the user, who signs in again and expects the files
     let isSessionOver = false;
@@ -125,8 +135,26 @@ export class FileUploadService {
     const request = options.uploadRequest;
     if (isOfRecord(requestUrl))
       this.travelling.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
+    const leave = () =>
+      this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
+    const [{ uuid }] = files;
+    const follow = (upload?: Upload) => {
+      if (!form && files.length === 1) this.follow(uuid, upload);
+    };
+    const takeBack = async () => {
+      isTakenBack = true;
+      clearTimeout(slow);
+      follow();
+      leave();
+      errorHandler?.(new Error('Taken back'));
+      await holding;
+      await this.held.drop([uuid], owner);
+      await this.backups.forget(...edited);
+    };
     try {
-      await this.lines[isOfRecord(requestUrl) ? 'records' : 'forms'](async () => {
+      const ended = this.lines[isOfRecord(requestUrl) ? 'records' : 'forms'](async () => {
+        if (isTakenBack) return;
+        follow({ ended });
         if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
         // an earlier file of the record may have been cut off meanwhile
         const mayGo = !(await this.isForReplay(options));
@@ -137,13 +165,36 @@ export class FileUploadService {
         // taken or dropped, the editor's state has no more use
         else if (edited.length) await this.backups.forget(...edited).catch(console.error);
       });
+      follow({ ended, takeBack });
+      await ended;
     } finally {
+      follow();
       clearTimeout(slow);
       setUploadedFilesAmount(files.length, 'incrementUploaded');
-      this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
+      leave();
       for (const end of (await holding) ?? []) await end(isSessionOver);
       sessionEnd.unsubscribe();
     }
+  }
+
+  /** Whether the upload of a file waits for those before it. A template that calls this is updated when it changes. */
+  isQueued(uuid: string): boolean {
+    return !!this.uploads().get(uuid)?.takeBack;
+  }
+
+  /** Takes back a file whose upload waits for those before it. For one that has set out, waits until it has ended. */
+  async takeBack(uuid: string): Promise<void> {
+    const upload = this.uploads().get(uuid);
+    await (upload?.takeBack?.() ?? upload?.ended)?.catch(console.error);
+  }
+
+  private follow(uuid: string, upload?: Upload): void {
+    this.uploads.update((others) => {
+      const uploads = new Map(others);
+      if (upload) uploads.set(uuid, upload);
+      else uploads.delete(uuid);
+      return uploads;
+    });
   }
 
   /** Releases the object URLs that stood in for the file until it was uploaded. */

@@ -48,6 +48,8 @@ export class FileService {
   // uploads
   readonly addFiles = this.uploads.addFiles.bind(this.uploads);
   readonly underWay = this.uploads.underWay;
+  readonly isQueued = this.uploads.isQueued.bind(this.uploads);
+  readonly takeBack = this.uploads.takeBack.bind(this.uploads);
   readonly createFormData = createFormData;
   readonly loadedEditedImageUrl$ = this.uploads.loadedEditedImageUrl$;
   readonly uploadProgress$ = this.uploads.uploadProgress$;
