@@ -131,6 +131,13 @@ describe('trees', () => {
     expect(points).toMatchObject([{ ti_id: 21 }, { ti_id: 22 }]);
   });
 
+  it('whose answer was lost are shown once also after their number was changed', async () => {
+    answers = [0, new Promise(() => undefined)];
+    await record('3');
+    await change((await shown())[2], { ti_tree_number: '5' });
+    expect((await shown()).map(({ ti_tree_number }) => ti_tree_number)).toEqual(['1', '2', '5']);
+  });
+
   it('that are refused stand beside the one that has their number', async () => {
     answers = [0, { status: false, message: 'There is a tree 3 already' }];
     await record('3');

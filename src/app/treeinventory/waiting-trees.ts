@@ -31,10 +31,18 @@ export function withWaitingTrees(
       const { tmp_ti_id, ...tree } = body as unknown as TreeSave;
       const ti_id = tree.ti_id ?? ids[`tree_${tmp_ti_id}`] ?? tmp_ti_id!;
       const mayBeSaved = isTemporaryId(ti_id) && !!entry.note.isTried && !isRefused(entry.note);
-      return withTree({ ...tree, ti_id }, stateOf(entry, firstTries), mayBeSaved);
+      const numbers = mayBeSaved ? [tree.ti_tree_number, ...formerNumbers(entries, ti_id)] : [];
+      return withTree({ ...tree, ti_id }, stateOf(entry, firstTries), numbers);
     });
   return changes.reduce((before, changed) => changed(before), data);
 }
+
+/** Lists the numbers that a queued tree had before the user changed them. */
+const formerNumbers = (entries: Entry[], id: number) =>
+  entries
+    .filter(({ body }) => body.ti_id === id)
+    .flatMap(({ note }) => note.seen ?? [])
+    .map(({ ti_tree_number }) => ti_tree_number);
 
 function stateOf({ note }: Entry, firstTries: string[]): WaitingTree['waits'] {
   if (firstTries.includes(note.mark)) return undefined;
@@ -84,20 +92,20 @@ export const settled = (ids: ServerIds) =>
   );
 
 /**
- * Adds a queued tree, or changes the one with its id. If the server may have saved a new tree whose answer was lost
- * (`mayBeSaved`), its tree with the same number is taken for that one, as a project has each number once. It is shown
- * under the temporary id, so that further changes and a deletion follow the queued request.
+ * Adds a queued tree, or changes the one with its id. If the server may have saved a new tree whose answer was lost, its
+ * tree with one of these `numbers` is taken for that one, as a project has each number once. It is shown under the
+ * temporary id, so that further changes and a deletion follow the queued request.
  */
 function withTree(
   { files, work_types, ...fields }: TreeFields & { ti_id: number; files: string[] },
   waits: WaitingTree['waits'],
-  mayBeSaved: boolean,
+  numbers: unknown[],
 ): Change {
   return (data) =>
     withPoints((points, project) => {
       if (project !== fields.ti_tis_id) return points;
       const isSaved = ({ ti_id, ti_tree_number }: Tree) =>
-        mayBeSaved && !isTemporaryId(ti_id) && ti_tree_number === fields.ti_tree_number;
+        !isTemporaryId(ti_id) && numbers.includes(ti_tree_number);
       const own = points.find(({ ti_id }) => ti_id === fields.ti_id);
       const known = own ?? points.find(isSaved);
       const tree: WaitingTree = {
