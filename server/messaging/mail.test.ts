@@ -181,6 +181,9 @@ test('a template is filled from its record, and leaves out what the record lacks
 
   const job = await template({ system_label: 'tree_services_schedule', id: 1766750000000 });
   assert.equal(job.email_template_title, 'Your tree work is planned');
+  const onTheWay = await template({ template_id: 13, client_id: 10001 });
+  assert.match(onTheWay.email_template_title, /^Our crew is on its way/);
+  assert.match(onTheWay.email_template_text, /has just set out/);
   const blank = await template({ system_label: null, client_id: 10001 });
   assert.partialDeepStrictEqual(blank, { email_template_title: '', email_template_text: '' });
   assert.ok(blank.email_from);

@@ -81,6 +81,12 @@ export const emailTexts: Record<string, string[]> = {
     'We have filled in the form for you. Please sign it and send it back to us.',
     regards,
   ],
+  'Our crew is on its way to [ADDRESS]': [
+    'Dear [NAME],',
+    'our crew has just set out, and will soon be with you at [ADDRESS].',
+    'Please keep the drive free, and pets inside while the saws are running.',
+    regards,
+  ],
 };
 
 /** Sentences of each text message template. */

@@ -274,6 +274,7 @@ const firstSettings = (): Settings => ({
     ['estimator_schedule_appointment', 'New appointment at [ADDRESS]'],
     [null, 'Watering a young tree in its first summer'],
     [null, 'Permit needed before we can start at [ADDRESS]'],
+    [null, 'Our crew is on its way to [ADDRESS]'],
   ].map(([system_label = null, email_template_title], index) => ({
     email_template_id: index + 1,
     system_label,
