@@ -36,10 +36,7 @@ export class PlatformService {
   readonly isNative = !this.isWeb;
 
   readonly screenOrientation = signal(this.orientation.type());
-  readonly screenOrientation$ = new BehaviorSubject(this.orientation.type());
   readonly backBtn$ = new Subject<void>();
-  /** Results of plugin calls that arrive after Android has ended the app and started it again. */
-  readonly restoredResult$ = new Subject<RestoredResult>();
   readonly isKeyboardOpened = signal(false);
   readonly isKeyboardOpened$ = new BehaviorSubject(false);
   readonly deviceInfo = signal<DeviceInfo | undefined>(undefined);
@@ -153,6 +150,10 @@ export class PlatformService {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  readonly screenOrientation$ = new BehaviorSubject(this.orientation.type());
+  /** Results of plugin calls that arrive after Android has ended the app and started it again. */
+  readonly restoredResult$ = new Subject<RestoredResult>();
 
   readonly isIOS = this.platform === 'ios';
 }

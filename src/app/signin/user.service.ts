@@ -56,7 +56,6 @@ export class UserService {
 
   private readonly current = signal(newUser());
   readonly user = this.current.asReadonly();
-  readonly user$ = new BehaviorSubject<UserModel | null>(null);
   readonly UserId = computed(() => this.user().id);
   readonly userPicture = computed(() => {
     const { thumb, sentPicture } = this.user();
@@ -228,6 +227,8 @@ export class UserService {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  readonly user$ = new BehaviorSubject<UserModel | null>(null);
 
   readonly inactiveUsersIds = computed(() => new Set(this.inactiveUsers().map(({ id }) => id)));
 

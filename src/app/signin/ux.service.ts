@@ -33,9 +33,6 @@ export class UxService extends Formatters {
   readonly hideTopbar = signal(false);
   readonly hideFooter = signal(false);
   readonly hideCorners = signal(false);
-  /** Whether a map fills the screen; `mapInModalIsActive` is for one that fills a dialog. */
-  readonly mapIsActive = signal(false);
-  readonly mapInModalIsActive = signal(false);
 
   readonly allow_back = this.screen.allow_back;
   /** Whether a swipe back has gone far enough to step back; `forth_allow` is for a swipe forward. */
@@ -107,6 +104,11 @@ export class UxService extends Formatters {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  /** Whether a map fills the screen. */
+  readonly mapIsActive = signal(false);
+  /** Whether a map fills a dialog. */
+  readonly mapInModalIsActive = signal(false);
 
   readonly showContact = this.screen.showContact;
   readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
