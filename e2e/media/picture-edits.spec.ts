@@ -1,4 +1,4 @@
-import type { Locator } from '@playwright/test';
+import type { Locator, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
@@ -133,11 +133,12 @@ test('of two who draw on one picture, neither loses their drawing without a word
   const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
   const { buffer } = await photo(page, '');
   /** Replaces the stored picture by a tall one, as a colleague. */
+  let deg = 0;
   const draw = async (place: number) => {
     const form = new FormData();
     form.append('file', new Blob([buffer], { type: 'image/jpeg' }), 'tall.jpg');
     form.append('file_url', record.files![place]!.filepath);
-    form.append('objects', JSON.stringify({ objects: { objects: [] }, deg: place + 1 }));
+    form.append('objects', JSON.stringify({ objects: { objects: [] }, deg: ++deg }));
     const headers = { authorization: marcus.token };
     const url = `http://127.0.0.1:${company.port}/app/paint/save`;
     expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
@@ -145,11 +146,12 @@ test('of two who draw on one picture, neither loses their drawing without a word
   const lead = await open(page);
   const [willow, drive] = [tiles(lead).first(), tiles(lead).nth(1)];
   await loadDialogs(lead);
-  const drawMeanwhile = async (tile: Locator, place: number) => {
+  const drawMeanwhile = async (tile: Locator, place: number, then?: () => Promise<unknown>) => {
     await tile.click();
     await page.locator('#galleryEdit').click();
     await expect(page.locator('#ieRotateCanvas')).toBeVisible();
     await draw(place);
+    await then?.();
     await saveInEditor(page);
   };
 
@@ -172,6 +174,13 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await page.getByRole('button', { name: 'Go on all the same' }).click();
   await expect(page.locator('#usWaiting')).toBeHidden();
   await expectShape(drive, 'wide');
+
+  const headers = { 'access-control-allow-origin': '*' };
+  const fault = (route: Route) => route.fulfill({ status: 500, headers });
+  await drawMeanwhile(drive, 1, () => page.route('**/paint/source', fault, { times: 1 }));
+  await expectShape(drive, 'tall');
+  await page.locator('#usWaiting').click();
+  await expect(page.getByRole('button', { name: /^What counts/ })).toBeVisible();
 });
 
 test('an edit that waits and is then refused gives way to the old picture', async ({ page }) => {

@@ -151,9 +151,14 @@ export class PictureEditsService {
       // an answer that is lost must not pass for a colleague's drawing
       const seen = before && [...before, ...versionsOf(image, path).slice(1)];
       const call = { path: PAINT_PATH, body: {} };
-      if (seen && !wasWaiting && (await this.merge.hasClash(call, seen))) {
+      const hasClash = seen && !wasWaiting ? await this.merge.hasClash(call, seen) : false;
+      if (seen && hasClash === undefined && this.config.online()) {
+        await this.leaveToQueue(image, bytes, directory, seen);
+        return onSent();
+      }
+      if (seen && hasClash) {
         const isAdded = addPicture?.(new File([bytes], image.name, { type: bytes.type }));
-        if (!isAdded) await this.leaveToUser(image, bytes, directory, seen);
+        if (!isAdded) await this.leaveToQueue(image, bytes, directory, seen);
         this.seen.forget(path);
         this.showStored(path);
         if (isAdded) this.alert.info(this.translate.instant('a.addedBesideOther'));
@@ -169,10 +174,15 @@ export class PictureEditsService {
   }
 
   /**
-   * Queues an edit that clashes with a colleague's. The queue won't send it, so the list of waiting work asks the user
-   * whose drawing counts.
+   * Queues an edit that clashes with a colleague's, or may do so. The queue doesn't send one that does: the list of
+   * waiting work asks the user whose drawing counts.
    */
-  private async leaveToUser(image: MediaFile, bytes: Blob, directory: string, seen: SeenPicture[]) {
+  private async leaveToQueue(
+    image: MediaFile,
+    bytes: Blob,
+    directory: string,
+    seen: SeenPicture[],
+  ): Promise<void> {
     const painting = { objects: image.objects, paint_id: image.paintId };
     const destination = { uploadRequest: paintRequest, directory, key: '' };
     await this.held.hold(image, destination, { bytes, painting }, undefined, { seen });

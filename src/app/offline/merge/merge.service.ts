@@ -137,11 +137,11 @@ export class MergeService {
     return body!;
   }
 
-  /** Whether the user would be asked about this call now. */
-  hasClash(call: Call, seen: Payload[]): Promise<boolean> {
+  /** Whether the user would be asked about this call now; undefined when the server doesn't say what it has. */
+  hasClash(call: Call, seen: Payload[]): Promise<boolean | undefined> {
     return this.bodyAfterWait(call, seen, this.readNow).then(
       () => false,
-      (failure) => failure instanceof Clashing,
+      (failure) => failure instanceof Clashing || undefined,
     );
   }
 
