@@ -39,6 +39,8 @@ export class NoteDraft {
   /** Emits notes that the server has accepted. */
   readonly sent$ = new Subject<WrittenNote>();
   private keep?: (content: Content | undefined) => void;
+  /** The notes that were loaded last, and the user's id. */
+  private loaded?: [notes: readonly FeedNote[], userId: number];
   /** Id of the newest loaded note; undefined while a newer one of the user's isn't loaded yet. */
   private newest?: number;
 
@@ -55,6 +57,12 @@ export class NoteDraft {
     // whoever empties the note and writes the same words again means another one
     if (this.isEmpty()) this.content.update((content) => ({ ...content, attempt: undefined }));
     this.keep?.(this.isEmpty() ? undefined : this.content());
+  }
+
+  /** Takes over what the device has kept of the note. The client's notes may have been loaded before that. */
+  restore(content: Content): void {
+    this.change(content);
+    if (this.loaded) this.findLost(...this.loaded);
   }
 
   /** Starts to send the note. The same note gets the same idempotency key when it is sent again. */
@@ -83,6 +91,7 @@ export class NoteDraft {
    * which have just been loaded. Its date is no proof: the server sets its own if the device's clock is ahead.
    */
   findLost(loaded: readonly FeedNote[], userId: number): void {
+    this.loaded = [loaded, userId];
     const notes = loaded.filter(({ call, sms_number }) => !call && sms_number === undefined);
     const { attempt } = this.content();
     const isIt = ({ _id, authorId, dateTimestamp, text }: FeedNote) =>
@@ -135,6 +144,6 @@ export class NoteDraftsService {
 
   private async restore(name: string, draft: NoteDraft): Promise<void> {
     const content = await this.kept.read<Content>(name);
-    if (content && draft.isEmpty()) draft.change(content);
+    if (content && draft.isEmpty()) draft.restore(content);
   }
 }

@@ -17,6 +17,15 @@ it.each<[string, (sentAt: number) => FeedNote, string]>([
   draft.change({ text: 'No answer yet' });
   draft.findLost([found(at)], 1);
   expect(draft.text().trim()).toBe(left.trim());
+
+  // the app has ended since, and the device gives the draft only after the notes have come
+  const again = new NoteDraft();
+  again.findLost([found(at)], 1);
+  again.restore({
+    text: 'No answer yet',
+    attempt: { text: 'No answer', mark: 'mark', at, after: 7 },
+  });
+  expect(again.text().trim()).toBe(left.trim());
 });
 
 it('takes the same words for another note once the field has been emptied', () => {
