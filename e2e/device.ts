@@ -27,6 +27,17 @@ export function keptOnDevice(page: Page): Promise<Record<string, unknown>> {
   });
 }
 
+/**
+ * Lists the keys whose name or value contains a text. A test that fails on this prints a few keys, and not all that the
+ * device keeps. JSON within JSON is read without its backslashes.
+ */
+export async function keysWith(page: Page, text: string | RegExp): Promise<string[]> {
+  const holds = (row: string) => (typeof text === 'string' ? row.includes(text) : text.test(row));
+  return Object.entries(await keptOnDevice(page))
+    .filter((row) => holds(JSON.stringify(row).replaceAll('\\', '')))
+    .map(([key]) => key);
+}
+
 /** Removes a record from the device's cache, by its whole key. */
 export function removeCached(page: Page, key: string): Promise<unknown> {
   return page.evaluate(

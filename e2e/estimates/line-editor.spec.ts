@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 
@@ -117,9 +117,8 @@ test("an expense that is typed while the server's draft arrives stays", async ({
   await kept;
   // the device must have noted it too: what it takes for unsent wins over the server's draft
   await expect(async () => {
-    const stored = JSON.stringify(await keptOnDevice(page)).replaceAll('\\', '');
-    expect(stored).toMatch(/"price":250\b/);
-    expect(stored).toContain('"isSent":true');
+    expect(await keysWith(page, /"price":250\b/)).not.toEqual([]);
+    expect(await keysWith(page, '"isSent":true')).not.toEqual([]);
   }).toPass();
   const gate = Promise.withResolvers<void>();
   await page.route('**/getDraftEstimate', async (route) => {

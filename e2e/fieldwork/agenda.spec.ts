@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline } from '../media/strip.ts';
 
@@ -58,7 +58,7 @@ test('without network the jobs are there; some see only today, and no names', as
   await expect(jobs(page).first()).toBeVisible();
   const before = await jobs(page).allTextContents();
   expect(before.join()).not.toContain('Ravi Subramanian');
-  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('20031-W');
+  await expect.poll(() => keysWith(page, '20031-W')).not.toEqual([]);
   await goOffline(context, appUrl);
   await page.reload();
   await expect(jobs(page)).toHaveText(before);

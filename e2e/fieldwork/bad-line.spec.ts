@@ -2,7 +2,7 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { addDays } from '../../server/core/clock.ts';
 import type { TrackerData } from '../../server/fieldwork/records.ts';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import {
   answer,
   expect,
@@ -57,8 +57,7 @@ class Phone {
   }
 
   async keeps(kept: RegExp): Promise<void> {
-    const onDevice = async () => JSON.stringify(await keptOnDevice(this.page));
-    await expect.poll(onDevice, { timeout: 60_000 }).toMatch(kept);
+    await expect.poll(() => keysWith(this.page, kept), { timeout: 60_000 }).not.toEqual([]);
   }
 
   /**

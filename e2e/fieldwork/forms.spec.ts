@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import {
   answer,
@@ -35,9 +35,7 @@ test('what is owed at the start comes in a row, and nothing typed is lost', asyn
   // the cursor follows the mask at once, also on a phone
   await page.getByLabel('Phone').focus();
   await page.keyboard.type('4165550100');
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)).includes('555-0100'))
-    .toBe(true);
+  await expect.poll(() => keysWith(page, '555-0100')).not.toEqual([]);
   await page.reload();
   await expect(page.getByLabel('Phone')).toHaveValue('(416) 555-0100');
 
@@ -114,9 +112,7 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await expect(page.locator('#formClose')).toHaveCount(0);
   await page.getByLabel('Truck').selectOption('Pickup');
   // a phone may end the app now, and the clock-in goes on all the same
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)))
-    .toMatch(/"truck\W+pickup/i);
+  await expect.poll(() => keysWith(page, /"truck\W+pickup/i)).not.toEqual([]);
   await page.reload();
   await expect(page.getByLabel('Truck')).toHaveValue('pickup');
   await page.getByLabel('Yes').check();

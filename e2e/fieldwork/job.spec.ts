@@ -1,7 +1,7 @@
 import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -71,9 +71,7 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(page.locator('#jobFinishWork')).toBeVisible();
   await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(2);
   // the app has heard of it too: otherwise the start is sent once more, and the summary waits behind it
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)))
-    .not.toContain('/jobs/start/');
+  await expect.poll(() => keysWith(page, '/jobs/start/')).toEqual([]);
   await page.reload();
   await expect(state(page)).toHaveText('In progress');
 
@@ -132,7 +130,7 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await page.getByRole('button', { name: 'Removal with stump' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Start travel time must be less')).toBeVisible();
-  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Raked');
+  await expect.poll(() => keysWith(page, 'Raked')).not.toEqual([]);
 
   // the app starts anew, and has what was typed
   await page.reload();
@@ -202,9 +200,7 @@ test('lines are completed with their summary, also when the app ends meanwhile, 
   await context.unroute('**/jobs/stop_summary/*');
   await context.route('**/jobs/stop_summary/*', () => undefined);
   await save.click();
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)))
-    .toContain('estimatesservices/update_status');
+  await expect.poll(() => keysWith(page, 'estimatesservices/update_status')).not.toEqual([]);
   await page.close();
   await context.unroute('**/jobs/stop_summary/*');
   await (await context.newPage()).goto('/profile');
@@ -247,9 +243,7 @@ test('a job that is done without network arrives with its own times, though the 
   await expect(page.getByLabel('Finish work')).not.toHaveValue('');
   await fillTimes(page, '06:10', '06:30', '06:50');
   await page.getByLabel('Work is done').check();
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)))
-    .toMatch(/workIsDone\W+true/);
+  await expect.poll(() => keysWith(page, /workIsDone\W+true/)).not.toEqual([]);
   await restart();
   await expect(page.getByLabel('Start work')).toHaveValue('06:30');
   await page.getByRole('button', { name: 'Save' }).click();
@@ -277,9 +271,7 @@ test('without network both forms of a job and its summary wait, and arrive in th
   await page.goto(addressOf((await todaysJobs(company))[NEXT]));
   await expect(state(page)).toHaveText('Scheduled');
   // the device fetches the forms ahead
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)), { timeout: 40_000 })
-    .toContain('Leaving the site');
+  await expect.poll(() => keysWith(page, 'Leaving the site'), { timeout: 40_000 }).not.toEqual([]);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();

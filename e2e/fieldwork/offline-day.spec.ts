@@ -1,4 +1,4 @@
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { sign } from '../estimates/signature.ts';
 import {
   expect,
@@ -30,7 +30,6 @@ test('a whole day without network arrives once, in order and with its own times'
     page = await context.newPage();
     await page.goto(url);
   };
-  const onDevice = async () => JSON.stringify(await keptOnDevice(page));
   const send = () => page.getByRole('button', { name: 'Send', exact: true });
   const state = () => page.locator('#jobStatus');
 
@@ -47,9 +46,8 @@ test('a whole day without network arrives once, in order and with its own times'
   await signIn(page, 'diego.ramos');
   await page.goto('/incedent');
   await expect(page.locator('selector-address input').first()).not.toHaveValue('');
-  await expect
-    .poll(onDevice, { timeout: 60_000 })
-    .toMatch(/Job site safety.*Leaving the site|Leaving the site.*Job site safety/);
+  for (const form of ['Job site safety', 'Leaving the site'])
+    await expect.poll(() => keysWith(page, form), { timeout: 60_000 }).not.toEqual([]);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
@@ -65,14 +63,14 @@ test('a whole day without network arrives once, in order and with its own times'
     }
     await page.locator('#jobStartWork').click();
     await page.getByLabel('Likelihood').selectOption('1 Rare');
-    await expect.poll(onDevice).toMatch(/likelihood\W+1/);
+    await expect.poll(() => keysWith(page, /likelihood\W+1/)).not.toEqual([]);
     if (place === 0) await restart();
     await page.getByLabel('Severity').selectOption('5 Fatal');
     await page.locator('.formio-component-signature canvas').dragTo(send());
     await send().click();
     await expect(state()).toHaveText('In progress');
     await add(page.locator('#jobPhotos'), await photo(page, `job${place}.jpg`));
-    await expect.poll(onDevice).toContain(`job${place}.jpg`);
+    await expect.poll(() => keysWith(page, `job${place}.jpg`)).not.toEqual([]);
     if (place === 0) await restart();
 
     await page.locator('#jobFinishWork').click();
@@ -85,7 +83,7 @@ test('a whole day without network arrives once, in order and with its own times'
     await page.getByLabel('Finish work').fill(`0${place}:50`);
     await page.getByLabel('Work is done').check();
     await page.getByLabel('Job report note').fill(`Raked ${place}`);
-    await expect.poll(onDevice).toContain(`Raked ${place}`);
+    await expect.poll(() => keysWith(page, `Raked ${place}`)).not.toEqual([]);
     if (place === 0) await restart();
     await expect(page.getByLabel('Job report note')).toHaveValue(`Raked ${place}`);
     await page.getByRole('button', { name: 'Save' }).click();

@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
@@ -61,7 +61,7 @@ test('without network a client can be chosen of whom the device has shown a lead
   await expect(page.locator('#leadList')).toContainText(listed);
   await stepTo(page, '/estimator/client/project/lead/20003');
   await expect(page.locator('app-client-project-lead')).toContainText(opened);
-  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain(opened);
+  await expect.poll(() => keysWith(page, opened)).not.toEqual([]);
   await goOffline(context, appUrl);
   await page.goto('/estimator/lead/list');
   for (const client of [listed, opened]) await take(page, client, 'One more ash');

@@ -1,5 +1,5 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -116,7 +116,7 @@ test('a half-written letter outlasts the app, and closing its dialog asks first'
   await text(page).click();
   await page.keyboard.press('ControlOrMeta+Home');
   await page.keyboard.type('Good news! ');
-  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Good news!');
+  await expect.poll(() => keysWith(page, 'Good news!')).not.toEqual([]);
   await page.reload();
   await open(page, 'estimate');
   await expect(text(page)).toContainText('Good news!');
@@ -141,7 +141,7 @@ test('a half-written letter tells when the total in it has changed, and an untou
   await text(page).click();
   await page.keyboard.press('ControlOrMeta+Home');
   await page.keyboard.type('Good news! ');
-  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Good news!');
+  await expect.poll(() => keysWith(page, 'Good news!')).not.toEqual([]);
 
   const office = await new Office(company.port, 'marcus.lind').signIn();
   const discount = { discount_amount: 10, discount_percents: 1, discount_comment: '' };

@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { keptOnDevice, removeCached } from '../device.ts';
+import { keptOnDevice, keysWith, removeCached } from '../device.ts';
 import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 import { colleague, signInConnected } from './colleague.ts';
 
@@ -116,8 +116,7 @@ test('shows the kept list without network, and leaves nothing behind', async ({ 
   await expect(offlineNote(page)).toBeHidden();
 
   await signOut(page);
-  const kept = JSON.stringify(await keptOnDevice(page));
-  expect(kept).not.toContain('gate code');
+  expect(await keysWith(page, 'gate code')).toEqual([]);
   await signIn(page, 'hugo.berg');
   await page.locator('#usChat').click();
   await expect(row(page, 'Olivia Hart')).toBeVisible();

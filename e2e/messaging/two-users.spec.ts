@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
 import { pdf, photo, saveInEditor } from '../media/strip.ts';
 
@@ -124,8 +124,7 @@ test('signing out in the middle of a message leaves nothing of the talk to the n
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
   await write(page, 'Only for Diego');
-  const kept = async () => JSON.stringify(await keptOnDevice(page));
-  await expect.poll(kept).toContain('Only for Diego');
+  await expect.poll(() => keysWith(page, 'Only for Diego')).not.toEqual([]);
   await page.reload();
   await expect(box(page)).toHaveText('Only for Diego');
   await write(page, ', please');
@@ -135,7 +134,7 @@ test('signing out in the middle of a message leaves nothing of the talk to the n
   await signOut(other);
   await expect(page.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');
-  expect(await kept()).not.toMatch(/Only for Diego|gate code|Ramos/);
+  expect(await keysWith(page, /Only for Diego|gate code|Ramos/)).toEqual([]);
 
   await submitSignIn(page, 'marcus.lind');
   await expectSignedIn(page);

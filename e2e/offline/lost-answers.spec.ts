@@ -1,4 +1,5 @@
 import type { Lead } from '../../server/leads/records.ts';
+import { keysWith } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline, openNewLead } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -35,9 +36,7 @@ test('what is changed in a new lead whose answer was lost follows, and undoes no
   await page.getByLabel('Reference comment').fill('The radio');
   await page.getByRole('button', { name: 'Apply', exact: true }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  await expect
-    .poll(() => page.evaluate(() => JSON.stringify({ ...localStorage })))
-    .toContain('Split oak, leaning');
+  await expect.poll(() => keysWith(page, 'Split oak, leaning')).not.toEqual([]);
   await goOnline(context);
 
   const saved = async () =>

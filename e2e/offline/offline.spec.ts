@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
@@ -116,9 +116,7 @@ test('a job form that is refused after it has waited is corrected, and goes befo
   const send = page.getByRole('button', { name: 'Send', exact: true });
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job));
-  await expect
-    .poll(async () => JSON.stringify(await keptOnDevice(page)), { timeout: 60_000 })
-    .toContain('Job site safety');
+  await expect.poll(() => keysWith(page, 'Job site safety'), { timeout: 60_000 }).not.toEqual([]);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();

@@ -1,5 +1,5 @@
 import type { BrowserContext, Route } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keysWith } from '../device.ts';
 import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
 
 test('an expired token is renewed once for all requests that it stops', async ({
@@ -30,13 +30,13 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
 }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/lead/list');
-  await expect.poll(() => keptOnDevice(page)).toHaveProperty('quorvin_formattedLeadDocuments');
+  await expect.poll(() => keysWith(page, 'quorvin_formattedLeadDocuments')).not.toEqual([]);
   expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toContain('Documents');
   // An earlier version kept its cache in the web view's storage.
   await page.evaluate(() => localStorage.setItem('quorvin_workorder_7', '{"name":"Old copy"}'));
   await page.goto('/profile');
   await expect.poll(() => page.evaluate(() => 'quorvin_workorder_7' in localStorage)).toBe(false);
-  expect(await keptOnDevice(page)).toHaveProperty('quorvin_workorder_7');
+  expect(await keysWith(page, 'quorvin_workorder_7')).not.toEqual([]);
 
   const other = await context.newPage();
   await other.goto('/estimator/lead/list');
@@ -44,11 +44,9 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   await expect(other.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');
   // the form remembers who signed in last
-  const left = async () => {
-    const { quorvin_local_form_formCompany: _, ...others } = await keptOnDevice(page);
-    return JSON.stringify(others);
-  };
-  await expect.poll(left).not.toMatch(/olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i);
+  await expect
+    .poll(() => keysWith(page, /olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i))
+    .toEqual(['quorvin_local_form_formCompany']);
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });
