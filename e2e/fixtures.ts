@@ -123,6 +123,13 @@ export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {
   await button.click();
 }
 
+/** Saves the estimate that is open in the editor, although some of its work has no price. */
+export async function saveUnpriced(page: Page): Promise<void> {
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('No price\nAre you sure?')).toBeVisible();
+  await answer(page, 'Yes');
+}
+
 /** Fills the sign-in form and sends it. */
 export async function submitSignIn(
   page: Page,

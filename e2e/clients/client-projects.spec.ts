@@ -63,7 +63,7 @@ test('a lead becomes a paid invoice from the list of projects', async ({ page })
   await step(page, 20058, 'Add estimate').click();
   await yes(page);
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
-  await dialog(page).getByText('Removal with stump', { exact: true }).click();
+  await dialog(page).getByText('Bed clean-up', { exact: true }).click();
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('#openStatus')).toBeVisible();
 

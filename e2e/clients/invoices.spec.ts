@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -64,7 +64,7 @@ test('an invoice saved without network is pending, with its total, until the ser
   await page.getByRole('button', { name: 'Storm set' }).click();
   await expect(page.locator('#estimateTotalDue')).toHaveText(TOTAL);
   await goOffline(context, appUrl);
-  await page.locator('#estimateSubmit').click();
+  await saveUnpriced(page);
   await expect(page.locator('estimate-navigate strong')).toContainText(CLIENT);
 
   await page.goto('/estimator/invoice/list');

@@ -21,7 +21,7 @@ test('a project goes on from its estimate to an invoice, and back again by the m
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
-  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
+  await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.locator('#estimateSubmit').click();
   await page.locator('#openStatus').click();
   await page.getByRole('dialog').getByText('Confirmed', { exact: true }).click();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, saveUnpriced, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -251,6 +251,6 @@ test('a listed lead is priced without network, though its client was never looke
   await page.getByRole('button', { name: 'Add estimate' }).click();
   await expect(page.locator('client-info')).toContainText('Margaret Whitlock');
   await page.getByRole('button', { name: 'Storm set' }).first().click();
-  await page.locator('#estimateSubmit').click();
+  await saveUnpriced(page);
   await expect(page.locator('estimate-navigate strong')).toContainText('Margaret Whitlock');
 });

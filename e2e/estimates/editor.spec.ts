@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -78,6 +78,7 @@ test('an estimate is priced, looked at, saved once and sent, and can be changed 
   );
   await expect(save(page)).toHaveText('Save & Send');
   await save(page).dblclick();
+  await answer(page, 'Yes'); // the work after the storm has no price
   const { data } = await (await saved).json();
   await expect(page.getByText('Email was successfully sent')).toBeVisible();
   expect(saves.filter((method) => method === 'POST')).toHaveLength(1);
@@ -119,7 +120,7 @@ test('the client gets what was chosen, and an e-mail can be worded first', async
   await page.getByLabel('Send email').uncheck();
   await page.getByLabel('Send SMS').check();
   const saved = page.waitForResponse('**/estimates/save');
-  await save(page).click();
+  await saveUnpriced(page);
   await expect.poll(async () => (await company.lastMail())?.kind).toBe('sms');
   const { data } = await (await saved).json();
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 async function chooseClient(page: Page, name: string): Promise<void> {
@@ -29,7 +29,7 @@ test('a new lead is made once, also when the user comes back to choose again, an
   expect(made).toBe(1);
 
   await page.getByRole('button', { name: 'Storm set' }).click();
-  await page.locator('#estimateSubmit').click();
+  await saveUnpriced(page);
   await expect(page.locator('#openSign')).toBeVisible();
   await goOffline(context, appUrl);
   await expect(page.locator('#openSendEmail')).toBeHidden();

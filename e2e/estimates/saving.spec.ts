@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -57,14 +57,14 @@ test('an estimate for a new lead that is priced and saved without network is on 
   await page.locator('#fillConfirm').click();
   await addBundle(page, 'Removal with stump');
   await addPhoto(page, 'Stump grinding', 'stump.jpg');
-  await save(page);
+  await saveUnpriced(page);
   await expect(told(page)).toHaveText(/^\s*Estimate\s+for\s+Jamal Carter\s+is created\s*$/);
 
   // it can be opened and changed as long as it waits
   await page.locator('#openEdit').click();
   await addPhoto(page, 'Tree removal', 'tree.jpg');
   await page.getByLabel('Office notes').fill('Gate code 12');
-  await save(page);
+  await saveUnpriced(page);
   await expect(told(page)).toContainText('is updated');
 
   await goOnline(context);
@@ -88,7 +88,7 @@ test('an estimate for a new lead that is priced and saved without network is on 
 test('a refused save keeps the estimate, and a double tap makes one', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);
-  await addBundle(page, 'Removal with stump');
+  await addBundle(page, 'Bed clean-up');
   let tries = 0;
   await page.route('**/estimates/save', async (route) => {
     if (route.request().method() !== 'POST' || tries++) return route.continue();
@@ -119,7 +119,7 @@ for (const [which, address] of [
   }) => {
     await signIn(page, 'olivia.hart');
     await page.goto(address);
-    if (address === NEW) await addBundle(page, 'Removal with stump');
+    if (address === NEW) await addBundle(page, 'Bed clean-up');
     const notes = page.getByLabel('Office notes');
     await expect(notes).toBeVisible();
     await page.waitForLoadState('networkidle');
@@ -168,7 +168,7 @@ test('a save during which the app ends goes on when it starts again, and leaves 
 }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);
-  await addBundle(page, 'Removal with stump');
+  await addBundle(page, 'Bed clean-up');
   const asked = page.waitForRequest('**/estimates/save');
   await context.route('**/estimates/save', () => undefined);
   await save(page);
@@ -186,7 +186,7 @@ test('a save during which the app ends goes on when it starts again, and leaves 
 test('a save on a slow network leaves no draft behind', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);
-  await addBundle(page, 'Removal with stump');
+  await addBundle(page, 'Bed clean-up');
   await page.getByLabel('Office notes').fill('Gate code 12');
   const gate = Promise.withResolvers<void>();
   await page.route('**/getDraftEstimate', (route) => gate.promise.then(() => route.continue()));
@@ -202,7 +202,7 @@ test('a save on a slow network leaves no draft behind', async ({ page }) => {
 test('an invoice needs a line that the client pays for', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW.replace('type=estimate', 'type=invoice'));
-  await addBundle(page, 'Removal with stump');
+  await addBundle(page, 'Bed clean-up');
   const choose = async (state: string) => {
     await page.locator('#estimateLineMenu0').click();
     await page.getByRole('button', { name: state, exact: true }).click();

@@ -295,7 +295,7 @@ test('two people draft for one lead: the second one adds to what the first has s
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
-  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
+  await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.getByLabel('Crew notes').fill('Beware of the dog');
   await marcus.ask('/estimates/save', {
     ...{ client_id: 10036, lead_id: 20068, estimate_crew_notes: 'Gate code 12' },
@@ -311,20 +311,20 @@ test('two people draft for one lead: the second one adds to what the first has s
   await answer(page, 'Yes');
   const lines = page.locator('services-view');
   await expectTold(page, 'Your draft was added');
-  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
+  await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
 
   // it isn't saved yet, and waits among the drafts
   await page.goto('/estimator/estimate/drafts');
   await page.getByText('Orchard Street Dental').click();
-  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
+  await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
   await expect(button).toHaveText('Update');
   await save(page);
   const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
     '/leads/fetch/20068',
   );
   const saved = await read(marcus, data.lead.estimate.estimate_id);
-  expect(brief(saved)).toEqual(['Pruning 70', 'Removal with stump 400']);
+  expect(brief(saved)).toEqual(['Pruning 70', 'Bed clean-up 294']);
   await page.goto('/estimator/estimate/drafts');
   await expect(page.getByText('Nothing found')).toBeVisible();
 });

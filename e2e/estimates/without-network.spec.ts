@@ -1,5 +1,12 @@
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { expect as usual, expectSignedIn, offlineNote, signIn, test } from '../fixtures.ts';
+import {
+  expect as usual,
+  expectSignedIn,
+  offlineNote,
+  saveUnpriced,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -68,7 +75,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   // (800 + 162) less 10 %, with 13 % tax
   await expect(page.locator('#estimateTotalDue')).toHaveText('$ 978.35');
   await expect(page.locator('#estimateTotalDue')).toBeInViewport({ ratio: 1 });
-  await page.locator('#estimateSubmit').click();
+  await saveUnpriced(page);
   await expect(page.locator('estimate-navigate strong')).toContainText(CLIENT);
   await restart();
 

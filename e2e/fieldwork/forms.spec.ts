@@ -224,7 +224,7 @@ test('a new estimate has its form, and the way goes on from there', async ({ pag
   await expectSignedIn(page);
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
-  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
+  await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
   await page.locator('#estimateSubmit').click();
   await expect(title(page)).toHaveText('After the visit', { timeout: 45_000 });

@@ -1,5 +1,8 @@
+import { pricedLines } from '../pricing/totals';
 import type { WorkingEstimate } from '../working-estimate.model';
 
-/** The names of new lines without a price, which the client would get for nothing. A bundle costs what its lines cost. */
+/** The names of new lines without a price, which the client would get for nothing. Those of a bundle are among them. */
 export const unpricedLines = ({ items }: Pick<WorkingEstimate, 'items'>): string[] =>
-  items.filter(({ _id, price }) => !_id && !Number(price)).map(({ TI, name }) => TI?.title || name);
+  pricedLines(items)
+    .filter(({ _id, price }) => !_id && !Number(price))
+    .map(({ TI, name }) => TI?.title || name);
