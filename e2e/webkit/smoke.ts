@@ -174,7 +174,7 @@ test('a page that is left while it writes its cache does not block the next one'
       const former = this.getKey(key);
       const goOn = () => (this.getKey(key).onsuccess = goOn);
       former.onsuccess = () => {
-        if (!/^quorvin_docs_.*_clients$/.test(key) || !former.result) return;
+        if (key !== 'quorvin_clientDocuments' || !former.result) return;
         window.isBusy = true;
         goOn();
       };

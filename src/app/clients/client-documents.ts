@@ -1,15 +1,18 @@
-// Part of the app's interface, not used by its screens.
-
 import { Service } from '@angular/core';
 import { DocumentStore } from '../offline/document-store.base';
 import type { ClientModel } from '../signin/models/client.model';
 
-/** Cache of clients, by their ids. Whoever needs it adds them. */
+export const RECENT_CLIENTS = 200;
+
+/**
+ * Cache of the clients that were listed or opened last. It is part of the app's interface and isn't read by the app's
+ * screens, which take a client from `ClientDetailsCache`.
+ */
 @Service()
 export class ClientDocumentsStore extends DocumentStore<
   ClientModel & { id: number; localId?: number }
 > {
-  protected override readonly limit = 200;
+  protected override readonly limit = RECENT_CLIENTS;
 
   constructor() {
     super('client');

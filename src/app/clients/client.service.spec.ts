@@ -75,6 +75,7 @@ describe('ClientService', () => {
     expect(clients.clients()).toHaveLength(1800);
     await vi.waitFor(() => expect(kept()).toHaveLength(1501), { timeout: 10_000 });
     expect(kept()).toEqual(expect.arrayContaining([2299, 1_700_000_000_000]));
+    expect(stored('clientDocuments')).toHaveLength(200);
   });
 
   it('has a client who was made without network also the next time without it, with their lead', async () => {

@@ -29,6 +29,7 @@ import type { LeadModel } from '../signin/models/lead.model';
 import { clearUndefined } from '../signin/models/raw';
 import type { TagModel } from '../signin/models/tag.model';
 import { UxService } from '../signin/ux.service';
+import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
 import {
   clientCreationPayload,
@@ -61,6 +62,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly tags = inject(TagsService);
+  private readonly recent = inject(ClientDocumentsStore);
   private readonly details = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
@@ -242,6 +244,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     await Promise.all([
       this.setDocuments([...this.getDocuments(), ...known].map(ifTheirs), 'replace'),
       this.details.change(id, patched),
+      this.recent.get(id).then((copy) => copy && this.recent.mutate(ifTheirs(copy))),
       ...projects.map(({ lead }) =>
         this.projects.change(lead._id, (project) => ({
           ...project,
@@ -264,7 +267,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected keep(clients: ClientModel[]): Promise<unknown> {
-    return this.keepDocuments(clients, KEPT_CLIENTS);
+    const recent = clients.slice(0, RECENT_CLIENTS);
+    return Promise.all([
+      this.keepDocuments(clients, KEPT_CLIENTS),
+      this.recent.mutateMany(recent.map((client) => ({ ...deepClone(client), id: client._id }))),
+    ]);
   }
 
   /** The clients that the device knows. Those who wait to be made are as in their queued creations. */
@@ -276,7 +283,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected async dropCached(ids: number[]): Promise<void> {
-    await this.details.remove(...ids);
+    await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
     // A confirmation that waits finds the temporary id of its work order in the cached project.
     const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
     if (statuses?.length === 0)
@@ -367,7 +374,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       heard.unsubscribe();
       if (owner !== currentOwner(this.http)) return;
       // the caller may change the record before the device has cached it
-      void this.storeClients([deepClone(changed(client))]);
+      const copy = deepClone(changed(client));
+      void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
+      void this.storeClients([copy]);
     }, DRAWING_TIME);
     return client;
   }

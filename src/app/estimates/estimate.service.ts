@@ -1,6 +1,7 @@
 import { computed, inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { merge } from 'rxjs';
+import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { isTemporaryId } from '../core/records';
@@ -57,6 +58,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly router = inject(Router);
   private readonly projects = inject(ProjectCache);
   private readonly recentLeads = inject(FormattedLeadDocuments);
+  private readonly recentClients = inject(ClientDocumentsStore);
 
   // ── the estimate that is being edited ──
 
@@ -301,9 +303,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   protected keep(estimates: EstimateModel[]): Promise<unknown> {
     const leads = estimates.flatMap(({ lead }) => lead ?? []);
+    const clients = estimates.flatMap(({ client }) => client ?? []);
     return Promise.all([
       this.storeEstimates(estimates),
       this.recentLeads.mutateMany(leads.map((lead) => ({ ...lead, id: lead._id }))),
+      this.recentClients.mutateMany(clients.map((client) => ({ ...client, id: client._id }))),
     ]);
   }
 
