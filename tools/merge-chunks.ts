@@ -4,13 +4,23 @@
  */
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { rolldown } from 'rolldown';
+import { type OutputChunk, rolldown } from 'rolldown';
 
 /**
  * Number of lazy parts of the app from which on the code that they share goes into one file, which comes with the first
  * screen of a signed-in user.
  */
 const MANY = 20;
+
+/**
+ * What the first screen of a signed-in user is made of, by the names that its files export: the frame, and the routes and
+ * the dashboard of each role. The browser then loads it all beside the main script. Otherwise it would find each part
+ * only in the one before, and a slow network would delay them one after another.
+ */
+const FIRST_SCREENS = {
+  estimator: ['UserLayoutComponent', 'estimatorRoutes', 'EstimatorDashboardComponent'],
+  worker: ['UserLayoutComponent', 'fieldworkerRoutes', 'FwDashboardComponent'],
+};
 
 export async function mergeChunks(folder: string): Promise<void> {
   const page = join(folder, 'index.html');
@@ -51,6 +61,39 @@ export async function mergeChunks(folder: string): Promise<void> {
   for (const file of output) {
     writeFileSync(join(folder, file.fileName), file.type === 'chunk' ? file.code : file.source);
   }
-  const main = output.find((file) => file.type === 'chunk' && file.isEntry)!.fileName;
-  writeFileSync(page, html.replaceAll(entry, main));
+  const chunks = output.filter((file) => file.type === 'chunk');
+  const main = chunks.find(({ isEntry }) => isEntry)!.fileName;
+  const whole = html.replaceAll(entry, main).replace('</head>', `${preloads(chunks)}</head>`);
+  writeFileSync(page, whole);
+}
+
+/** A script that has the browser load the first screen of whoever is signed in. The sign-in page needs none of it. */
+function preloads(chunks: OutputChunk[]): string {
+  const filesOf = (names: string[]) => {
+    const files = new Set<string>();
+    const add = (chunk: OutputChunk) => {
+      if (chunk.isEntry || files.has(chunk.fileName)) return;
+      files.add(chunk.fileName);
+      for (const file of chunk.imports) add(chunks.find(({ fileName }) => fileName === file)!);
+    };
+    for (const name of names) {
+      const chunk = chunks.find(({ exports }) => exports.includes(name));
+      if (!chunk) throw new Error(`No script of the build exports ${name}`);
+      add(chunk);
+    }
+    return [...files];
+  };
+  const files = Object.entries(FIRST_SCREENS).map(([role, names]) => [role, filesOf(names)]);
+  return `<script>
+      // the first screen of a signed-in user, beside the main script
+      if (localStorage.getItem('quorv_user_id')) {
+        var role = JSON.parse(localStorage.getItem('quorv_http_headers') || '{}').role;
+        (${JSON.stringify(Object.fromEntries(files))}[role] || []).forEach(function (file) {
+          var link = document.createElement('link');
+          link.rel = 'modulepreload';
+          link.href = file;
+          document.head.append(link);
+        });
+      }
+    </script>`;
 }

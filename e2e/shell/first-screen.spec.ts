@@ -1,4 +1,4 @@
-import { expect, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
 
 declare global {
   interface Window {
@@ -29,3 +29,20 @@ test('sign-in shows with little script', async ({ page }) => {
   expect(sum).toBeGreaterThan(0);
   expect(sum, JSON.stringify(scripts, null, 2)).toBeLessThanOrEqual(150_000);
 });
+
+for (const [role, user] of [
+  ['an estimator', 'olivia.hart'],
+  ['a field worker', 'diego.ramos'],
+]) {
+  test(`the first screen of ${role} loads beside the main script`, async ({ page, context }) => {
+    await signIn(page, user);
+    const next = await context.newPage();
+    const part = next.waitForRequest(/\/chunk-/);
+    await next.route('**/main-*.js', async (route) => {
+      await part;
+      await route.continue();
+    });
+    await next.goto('/');
+    await expectSignedIn(next);
+  });
+}

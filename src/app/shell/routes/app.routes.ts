@@ -8,21 +8,27 @@ import { TextsService } from '../i18n/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { screen } from './route-helpers';
 
-/** Loads a screen together with all texts in the user's language, as screens read their titles only once. */
-const withTexts = (load: () => Promise<Type<unknown>>) => async () => {
+/** Loads all texts in the user's language. */
+const loadTexts = () => {
   const texts = inject(TextsService);
-  const allTexts = inject(ConfigService).languageRestored.then(() => texts.load());
-  return (await Promise.all([load(), allTexts]))[0];
+  return inject(ConfigService).languageRestored.then(() => texts.load());
 };
+
+/** Loads a screen together with all texts, as screens read their titles only once. */
+const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
+  (await Promise.all([loadTexts(), load()]))[1];
 
 const importFrame = () => import('../user-layout/user-layout.component');
 
 /** Loads the layout around the screens for signed-in users. */
 const loadFrame = withTexts(async () => (await importFrame()).UserLayoutComponent);
 
-/** Loads the layout together with an area's routes, which saves a round trip. If this fails, `loadFrame` reports it. */
+/**
+ * Loads the layout and the texts together with an area's routes, which saves round trips. If this fails, `loadFrame`
+ * reports it.
+ */
 const withFrame = (load: () => Promise<Routes>) => () => {
-  importFrame().catch(() => undefined);
+  Promise.all([importFrame(), loadTexts()]).catch(() => undefined);
   return load();
 };
 
