@@ -192,7 +192,13 @@ export class OpenJobService {
       event_start_travel: report.ev_start_travel,
       ...(!isRide && { event_start_work: report.ev_start_work }),
     };
-    const sending = this.calls.tryOrHold({ url: path, doc }, (url, call) => this.post(url, call));
+    let onStored!: () => void;
+    const stored = new Promise<void>((resolve) => (onStored = resolve));
+    const sending = this.calls.tryOrHold({ url: path, doc }, (url, call) => this.post(url, call), {
+      onStored,
+    });
+    // if the app ended before that, the job would have begun on this device alone
+    await Promise.race([stored, sending]);
     await this.events.change(id, { event_state: state, event_report: times });
     this.update(id, { state, event_report: report });
     if (await this.isKept(sending)) return;
