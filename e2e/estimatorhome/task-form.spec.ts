@@ -132,6 +132,8 @@ test('in flight mode tasks are made with what the device has, and arrive later',
 }) => {
   await signIn(page, 'olivia.hart');
   // the cache is filled
+  await stepTo(page, '/estimator/agenda');
+  await expect(page.locator('.agenda-card')).not.toHaveCount(0);
   await stepTo(page, '/estimator/client/profile/10003');
   await expect(page.locator('.strip._top')).toBeVisible();
   await stepTo(page, '/estimator/task/70018');

@@ -34,16 +34,15 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   async stored(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
     const stored = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
-    const kept = Array.isArray(stored)
-      ? withoutDeleted(stored, await this.work.readToShow())
-      : undefined;
+    // new tasks alone would look like the whole day
+    if (!Array.isArray(stored)) return undefined;
+    const kept = withoutDeleted(stored, await this.work.readToShow());
     // a task may have changed since, on its own screen or in the list of other days
-    const ids = new Set(kept?.map(idOf));
+    const ids = new Set(kept.map(idOf));
     const copies = await this.cache.all((id) => ids.has(id));
     const newer = new Map(copies.map((task) => [idOf(task), task]));
-    const known = kept?.map((task) => newer.get(idOf(task)) ?? task);
-    const shown = await this.withNotSent(known ?? [], from, to);
-    return known || shown.length ? listed(shown) : undefined;
+    const known = kept.map((task) => newer.get(idOf(task)) ?? task);
+    return listed(await this.withNotSent(known, from, to));
   }
 
   async load(from: Day, to: Day): Promise<AgendaTask[] | undefined> {

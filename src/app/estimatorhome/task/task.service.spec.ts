@@ -78,8 +78,7 @@ it('lists a new task in the agenda of its day until the server has it', async ()
     ...{ start_date: [day], start_time: '08:00', end_time: '08:30' },
   } as TaskValues);
   expect((await saved).outcome).toBe('waiting');
-  expect(textsOf(await agenda.stored(day, day))).toEqual([['Fell the elm', 'to be sent']]);
-  expect(await agenda.stored('2026-05-06', '2026-05-07')).toBeUndefined();
+  expect(await agenda.stored(day, day)).toBeUndefined();
 
   online.set(true);
   const load = async (...list: object[]) => {
@@ -87,10 +86,12 @@ it('lists a new task in the agenda of its day until the server has it', async ()
     await answer(`/leads/agenda/${day}/${day}`, { data: list });
     return textsOf(await loaded);
   };
-  expect(await load(task)).toEqual([
+  const both = [
     ['Fell the elm', 'to be sent'],
     [task.task_desc, undefined],
-  ]);
+  ];
+  expect(await load(task)).toEqual(both);
+  expect(textsOf(await agenda.stored(day, day))).toEqual(both);
   // its answer was lost
   const made = { ...task, task_desc: 'Fell the elm', task_start_date: `${day} 08:00:00` };
   expect(await load(made)).toEqual([['Fell the elm', undefined]]);
