@@ -26,6 +26,7 @@ import { PLATFORM } from '../../core/platform/platform';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
+import { ImagesNamesStateService } from '../../offline/files/images-names-state.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { CameraPreviewService } from '../capture/camera-preview.service';
@@ -463,6 +464,12 @@ export class PhotosComponent {
     // the notice of an edit goes to every strip, and `applyEdit` finds out whose file it is about
     this.fileService.loadedEditedImageUrl$.pipe(takeUntilDestroyed()).subscribe((notice) => {
       if (this.files().filter((file) => applyEdit(file, notice)).length) this.redraw();
+    });
+    const names = inject(ImagesNamesStateService);
+    effect((onCleanup) => {
+      const key = this.backupImagesMapKey();
+      names.initServiceInstance(key, this.list());
+      if (key) onCleanup(() => names.resetAppImagesState(key));
     });
   }
 

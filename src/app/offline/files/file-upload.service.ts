@@ -22,6 +22,7 @@ import { setUploadedFilesAmount } from '../upload-amount';
 import { isOfRecord, isPreUpload, PAINT_PATH, paintRequest } from './held-file';
 import { Contents, contentsOf, HeldFilesService } from './held-files.service';
 import { backupNameOf, ImageBackupService } from './image-backup.service';
+import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
 import { UploadSenderService } from './upload-sender.service';
 import type { UploadRequest } from '../sync-endpoints';
@@ -63,6 +64,7 @@ export class FileUploadService {
   private readonly held = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
   private readonly progress = inject(FileUploadProgressService);
+  private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
 
   // A weak line is for one file at a time: together none would arrive for long, nor in the order of the user's choice. What a
   // form or a message waits for doesn't stand behind the photos of a project.
@@ -294,6 +296,7 @@ export class FileUploadService {
       });
     }
     void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
+    this.ready$.next(true);
     // a drawing that was refused gives way to the old picture
     if (refused && isPainting) return errorHandler?.(refused.failure);
     reply(local);
@@ -363,6 +366,7 @@ export class FileUploadService {
     } catch (error) {
       console.error('Error while uploading image: ', error);
     }
+    this.ready$.next(true);
   }
 
   private isThere(owner: string): boolean {
@@ -373,6 +377,7 @@ export class FileUploadService {
     const uuids = (call.files ?? []).map(({ uuid }) => uuid);
     call.preuploadCb?.();
     for (const uuid of uuids) this.progress.addFileToMap(uuid);
+    this.ready$.next(true);
     const outcome = await this.sender.send<T>(call.url, call.request, (percent) => {
       for (const uuid of uuids) {
         if (!this.progress.getFileUploadState(uuid)?.value) this.uploadProgress$.next();

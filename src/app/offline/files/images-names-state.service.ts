@@ -1,15 +1,13 @@
-// Part of the app's interface, not used by its screens.
-
 import { Service } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 import { createNamesArrFromImages, imagesAreEqual, NamedImage } from './image-names';
 
-/** Keeps the names of the images of photo pickers, by the pickers' backup keys. */
+/** The names of the images that each photo picker shows, by its backup key. */
 @Service()
 export class ImagesNamesStateService {
   private readonly appImagesNamesState = new Map<string, string[]>();
 
-  /** Whether photo pickers may show their images: they always may. */
+  /** Emits whenever the photos of a screen may have changed. */
   readonly imagesAreReadyToShow$ = new BehaviorSubject(true);
 
   initServiceInstance(key: string | undefined, images: NamedImage[]): void {
@@ -21,6 +19,8 @@ export class ImagesNamesStateService {
     if (key) this.appImagesNamesState.delete(key);
     else this.appImagesNamesState.clear();
   }
+
+  // Part of the service's interface, not used by the app's screens.
 
   readonly imagesAreEqual = imagesAreEqual;
 
