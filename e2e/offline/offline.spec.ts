@@ -61,6 +61,9 @@ test('a client made in flight mode outlasts its tab, and a refusal is shown unti
   await tab.getByRole('button', { name: 'Not saved 1' }).click();
   const sheet = tab.getByRole('dialog');
   await expect(sheet.getByRole('listitem')).toHaveText(/Priya Raman.*The office is closed/);
+  await sheet.getByRole('button', { name: 'Edit Priya Raman' }).click();
+  await expect(tab.getByRole('main')).toContainText('Priya Raman');
+  await tab.getByRole('button', { name: 'Not saved 1' }).click();
 
   await tab.waitForLoadState('networkidle'); // the app may try more than once as it starts
   await context.unrouteAll();

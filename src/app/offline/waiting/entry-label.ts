@@ -1,4 +1,5 @@
 import { isProjectSave, Payload, savePath } from '../offline-request';
+import { SyncEndpoints } from '../sync-endpoints';
 import { TREE_SAVE } from '../temporary-ids';
 import type { Entry } from '../waiting-work';
 
@@ -75,13 +76,16 @@ export const isMessage = (path: string) => path.startsWith('/templates/send');
 /** Whether an entry is a client's signature. They sign a sum: if that has changed, only they can say what counts. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 
-/** Address of the screen that shows what a refused form, estimate or tree holds, to be corrected, or signed anew. */
+/** Address of the screen that shows what a refused entry holds, to be corrected, or signed anew. */
 export function addressOf(entry: Entry): string | undefined {
   const { list, item, path, body, note } = entry;
   if (list === 'formSubmitted') return item.address;
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (path === TREE_SAVE)
     return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}`;
+  if (path === SyncEndpoints.clients.create) return `/estimator/client/profile/${body.client_id}`;
+  if (path === SyncEndpoints.lead.create)
+    return `/estimator/client/project/lead/${body.tmp_lead_id}`;
   if (!isProjectSave(path)) return undefined;
   const type = (['workorder', 'invoice'] as const).find((type) => savePath(type) === path);
   const { client_id, lead_id, tmp_lead_id, estimate_id } = body;
