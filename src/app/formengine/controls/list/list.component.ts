@@ -30,7 +30,7 @@ import { ItemDirective } from './item.directive';
 /** Estimated height of a row in pixels, until one has been drawn. */
 const ROW_HEIGHT = 72;
 
-/** Minimum number of rows drawn outside the view in the direction of a scroll. */
+/** Minimum number of rows of that height drawn outside the view in the direction of a scroll. */
 const [FEWEST_AHEAD, MOST_AHEAD] = [8, 20];
 
 /** Scroll positions and row heights of lists whose screens were left. */
@@ -127,7 +127,12 @@ export class ListComponent<T> {
     const isDown = moved ? moved > 0 : this.last.isDown;
     const goesOn = moved && isDown === this.last.isDown;
     if (moved) this.ahead = goesOn ? Math.min(this.ahead + 1, MOST_AHEAD) : FEWEST_AHEAD;
-    const [above, below] = isDown ? [FEWEST_AHEAD, this.ahead] : [this.ahead, FEWEST_AHEAD];
+    // fewer high rows reach as far, and each one that is drawn makes every frame slower
+    const height = Math.min(Math.max(this.rowHeight, ROW_HEIGHT), 2 * ROW_HEIGHT);
+    const [fewest, most] = [FEWEST_AHEAD, this.ahead].map((rows) =>
+      Math.ceil((rows * ROW_HEIGHT) / height),
+    );
+    const [above, below] = isDown ? [fewest, most] : [most, fewest];
     const first = Math.max(startIndex - above, 0);
     const isNear = this.last.end > startIndex;
     const atMost = isNear ? Math.max(this.last.end + Math.max(moved, 0) + 1, endIndex + 1) : count;
