@@ -287,6 +287,31 @@ test('a refused save opens with what a colleague has done meanwhile', async ({
   ]);
 });
 
+test('a discount that comes after an invoice does not keep the rest from being saved', async ({
+  page,
+  company,
+}) => {
+  const office = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30040, 20041, 10041));
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('100');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  const note = page.getByLabel('Office notes');
+  await note.fill('Gate code 12');
+  const { workorder, estimates_service } = await read(office, 30040);
+  const items = [estimates_service[0].id];
+  await office.ask('/workorder/create_invoice', { workorder_id: workorder!.id, items });
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'Tax and discount cannot be changed once a line is invoiced');
+
+  await page.reload();
+  await expect(note).toHaveValue('Gate code 12');
+  await expect(page.locator('#estimateTotalDue')).toHaveText('$ 1,090.45');
+  await save(page);
+  expect(await read(office, 30040)).toMatchObject({ estimate_office_notes: 'Gate code 12' });
+});
+
 test('two people draft for one lead: the second one adds to what the first has saved', async ({
   page,
   company,

@@ -12,7 +12,13 @@ import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
-import { closeSave, estimateShape, openSave, withSavedCosts } from '../merging/estimate-shape';
+import {
+  closeSave,
+  estimateShape,
+  fixedTerms,
+  openSave,
+  withSavedCosts,
+} from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
@@ -137,7 +143,8 @@ export class SavedEstimates {
     if (!answer.data) return undefined;
     const now = await this.bodyOf(answer.data, answer.reply);
     const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
-    const changed = this.fromSave(closeSave(joined.merged, now));
+    // the editor locks what the server wouldn't take, so the user couldn't put it right there
+    const changed = this.fromSave({ ...closeSave(joined.merged, now), ...fixedTerms(now) });
     const copy = await this.cache.get(Number(save.estimate_id));
     const before = this.fromServer(answer.data, answer.reply);
     const seen = joined.clashes.length ? versions : [now];

@@ -60,6 +60,14 @@ export const estimateShape: MergeShape = {
 
 const linesIn = (body: Payload) => listIn(body.estimates_service);
 
+/** Tax and discount of a saved estimate, if they can't be changed any more because one of its lines is invoiced. */
+export function fixedTerms(saved: Payload): Payload {
+  const all = linesIn(saved).flatMap((line) => [line, ...listIn(line.bundles_services)]);
+  if (!all.some(({ invoice_id }) => invoice_id)) return {};
+  const [taxFields] = estimateShape.groups!;
+  return Object.fromEntries(['discount', ...taxFields].map((name) => [name, saved[name]]));
+}
+
 export const openSave = (body: Payload): Payload => ({
   ...body,
   scheme: schemeIn(body),
