@@ -91,7 +91,17 @@ test('trees are recorded in a new project, and each has a number of its own', as
 
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {
   await signIn(page, 'olivia.hart');
+  const fetched = '**/Treeinventory/fetch/*';
+  await page.route(fetched, (route) =>
+    route.request().method() === 'GET'
+      ? route.fulfill({ status: 500, headers: { 'access-control-allow-origin': '*' } })
+      : route.continue(),
+  );
   await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  const again = page.getByRole('button', { name: 'Try again' });
+  await expect(again).toBeVisible();
+  await page.unroute(fetched);
+  await again.click();
   await expect(selected(page)).toHaveCount(8);
   await page.locator('#treeFilters').click();
   await page.getByRole('combobox', { name: 'Priority' }).click();

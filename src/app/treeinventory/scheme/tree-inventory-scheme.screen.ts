@@ -183,7 +183,7 @@ export class TreeInventorySchemeComponent {
     if (turn !== this.turn || this.destroyRef.destroyed) return;
     this.isLoading.set(false);
     const project = answer.data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
-    this.isMissing.set(!project && !isUnanswered(answer));
+    this.isMissing.set(!project && !isUnanswered(answer) && !answer.isFault);
     if (!project) {
       // what is shown already stays while there is no answer
       const isNews = answer.failure && answer.failure !== 'offline';
