@@ -127,6 +127,8 @@ export class FileUploadService {
     // nobody has asked the user, who signs in again and expects the files
     let isSessionOver = false;
     const sessionEnd = this.core.on('sessionEnded').subscribe(() => {
+      // an unsent chat message ends with the session
+      if (!isOfRecord(requestUrl) && !isOfDraft && requestUrl !== PAINT_PATH) return;
       isSessionOver = true;
       keep();
     });
