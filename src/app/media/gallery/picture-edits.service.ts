@@ -12,6 +12,7 @@ import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
 import { ReplayService } from '../../offline/replay/replay.service';
+import { serverPathOf } from '../../offline/save-body';
 import { ConfigService } from '../../signin/config.service';
 import { drawingOf } from '../editor/editor-image.service';
 import { pathOnServer } from './gallery-item';
@@ -136,17 +137,22 @@ export class PictureEditsService {
       if (wasWaiting) this.showQueued(wasWaiting).catch(console.error);
       else if (path) this.showStored(path);
     };
+    let drawn: File | undefined;
     const cb = ({ data }: UploadReply<UploadedFile | undefined>) => {
       if (!data) {
         this.alert.error(this.translate.instant('a.errorUploadingFiles'));
         return errorHandler();
       }
       if (path) this.seen.forget(path);
-      if (path && data.filepath === path) this.showStored(path);
+      const stored = serverPathOf(data.filepath);
+      // the picture has been deleted meanwhile, and its record doesn't have the new one
+      if (path && stored && stored !== path) addPicture?.(drawn!);
+      if (path && stored) this.showStored(path);
       onSent();
     };
     try {
       const bytes = await asyncUrlToBlob(image.editedUrl || image.url || '');
+      drawn = new File([bytes], image.name, { type: bytes.type });
       if (path) this.show(path, { address: URL.createObjectURL(bytes), isWaiting: true });
       // an answer that is lost must not pass for a colleague's drawing
       const seen = before && [...before, ...versionsOf(image, path).slice(1)];
@@ -157,7 +163,7 @@ export class PictureEditsService {
         return onSent();
       }
       if (seen && hasClash) {
-        const isAdded = addPicture?.(new File([bytes], image.name, { type: bytes.type }));
+        const isAdded = addPicture?.(drawn);
         if (!isAdded) await this.leaveToQueue(image, bytes, directory, seen);
         this.seen.forget(path);
         this.showStored(path);
