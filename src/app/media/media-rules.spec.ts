@@ -88,7 +88,8 @@ describe('a picked file', () => {
     const stored = () => JSON.stringify(file);
     expect(JSON.parse(stored())).toMatchObject({ name, size: 3, url: fields.url });
 
-    const entry = { id: 4, filepath: PATH, filename: 'oak.jpg', type: 'image/jpeg', checked: true };
+    // a job's record names its files only by their paths
+    const entry = { id: 4, filepath: PATH, type: 'image/jpeg', checked: true };
     applyReply(file, entry, WEB);
     expect(file).toMatchObject({ id: 4, url: WEB + PATH, fileName: 'oak.jpg', show_client: false });
     expect(stored()).not.toContain('data:');

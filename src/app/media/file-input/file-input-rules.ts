@@ -1,6 +1,7 @@
 import { stringIsObjectUrl } from '../../core/bytes';
-import { extensionOfName, fileType } from '../../core/files';
+import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import type { UploadedFile } from '../../offline/files/upload.model';
+import { serverPathOf } from '../../offline/save-body';
 import { fullAddress } from '../../signin/models/server-image';
 import type { MediaFile } from '../../core/media-file';
 
@@ -78,7 +79,7 @@ export function applyReply(file: MediaFile, entry: UploadedFile, companyUrl: str
     paintId: Number(entry.paint_id),
     paintSourceData: entry.paint_source_data ?? '',
     paintSourcePath: fullAddress(entry.paint_source_path, companyUrl),
-    fileName: entry.filename || entry.name,
+    fileName: entry.filename || entry.name || fileNameOf(serverPathOf(entry.filepath)),
     createdAt: entry.created_at,
     updatedAt: entry.updated_at,
     id: entry.id,
