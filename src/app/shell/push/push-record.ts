@@ -2,7 +2,10 @@ import type { PushNotification } from '../../core/platform/push';
 import { isRecord } from '../../core/records';
 import type { Role } from '../../signin/user.service';
 
-/** What a push message can be about. The app has no screens for the last three. */
+/**
+ * What a push message can be about. A new kind also needs its screen in `pushTarget`, and a place in `isAskedInForeground`
+ * if it may interrupt the user. The last three open no screen.
+ */
 export const PushNotificationAction = Object.freeze({
   chat: 'Chat/message',
   estimate: 'Estimate/profile',

@@ -17,7 +17,7 @@ import type {
 import type { LeadModel } from '../../../signin/models/lead.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { ProjectService } from '../project.service';
-import { countedLines } from './counted-lines';
+import { withoutDeclined } from './without-declined';
 
 /** Milliseconds that the question before a change stays open. */
 const READING_TIME = 20_000;
@@ -131,7 +131,7 @@ export class ClientProjectCalculationComponent {
       record: this.estimateId(),
       discount: { ...discount },
       tax: { ...this.tax() },
-      items: countedLines(this.items()),
+      items: withoutDeclined(this.items()),
       onChange: (changed: EstimateDiscount, seen: DiscountModel) =>
         this.send({ discount: changed }, (id) => this.estimates.updateDiscount(id, changed, seen)),
     });
