@@ -4,7 +4,7 @@ import { BehaviorSubject, combineLatest, debounceTime, distinctUntilChanged, map
 import { NETWORK, NetworkStatus } from './platform/network';
 import { ServerProbeService } from './server-probe.service';
 
-/** Milliseconds for which a change of the connection must last before it counts. */
+/** Milliseconds for which a change of the connection must last before it counts, for the whole app. */
 const SETTLE_TIME = 500;
 
 /** Knows whether the app is online: the device is connected, and the company's server answers. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../core/ui/icon.component';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** The priority of a lead. Only urgent ones stand out. */
+/** The priority of a lead: Regular, Priority or Emergency. ("Low" to "High" are priorities of trees.) */
 @Component({
   selector: 'lead-priority',
   imports: [IconComponent, TranslatePipe],

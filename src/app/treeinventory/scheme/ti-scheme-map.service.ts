@@ -72,7 +72,7 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     this.filter();
   }
 
-  /** Fades the trees that the filters exclude. Only pins that change are redrawn. */
+  /** Gives each tree's pin its look, faded if the filters exclude the tree. Only pins that change are redrawn. */
   filter(): void {
     const filters = this.filters();
     const look = (marker: StoredMarker<TreePin>): StoredMarker<TreePin> => {
