@@ -148,7 +148,7 @@ export class ClientNotesComponent {
     this.isLoading.set(false);
     if (notes) {
       this.notes.set(notes);
-      this.draft().findLost(notes, this.users.UserId()!);
+      this.draft().findLost(notes, this.users.UserId()!, wanted.kind !== 'all');
     } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
   }
 

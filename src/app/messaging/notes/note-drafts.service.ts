@@ -39,8 +39,8 @@ export class NoteDraft {
   /** Emits notes that the server has accepted. */
   readonly sent$ = new Subject<WrittenNote>();
   private keep?: (content: Content | undefined) => void;
-  /** The notes that were loaded last, and the user's id. */
-  private loaded?: [notes: readonly FeedNote[], userId: number];
+  /** The notes that were loaded last, with the other arguments of `findLost`. */
+  private loaded?: [notes: readonly FeedNote[], userId: number, isFiltered: boolean];
   /** Id of the newest loaded note; undefined while a newer one of the user's isn't loaded yet. */
   private newest?: number;
 
@@ -89,9 +89,10 @@ export class NoteDraft {
   /**
    * Removes a note that the server has accepted although its answer was lost, by finding it among the client's notes,
    * which have just been loaded. Its date is no proof: the server sets its own if the device's clock is ahead.
+   * `isFiltered`: the list may lack the client's newest notes.
    */
-  findLost(loaded: readonly FeedNote[], userId: number): void {
-    this.loaded = [loaded, userId];
+  findLost(loaded: readonly FeedNote[], userId: number, isFiltered = false): void {
+    this.loaded = [loaded, userId, isFiltered];
     const notes = loaded.filter(({ call, sms_number }) => !call && sms_number === undefined);
     const { attempt } = this.content();
     const isIt = ({ _id, authorId, dateTimestamp, text }: FeedNote) =>
@@ -99,7 +100,7 @@ export class NoteDraft {
       (_id > (attempt!.after ?? Infinity) || +new Date(dateTimestamp ?? 0) === attempt!.at) &&
       wordsOf(text ?? '') === wordsOf(attempt!.text);
     if (attempt && !this.isSending() && notes.some(isIt)) this.forget(attempt);
-    this.newest = Math.max(this.newest ?? 0, ...notes.map(({ _id }) => _id));
+    if (!isFiltered) this.newest = Math.max(this.newest ?? 0, ...notes.map(({ _id }) => _id));
   }
 }
 

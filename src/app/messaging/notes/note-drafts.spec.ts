@@ -37,3 +37,12 @@ it('takes the same words for another note once the field has been emptied', () =
   });
   expect(marks).toEqual(['first', 'first', 'another']);
 });
+
+it('keeps a note that was lost on its way, though an older one that a filter has hidden has its words', () => {
+  const draft = new NoteDraft();
+  draft.findLost([], 1, true);
+  draft.change({ text: 'No answer' });
+  draft.begin('mark');
+  draft.findLost([note(7, 'No answer', 0)], 1);
+  expect(draft.text()).toBe('No answer');
+});
