@@ -144,7 +144,10 @@ export class SavedEstimates {
     const now = await this.bodyOf(answer.data, answer.reply);
     const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
     // the editor locks what the server wouldn't take, so the user couldn't put it right there
-    const changed = this.fromSave({ ...closeSave(joined.merged, now), ...fixedTerms(now) });
+    const changed = this.fromSave({
+      ...closeSave(joined.merged, now, versions),
+      ...fixedTerms(now),
+    });
     const copy = await this.cache.get(Number(save.estimate_id));
     const before = this.fromServer(answer.data, answer.reply);
     const seen = joined.clashes.length ? versions : [now];

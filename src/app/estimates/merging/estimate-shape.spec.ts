@@ -20,7 +20,7 @@ function merge(seen: Payload[], mine: Payload, theirs: Payload) {
     ...([openSave(mine), openSave(theirs)] as const),
     estimateShape,
   );
-  const closed = closeSave(merged, openSave(theirs));
+  const closed = closeSave(merged, openSave(theirs), seen);
   return { saved: closed, lines: closed.estimates_service as Payload[], clashes };
 }
 
@@ -47,12 +47,6 @@ it.each<[string, Payload[], Payload[], Payload[]]>([
     ],
   ],
   [
-    'the decline of work that was done',
-    [line(1, { optional: '1', service_status: 1 }), line(2)],
-    [line(1, { service_status: 2 }), line(2)],
-    [{ optional: '1', service_status: 1 }, {}],
-  ],
-  [
     'the costs of a line that nobody has changed, as they were saved',
     [line(1, { company_cost: 55 }), line(2)],
     [line(1), line(2, { crew: [{ crew_id: 5 }] })],
@@ -69,6 +63,14 @@ it.each<[string, Payload[], Payload[], Payload[]]>([
   const joined = merge([before], save(mine), save(theirs));
   expect(joined).toMatchObject({ lines, clashes: [] });
   expect(joined.lines).toHaveLength(lines.length);
+});
+
+it('declines work that is done only if the user knew that', () => {
+  const [open, done, declined] = [0, 2, 1].map((service_status) =>
+    save([line(1, { service_status, optional: service_status === 1 ? '1' : '0' })]),
+  );
+  const statusAfter = (seen: Payload) => merge([seen], declined, done).lines[0].service_status;
+  expect([done, open].map(statusAfter)).toEqual([1, 2]);
 });
 
 it('asks nothing about a bundle that only the user has touched', () => {

@@ -60,10 +60,13 @@ export const estimateShape: MergeShape = {
 
 const linesIn = (body: Payload) => listIn(body.estimates_service);
 
+/** The lines of a save, with those in bundles. */
+const allLinesIn = (body: Payload) =>
+  linesIn(body).flatMap((line) => [line, ...listIn(line.bundles_services)]);
+
 /** Tax and discount of a saved estimate, if they can't be changed any more because one of its lines is invoiced. */
 export function fixedTerms(saved: Payload): Payload {
-  const all = linesIn(saved).flatMap((line) => [line, ...listIn(line.bundles_services)]);
-  if (!all.some(({ invoice_id }) => invoice_id)) return {};
+  if (!allLinesIn(saved).some(({ invoice_id }) => invoice_id)) return {};
   const [taxFields] = estimateShape.groups!;
   return Object.fromEntries(['discount', ...taxFields].map((name) => [name, saved[name]]));
 }
@@ -179,11 +182,21 @@ export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
   return { ...body, estimates_service: linesIn(body).map(own) };
 }
 
-/** Turns a merged save back from `openSave`'s form, and works out what follows. `saved`: the server's version. */
-export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Payload {
+/**
+ * Turns a merged save back from `openSave`'s form, and works out what follows. `saved`: the server's version. `seen`: the
+ * versions that the user knew.
+ */
+export function closeSave(
+  { scheme, ...merged }: Payload,
+  saved: Payload,
+  seen: Payload[],
+): Payload {
   // a colleague's drawing that no estimate has yet stays with the lead
   const { presave_scheme: drawing } = saved as { presave_scheme?: { before?: unknown } };
   if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
+  const isDone = (line?: Payload) => Number(line?.service_status) === 2;
+  const wasSeenDone = ({ id }: Payload) =>
+    seen.flatMap(allLinesIn).some((line) => line.id === id && isDone(line));
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
     const { isDeclined, account: _, resources: __, invoice_id: ___, ...own } = line;
@@ -194,8 +207,8 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
       serviceIndex: place,
       service_priority: place,
       ...(bundle !== undefined && { parentIndex: bundle }),
-      // work that is done stays done, unless the user has declined it
-      ...(!isDeclined && Number(known?.service_status) === 2 && { service_status: 2 }),
+      // work that is done stays done, unless the user knew that and has declined it
+      ...(isDone(known) && !(isDeclined && wasSeenDone(line)) && { service_status: 2 }),
     };
     if (line.is_bundle) {
       const contents = listIn(line.bundles_services)

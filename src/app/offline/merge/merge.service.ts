@@ -203,7 +203,7 @@ export class MergeService {
     const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
     if (!choices) return undefined;
     const { merged } = joined.clashes.length ? join(choices) : joined;
-    const whole = isDecision ? body : (record.complete?.(merged, open(theirs)) ?? merged);
+    const whole = isDecision ? body : (record.complete?.(merged, open(theirs), versions) ?? merged);
     const settled =
       kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
     if (!joined.clashes.length) return settled;

@@ -72,8 +72,11 @@ export interface SharedRecord {
    * one. `complete` turns it back.
    */
   open?(body: Payload): Payload;
-  /** Works out anew what follows from other members of the merged record, such as sums. */
-  complete?(merged: Payload, theirs: Payload): Payload;
+  /**
+   * Works out anew what follows from other members of the merged record, such as sums. `seen`: the versions that the user
+   * knew, as bodies of the call.
+   */
+  complete?(merged: Payload, theirs: Payload, seen: Payload[]): Payload;
   describe(clash: Clash, call: Call): ClashText;
 }
 
