@@ -204,18 +204,26 @@ describe('the address box', () => {
     expect(find('#wInput_additionalInfo').value).toBe('Blue gate');
   });
 
-  it('keeps "Add. info" when an address is picked, and shows it at another place', async () => {
+  it('keeps "Add. info" when an address is picked, but at another place only what was typed', async () => {
     await show({ ...stored, additionalInfo: 'Blue gate' });
-    for (const [text, place] of Object.entries({ 'elm, ayr': '1 Elm', fir: '9 Fir' })) {
+    const infoAfterPick = async (text: string, place: string) => {
       await type(line(), text);
       await answer(text, place);
       await click(options().at(-1)!);
       line().blur();
-      expect(find('#wInput_additionalInfo')).toBeNull();
       await details(place);
-      expect(screen.reports.at(-1)).toMatchObject({ address: place, additionalInfo: 'Blue gate' });
-    }
-    expect(find('#wInput_additionalInfo').value).toBe('Blue gate');
+      expect(screen.reports.at(-1)).toMatchObject({ address: place });
+      return screen.reports.at(-1)!.additionalInfo;
+    };
+    expect(await infoAfterPick('elm, ayr', '1 Elm')).toBe('Blue gate');
+    expect(await infoAfterPick('fir', '9 Fir')).toBe('');
+    expect(find('#wInput_additionalInfo')).toBeNull();
+
+    await click(find('#addressBoxExpand'));
+    await type(find('#wInput_additionalInfo'), 'Red gate');
+    await click(find('#addressBoxExpand'));
+    expect(await infoAfterPick('oak', '2 Oak')).toBe('Red gate');
+    expect(find('#wInput_additionalInfo').value).toBe('Red gate');
   });
 
   it('counts a pick before its details come, and drops them when the user has typed on', async () => {

@@ -115,6 +115,8 @@ export class SelectorAddressComponent {
   /** Whether the user should check the parts: they were guessed from the typed line, or some are missing. */
   protected needsCheck = false;
   private isOpeningMap = false;
+  /** Whether the user has typed the additional information; otherwise it belongs to the given address. */
+  private hasTypedInfo = false;
 
   protected readonly fields = computed(() => {
     const isZipRequired = this.config.isZipCodeMandatory();
@@ -203,6 +205,7 @@ export class SelectorAddressComponent {
 
   protected editPart(part: AddressPart, text: string): void {
     this.hasFilledFields = true;
+    this.hasTypedInfo ||= part === 'additionalInfo';
     this.edit(corrected(this.held().original, { ...this.value(), [part]: text }));
   }
 
@@ -244,15 +247,17 @@ export class SelectorAddressComponent {
   }
 
   /**
-   * Takes an address that the user has picked, and keeps the additional information that they had typed. At another place
-   * this may be wrong, so it is shown.
+   * Takes an address that the user has picked, and keeps the additional information. At another place only what the user
+   * has typed is kept, and shown, as it may be wrong there.
    */
   private take(picked: AddressInfo): void {
     const { value, original } = this.held();
     // what a typed line has added there is part of the picked address
     const { additionalInfo } = this.showsParts() ? value : original;
-    this.choose({ ...picked, additionalInfo: picked.additionalInfo || additionalInfo });
-    if (!additionalInfo || !isElsewhere(picked, original)) return;
+    const isOther = isElsewhere(picked, original);
+    const kept = isOther && !this.hasTypedInfo ? '' : additionalInfo;
+    this.choose({ ...picked, additionalInfo: picked.additionalInfo || kept });
+    if (!kept || !isOther) return;
     this.needsCheck = true;
     this.unfoldParts();
   }
