@@ -201,8 +201,10 @@ describe('trees', () => {
     ];
     for (const create of creations) {
       post.mockClear();
-      device.server.answer = () => 0;
-      await create(0);
+      for (const failure of [0, 500]) {
+        device.server.answer = () => failure;
+        await create(0);
+      }
       device.server.answer = () => ({ status: true });
       await create(44);
       await create(44);
@@ -211,6 +213,7 @@ describe('trees', () => {
       );
       expect(marks).toEqual([
         expect.any(String),
+        marks[0],
         marks[0],
         expect.not.stringMatching(`${marks[0]}`),
       ]);

@@ -60,7 +60,7 @@ export class TreeInventoryService {
   );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
-  /** Idempotency keys of creations that got no answer, by their content: the server may have carried them out. */
+  /** Idempotency keys of creations without a clear answer, by their content: the server may have carried them out. */
   private readonly unanswered = new Map<string, string>();
 
   constructor() {
@@ -216,7 +216,10 @@ export class TreeInventoryService {
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
   }
 
-  /** Sends a creation. A retry after a lost answer has the same idempotency key, so that nothing is created twice. */
+  /**
+   * Sends a creation. A retry after a lost answer or a fault of the server has the same idempotency key, so that nothing is
+   * created twice.
+   */
   private async create<T>(
     content: unknown,
     send: (mark: string) => Promise<Answer<T>>,
@@ -225,7 +228,7 @@ export class TreeInventoryService {
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
     const answer = await send(mark);
-    if (!isUnanswered(answer)) this.unanswered.delete(key);
+    if (!isUnanswered(answer) && !answer.isFault) this.unanswered.delete(key);
     return answer;
   }
 
