@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { MessageSenderService, type SendOutcome } from '../message-sender.service';
 import { EmailSmsModalComponent } from './email-sms.dialog';
@@ -50,4 +51,32 @@ it.each<[SendOutcome, boolean, string[]]>([
   ['waiting', true, ['send', 'ride', 'done true', 'close']],
 ])('after an e-mail that is %s (with a ride: %s) the opener knows', async (outcome, ride, then) => {
   expect(await send(outcome, ride)).toEqual([...then, 'to ann@example.com']);
+});
+
+it('a half-written letter has its text back although its template can’t be loaded again', async () => {
+  const kept = new Map<string, string>();
+  const store = {
+    keep: async (name: string, input: unknown) => !!kept.set(name, JSON.stringify(input)),
+    read: async (name: string) => JSON.parse(kept.get(name) ?? 'null') ?? undefined,
+    drop: async (name: string) => kept.delete(name),
+  };
+  for (const answer of [{ data: template }, { failure: 'offline' }]) {
+    startApp(signedIn(), [
+      { provide: MessageSenderService, useValue: { fetchEmail: async () => answer } },
+      { provide: AlertService, useValue: { error: () => undefined } },
+      { provide: KeptInputService, useValue: store },
+    ]);
+    const fixture = TestBed.createComponent(EmailSmsModalComponent);
+    fixture.componentRef.setInput('mail', { emails: ['ann@example.com'] });
+    fixture.componentRef.setInput('close', () => undefined);
+    const page: HTMLElement = fixture.nativeElement;
+    const send = () => page.querySelector('.modal-footer .btn:last-child');
+    await vi.waitFor(() => expect(send()?.ariaDisabled).toBeNull(), 5000);
+    const subject = page.querySelector<HTMLInputElement>('input[name=subject]')!;
+    if (kept.size) expect(subject.value).toBe('Good news');
+    subject.value = 'Good news';
+    subject.dispatchEvent(new Event('input', { bubbles: true }));
+    await fixture.whenStable();
+    fixture.destroy();
+  }
 });

@@ -46,6 +46,12 @@ export interface MailTemplates {
   ids?: readonly number[];
 }
 
+/** What the templates have filled in. */
+interface FilledIn {
+  letter: MailDetails;
+  sms: string;
+}
+
 interface Parts {
   email?: boolean;
   sms?: boolean;
@@ -181,7 +187,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
    * Keeps what the user has typed on the device until it is sent or discarded. A text that is still the template's is
    * filled in anew, as the record's total or date may have changed.
    */
-  private readonly typed = new KeptInput({
+  private readonly typed: KeptInput = new KeptInput({
     name: () => this.letterName(),
     values: () => {
       const { emails, phones, cc, bcc, isAttachPDF, isAddLikeBlock, ...letter } = this.record();
@@ -197,6 +203,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {
       if (emailChoice) void this.chooseEmail(emailChoice as number);
       if (smsChoice) void this.chooseSms(smsChoice as string);
+      // without network the templates don't come
+      const { letter: before, sms } = this.typed.seen<FilledIn>();
+      const hasTemplate = !!emailChoice || !this.hasChoice();
+      if (hasTemplate && !this.template.text) this.fill((this.template = before));
+      if (!this.smsTemplate) this.smsText.set((this.smsTemplate = sms));
       // after the templates were asked for, which then leave out what was typed
       this.edit(letter);
       if (smsText) this.editSms(smsText as string);
@@ -208,7 +219,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected readonly outdated = computed(() => {
     const typed = `${this.record().text ?? ''} ${this.smsText()}`;
     return this.typed.isRestored()
-      ? outdatedFigures(typed, this.typed.seen<string>(), this.filledIn())
+      ? outdatedFigures(typed, textsIn(this.typed.seen()), textsIn(this.filledIn()))
       : undefined;
   });
   private isDoneTold = false;
@@ -258,9 +269,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return ['letter', entityType, invoiceId ?? entityId ?? clientId, label].join('_');
   }
 
-  /** The texts that the templates have filled in. */
-  private filledIn(): string {
-    return [this.template.text, this.smsTemplate].filter(Boolean).join(' ');
+  private filledIn(): FilledIn {
+    return { letter: this.template, sms: this.smsTemplate };
   }
 
   private fillFirst(): Promise<boolean | undefined> {
@@ -520,6 +530,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return !answer.failure;
   }
 }
+
+const textsIn = ({ letter, sms }: FilledIn) => `${letter.text ?? ''} ${sms}`;
 
 /** Replaces "[ADDRESS]" in a title by the address; without one it is removed with the word before it. */
 const titleAt = (title: string, address: string) =>
