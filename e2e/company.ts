@@ -90,6 +90,12 @@ export class Company {
     await this.#ask('expire', {});
   }
 
+  /** Whether a token is valid. */
+  async accepts(token: string): Promise<boolean> {
+    const url = `http://127.0.0.1:${this.port}/app/configurations`;
+    return (await fetch(url, { headers: { authorization: token } })).ok;
+  }
+
   /** Reads all e-mails, text messages and pushes that would have been sent, newest first. */
   async outbox(): Promise<Message[]> {
     return (await this.#ask('outbox')) as Message[];

@@ -75,6 +75,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   company: [
     async ({ server }, use) => {
       await server.reset();
+      await renewSessions(server);
       await use(server);
     },
     { auto: true },
@@ -149,11 +150,57 @@ export async function submitSignIn(
   await page.getByRole('button', { name: 'Sign in' }).click();
 }
 
-/** Signs in, and waits until the app shows the user's first screen. */
-export async function signIn(page: Page, username: string): Promise<void> {
+/** Signs in with the form, and waits until the app shows the user's first screen. */
+export async function signInByForm(page: Page, username: string): Promise<void> {
   await page.goto('/');
   await submitSignIn(page, username);
   await expectSignedIn(page);
+}
+
+/**
+ * What the app stores when a session starts. The rest of what a device holds comes from the company, which each test has
+ * anew.
+ */
+const SESSION_KEYS = [
+  ...['deviceID', 'quorv_user_id', 'quorv_http_url', 'quorv_http_headers'],
+  ...['quorvin_authorization', 'quorvin_token_expire', 'quorvin_user', 'quorvin_permissions'],
+  'quorvin_local_form_formCompany', // who signed in last
+];
+
+/**
+ * The sessions that this worker's tests have started, by username, and whether the present test uses them. A second device
+ * of the same user needs its own.
+ */
+const sessions = new Map<string, { stored: Record<string, unknown>; isInUse: boolean }>();
+
+/** Makes the sessions of earlier tests ready for the next one, except those whose token isn't valid any more. */
+async function renewSessions(server: Company): Promise<void> {
+  for (const [username, session] of sessions) {
+    session.isInUse = false;
+    const isValid = await server.accepts(String(session.stored['quorvin_authorization']));
+    if (!isValid) sessions.delete(username);
+  }
+}
+
+/**
+ * Opens the app for a signed-in user, and waits until it shows their first screen. Only a worker's first test fills in the
+ * form; in later ones the app starts with that session. Use `signInByForm` where the sign-in itself matters, or a step back from the
+ * first screen: it closes what is open above the screen, unless it leads out of the app.
+ */
+export async function signIn(page: Page, username: string): Promise<void> {
+  const session = sessions.get(username);
+  if (session && !session.isInUse && page.url() === 'about:blank') {
+    session.isInUse = true;
+    const restore = (stored: object) => void Object.assign(localStorage, stored);
+    const script = await page.addInitScript(restore, session.stored);
+    await page.goto('/');
+    await script.dispose();
+    return expectSignedIn(page);
+  }
+  await signInByForm(page, username);
+  const all = Object.entries(await page.evaluate(() => ({ ...localStorage })));
+  const stored = Object.fromEntries(all.filter(([key]) => SESSION_KEYS.includes(key)));
+  sessions.set(username, { stored, isInUse: true });
 }
 
 export async function signOut(page: Page): Promise<void> {

@@ -329,8 +329,10 @@ test('two people draft for one lead: the second one adds to what the first has s
 
   const button = page.locator('#estimateSubmit');
   await button.click();
-  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  const question = page.getByText('Estimate already exists');
+  await expect(question).toBeVisible();
   await answer(page, 'No');
+  await expect(question).toBeHidden();
   await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
   await button.click();
   await answer(page, 'Yes');

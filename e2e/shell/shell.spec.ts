@@ -1,4 +1,4 @@
-import { expect, offlineNote, signIn, submitSignIn, test } from '../fixtures.ts';
+import { expect, offlineNote, signIn, signInByForm, submitSignIn, test } from '../fixtures.ts';
 
 test('a start that fails can be tried again', async ({ page }) => {
   await page.route('**/main-*.js', (route) => route.abort());
@@ -35,7 +35,7 @@ test('a device that has just filled up still shows the app', async ({ page }) =>
 });
 
 test('the side menu keeps the focus until it closes', async ({ page }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   const opener = page.getByRole('button', { name: 'Menu' });
   const menu = page.getByRole('dialog', { name: 'Menu' });
   for (const close of ['Escape', 'back']) {

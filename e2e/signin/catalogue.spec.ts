@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
+import { expect, offlineNote, signInByForm, signOut, test } from '../fixtures.ts';
 
 const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
 
@@ -18,7 +18,7 @@ test('the catalogue stays on the device while the server is away, until the user
   page,
   company,
 }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   await expect.poll(async () => Object.keys(await kept(page))).toEqual(parts);
   const catalogue = await kept(page);
   const cleaning = {

@@ -1,12 +1,12 @@
 import type { BrowserContext, Route } from '@playwright/test';
 import { keysWith } from '../device.ts';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signInByForm, signOut, submitSignIn, test } from '../fixtures.ts';
 
 test('an expired token is renewed once for all requests that it stops', async ({
   page,
   company,
 }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   await company.expireTokens();
 
   const replies: { path: string; status: number }[] = [];
@@ -28,7 +28,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   page,
   context,
 }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   await page.goto('/estimator/lead/list');
   await expect.poll(() => keysWith(page, 'quorvin_formattedLeadDocuments')).not.toEqual([]);
   expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toContain('Documents');
@@ -52,7 +52,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
 });
 
 test('all tabs belong to who has signed in or out last', async ({ page, context }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   const other = await context.newPage();
   await other.goto('/');
   await expectSignedIn(other);
@@ -112,7 +112,7 @@ for (const [typed, where] of [
 }
 
 test('a token that the server cannot read any more ends the session', async ({ page }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   // to the server, that is the same as a token from before its data was deleted
   await page.evaluate(() => {
     const token = localStorage['quorvin_authorization'];
@@ -127,14 +127,14 @@ test('a token that the server cannot read any more ends the session', async ({ p
 test('a user without a role who opens a screen of the estimators is told why they have to sign in', async ({
   page,
 }) => {
-  await signIn(page, 'hugo.berg');
+  await signInByForm(page, 'hugo.berg');
   await page.goto('/estimator/lead/list');
   await expect(page.getByText('Your session has ended')).toBeVisible();
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });
 
 test('the app outlives its server', async ({ page, company }) => {
-  await signIn(page, 'olivia.hart');
+  await signInByForm(page, 'olivia.hart');
   await company.stop();
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();

@@ -1,4 +1,4 @@
-import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signInByForm, submitSignIn, test } from '../fixtures.ts';
 
 /** Users of each role, with a text that their first screen shows. */
 const people = [
@@ -8,7 +8,7 @@ const people = [
 ];
 for (const { username, text } of people) {
   test(`${username} signs in, and is still there after a restart @wide`, async ({ page }) => {
-    await signIn(page, username);
+    await signInByForm(page, username);
     const main = page.getByRole('main');
     await expect(main.getByText(text)).toBeVisible();
     await page.goto('/');
