@@ -143,6 +143,10 @@ for (const [which, address] of [
       await expect(project.getByRole('button', { name: 'Menu: Estimate' })).toBeVisible();
       await page.goto('/estimator/client/project/estimate/20068');
       await expect(page.getByText('Too long')).toBeVisible();
+      // the server has nothing to pay for yet, or to change
+      await expect(page.getByRole('button', { name: /Add payment|Deposit|Discount/ })).toHaveCount(
+        0,
+      );
     }
     await page.goto('/estimator/estimate/list'); // its rows are kept on the device
     await expect(page.getByText('20046-E')).toBeVisible();

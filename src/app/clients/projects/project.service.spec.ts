@@ -154,6 +154,28 @@ it.each<[string, { estimate_id?: number; estimates_service?: object[] }, boolean
   expect(projects.invoices()).toHaveLength(2);
 });
 
+it('still takes over what colleagues change while a refused estimate is in the project', async () => {
+  const { projects, answer } = start();
+  const tmpEstId = 1_798_344_622_235;
+  const estimate = { _id: tmpEstId, lead: { _id: 20001 } } as EstimateModel;
+  await TestBed.inject(EstimateCache).put([estimate], ({ _id }) => _id);
+  const note = { mark: 'first', refusal: 'Too long' };
+  await TestBed.inject(RequestQueueService)
+    .storeForTry('/estimates/save', { tmpEstId, lead_id: 20001 }, note)
+    .then((end) => end());
+  const { data, ...rest } = reply(20001, { lead_call: 2 });
+  const answerNow = (lead: object) =>
+    answer(details(20001), { ...rest, data: { ...data, lead, estimate: null } });
+  const loaded = projects.load(20001);
+  await answerNow({ ...data.lead, lead_call: 1 });
+  await loaded;
+  expect([projects.estimate()?._id, projects.canAsk()]).toEqual([tmpEstId, false]);
+
+  window.dispatchEvent(new Event('focus'));
+  await answerNow(data.lead);
+  expect([projects.lead()?.isCallClient, projects.estimate()?._id]).toEqual([2, tmpEstId]);
+});
+
 it('asks once more when the estimate was saved while the server answered', async () => {
   const { projects, answer, server } = start();
   const save = { estimate_id: 30001, tmpEstId: 9, lead_id: 20001 };

@@ -65,6 +65,9 @@ export class ProjectService {
   readonly payments = computed(() => this.project()?.payments ?? []);
   readonly files = computed(() => this.project()?.files ?? []);
 
+  /** Whether the server can be asked about the project's estimate: there is network, and the server has it. */
+  readonly canAsk = computed(() => this.config.online() && !isTemporaryId(this.estimate()?._id));
+
   /** The load that is under way; the answer to an earlier one is dropped. */
   private last?: object;
   /** The result of the latest load. Earlier loads of the same project return it, too. */
@@ -127,7 +130,7 @@ export class ProjectService {
    */
   private async refreshQuietly(): Promise<void> {
     const id = this.lead()?._id;
-    if (!id || isTemporaryId(id) || this.last || this.isWaiting()) return;
+    if (!id || isTemporaryId(id) || this.last) return;
     const load = (this.last = {});
     this.changes = [];
     const { project, answer } = await this.reader.askServer(id, this.withChanges);

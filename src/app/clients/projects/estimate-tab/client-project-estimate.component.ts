@@ -97,12 +97,12 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   );
   protected readonly canChangeStatus = computed(
     () =>
-      this.config.online() &&
+      this.projects.canAsk() &&
       !this.isBlockChangeStatus() &&
       (!this.isConfirmed() || !!this.config.permissions().isADPC),
   );
   protected readonly canChangeEstimator = computed(
-    () => this.config.online() && !!this.config.permissions().CHNGESTS,
+    () => this.projects.canAsk() && !!this.config.permissions().CHNGESTS,
   );
   protected readonly canSign = computed(() => !this.status().confirmed && !this.isDeclined());
 

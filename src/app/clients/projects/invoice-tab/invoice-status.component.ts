@@ -39,7 +39,7 @@ export class InvoiceStatusComponent {
     const isLocked =
       this.status().completed && !!dateCreated && this.config.financialLocked(dateCreated);
     const isDone = areIdsEqual(statusId, this.config.invoice_status_done());
-    return this.config.online() && !isLocked && (!!this.config.permissions().isADPC || !isDone);
+    return this.projects.canAsk() && !isLocked && (!!this.config.permissions().isADPC || !isDone);
   });
 
   protected readonly options = computed((): StatusChange => {

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { CalculationModel } from '../../../signin/models/estimate.model';
+import { ProjectService } from '../project.service';
 
 /** The amount that is paid of a record, with a button for the next payment while something is due. */
 @Component({
@@ -21,7 +21,7 @@ import type { CalculationModel } from '../../../signin/models/estimate.model';
   `,
 })
 export class PaidRowComponent {
-  private readonly config = inject(ConfigService);
+  private readonly projects = inject(ProjectService);
 
   readonly calculation = input<CalculationModel>();
   /** Id of the button for the next payment; without it there is no button here. */
@@ -29,6 +29,6 @@ export class PaidRowComponent {
   readonly addPayment = output();
 
   protected readonly canPay = computed(
-    () => Number(this.calculation()?.totalDue) > 0 && this.config.online(),
+    () => Number(this.calculation()?.totalDue) > 0 && this.projects.canAsk(),
   );
 }

@@ -100,7 +100,7 @@ export class ClientProjectCalculationComponent {
 
   readonly addPayment = output();
 
-  protected readonly canPay = this.config.online;
+  protected readonly canPay = this.projects.canAsk;
   private readonly isFinancialLocked = computed(() => {
     const date = this.dateCreated();
     return !!date && this.config.financialLocked(date);
@@ -108,7 +108,7 @@ export class ClientProjectCalculationComponent {
   /** Whether discount and tax stay as they are, such as on an invoice, or once a line is invoiced. */
   readonly isChangesDisabled = computed(
     () =>
-      !this.config.online() ||
+      !this.projects.canAsk() ||
       this.type() === 'invoice' ||
       this.isFinancialLocked() ||
       !!this.items()?.some(({ invoiceId }) => invoiceId),
