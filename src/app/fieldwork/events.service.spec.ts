@@ -47,6 +47,35 @@ it('takes a job back to the step that still waits when the user gives up a refus
   await expect.poll(state).toBe(0);
 });
 
+it("returns to the crew's work and its times when the user gives up a refused summary", async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const events = TestBed.inject(EventsService);
+  const work = TestBed.inject(WaitingWorkService);
+  const ev_start_work = '2026-03-05 08:10:00';
+  await events.change(1, { event_state: 3, event_report: { ev_start_work } });
+  const giveUp = async (url: string) => {
+    await work.edit('post_requests', () => [{ item: { url }, note: { refusal: '' } }]);
+    const [entry] = (await work.readAll()).entries;
+    await TestBed.inject(ReplayService).discard(entry);
+  };
+  // the start has waited, so the server has a later time
+  const event_report = { ev_start_work: '2026-03-05 12:00:00' };
+  const fetched = async (event_state: number) => {
+    const answer = events.fetch(1, '2026-03-05');
+    const data = { ...job, event_state, event_report };
+    server.expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`).flush({ status: true, data });
+    await answer;
+    return events.event(1);
+  };
+  await giveUp('/jobs/stop_summary/1');
+  expect(await fetched(2)).toMatchObject({ event_state: 2, event_report: { ev_start_work } });
+
+  await giveUp('/jobs/start/1');
+  await giveUp('/jobs/stop_summary/1');
+  expect(await fetched(0)).toMatchObject({ event_state: 0 });
+});
+
 it('knows the times of a job without a summary when its copy has gone', async () => {
   localStorage.clear();
   const server = startApp(signedIn(tokenOf(), { id: 7 }));

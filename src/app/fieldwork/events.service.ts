@@ -10,9 +10,11 @@ import { FormsService } from './forms/forms.service';
 import {
   byTime,
   dateOf,
+  FINISHED,
   IN_PROGRESS,
   isUnderWay,
   type JobRecord,
+  type JobStep,
   type JobWork,
   pretify,
   stepOf,
@@ -42,16 +44,25 @@ export class EventsService extends OfflineCrudService {
     this.core.on('logout').subscribe(() => (this.jobId = undefined));
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       const step = entry.isTaken ? undefined : stepOf(entry);
-      const takeBack = () => step && this.takeBack(step.job).catch(console.error);
+      const takeBack = () => step && this.takeBack(step).catch(console.error);
       this.takingBack = this.takingBack.then(takeBack);
     });
   }
 
-  /** Returns a job to the last of its steps that still waits. If there is none, the server says how far the job is. */
-  private async takeBack(job: number): Promise<void> {
+  /**
+   * Returns a job to the last of its steps that still waits. If there is none, the server says how far the job is. A job
+   * without its summary is still in progress: it keeps the crew's times, and can be finished without network too.
+   */
+  private async takeBack({ job, state }: JobStep): Promise<void> {
     const { entries } = await this.work.readToShow();
     const states = entries.map(stepOf).map((step) => (step?.job === job ? step.state : 0));
-    await this.change(job, { event_state: Math.max(0, ...states) as AgendaEntry['event_state'] });
+    const report = (await this.jobWork.read())[job]?.event_report;
+    if (state === FINISHED && report?.ev_start_work) states.push(IN_PROGRESS);
+    await this.change(job, {
+      event_state: Math.max(0, ...states) as AgendaEntry['event_state'],
+      // without its start there is no work to return to when the summary is given up too
+      ...(state === IN_PROGRESS && { event_report: { ev_start_work: '' } }),
+    });
   }
 
   /** Loads the jobs from `from` to `to`, both included, sorted by time; without an answer, those on the device. */

@@ -19,8 +19,14 @@ const STATES: Record<string, number> = {
   stop_summary: FINISHED,
 };
 
-/** The job that a request takes further, and the state that the job then has. */
-export function stepOf({ path }: { path: string }): { job: number; state: number } | undefined {
+/** A job that a request takes further, and the state that the job then has. */
+export interface JobStep {
+  job: number;
+  state: number;
+}
+
+/** Reads the step from a request's path. Undefined for a request that is none. */
+export function stepOf({ path }: { path: string }): JobStep | undefined {
   const [, step, job] = /^\/jobs\/(\w+)\/(\d+)$/.exec(path) ?? [];
   return step in STATES ? { job: Number(job), state: STATES[step] } : undefined;
 }
