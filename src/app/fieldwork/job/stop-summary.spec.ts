@@ -88,6 +88,19 @@ it.each([
   expect([ev_start_travel, ev_start_work, ev_end_work]).toEqual(expected);
 });
 
+it('a start that is corrected to the evening before takes no ride after midnight along', () => {
+  const report = {
+    ev_start_travel: `${next} 00:10`,
+    ev_start_work: `${next} 00:10`,
+    ev_end_work: `${next} 02:00`,
+  };
+  const faultOf = (ride: string) => timeFault(jobOf(day, report), at(ride, '23:50', '02:00'));
+  expect([faultOf('00:10'), faultOf('23:40')]).toEqual([
+    'a.startTravelTimeMustLessWorkTime',
+    undefined,
+  ]);
+});
+
 it('starts from the report, and sends what an untouched form holds as it was', () => {
   const report = {
     ev_start_travel: '2026-05-04 07:05:30',

@@ -59,7 +59,7 @@ function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Time
  * before if the crew set out then.
  */
 function daysOf(job: Dated, times: Times) {
-  const { ev_start_travel, ev_end_work } = job.event_report;
+  const { ev_start_travel, ev_start_work, ev_end_work } = job.event_report;
   const first = firstDay(job, times);
   const [before, next] = [addDays(first, -1), addDays(first, 1)];
   const isNight = [job.end, ev_end_work].some((time) => time?.startsWith(next));
@@ -67,14 +67,17 @@ function daysOf(job: Dated, times: Times) {
     first,
     before: ev_start_travel?.startsWith(before) ? before : undefined,
     next: isNight ? next : undefined,
+    isEarlier: !!ev_start_work && first < ev_start_work.slice(0, 10),
   };
 }
 
 /** The translation key of what is wrong with the times, or undefined. */
 export function timeFault(job: Dated, values: SummaryValues): string | undefined {
   const { rideTime, startWork, finishWork } = values;
-  const { before, next } = daysOf(job, values);
-  if (rideTime > startWork && !before) return 'a.startTravelTimeMustLessWorkTime';
+  const { before, next, isEarlier } = daysOf(job, values);
+  // the start was corrected to the evening before, but not the ride, which was after midnight
+  const isRideLater = isEarlier && secondsOf(startWork) - secondsOf(rideTime) > HALF_A_DAY;
+  if (isRideLater || (rideTime > startWork && !before)) return 'a.startTravelTimeMustLessWorkTime';
   return startWork > finishWork && !next ? 'a.startWorkTimeMustLessFinishTime' : undefined;
 }
 
