@@ -5,6 +5,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from '../signin/config.service';
 import { ChangesService } from './changes.service';
+import { NextToSyncService } from './next-to-sync.service';
 import {
   createdAt,
   isAllowedUrl,
@@ -60,6 +61,7 @@ export class RequestQueueService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
+  private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
   /** Requests that were taken out. One that is queued again is the same one: it keeps its step, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
@@ -74,7 +76,8 @@ export class RequestQueueService {
    * wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes of its
    * record wait already: these may have changed the same. Without it, the difference from the older version is taken.
    * `seen`: for a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`).
-   * `step`: the place in a chain of a request that makes a record.
+   * `step`: the place in a chain of a request that makes a record; by default the one that `NextToSyncService` has
+   * prepared.
    */
   async storeRequestOffline(
     path: string,
@@ -191,7 +194,7 @@ export class RequestQueueService {
     path: string,
     method: 'post',
     obj?: Payload,
-    { hasChange, note, step, begin }: AddOptions = {},
+    { hasChange, note, step: given, begin }: AddOptions = {},
   ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
@@ -200,6 +203,8 @@ export class RequestQueueService {
       [method]: true,
     };
     if (obj) request.obj = obj;
+    // at once: the caller may start on the next chain before this request is stored
+    const step = given ?? (isChainable(path) ? this.chain.takeStep() : undefined);
 
     // found by its record: its id is just the time, when another request has the record's
     const takenOut = [...this.takenOut].filter(

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { ChangesService } from '../changes.service';
 import { HeldCallsService } from '../held-calls.service';
+import { NextToSyncService } from '../next-to-sync.service';
 import type { OfflineQueue, Payload } from '../offline-request';
 import { Answer, Device, Server, stored } from '../offline.testing';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -159,6 +160,17 @@ describe('the replay', () => {
     await device.online(true);
     const names = server.log.map(([, , body]) => body.client_name);
     expect([new Set(names), names.at(-1)]).toEqual([new Set(['Oak', 'Ash']), 'Ash']);
+  });
+
+  it('gives a chain that was prepared to the next record, and to no other request', async () => {
+    TestBed.inject(NextToSyncService).setNextProperty('photos', 'lead', 'backupImagesKey');
+    await queue('/tracker/timer', {});
+    await queue('/leads/create_lead', { tmp_lead_id: L });
+    await queue('/leads/create_lead', { tmp_lead_id: L + 1 });
+    const steps = stored<OfflineQueue>('requests').requests.map(
+      ({ nextToSync }) => nextToSync?.backupImagesKey,
+    );
+    expect(steps).toEqual([undefined, 'photos', undefined]);
   });
 
   it("gives a work order that was confirmed without network the server's id", async () => {
