@@ -183,23 +183,30 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await expect(page.getByRole('button', { name: /^What counts/ })).toBeVisible();
 });
 
-test('a drawing on a picture that a colleague has deleted meanwhile is a new picture', async ({
-  page,
-  company,
-}) => {
-  const lead = await open(page);
-  await tiles(lead).first().click();
-  await page.locator('#galleryEdit').click();
-  await page.locator('#ieRotateCanvas').click();
-  const marcus = await new Office(company.port, 'marcus.lind').signIn();
-  const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
-  await marcus.ask(`/files/${record.files![0].id}/delete`, {});
-  const uploaded = page.waitForResponse('**/leads/upload');
-  await saveInEditor(page);
-  await uploaded;
-  await page.reload();
-  await expectNames(lead, [/^drive/, /^willow/]);
-});
+for (const waits of [false, true]) {
+  test(`a drawing on a picture that a colleague has deleted meanwhile is a new picture${waits ? ', also when it has waited' : ''}`, async ({
+    page,
+    context,
+    company,
+    appUrl,
+  }) => {
+    const lead = await open(page);
+    await tiles(lead).first().click();
+    await page.locator('#galleryEdit').click();
+    await page.locator('#ieRotateCanvas').click();
+    const marcus = await new Office(company.port, 'marcus.lind').signIn();
+    const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
+    await marcus.ask(`/files/${record.files![0].id}/delete`, {});
+    if (waits) await goOffline(context, appUrl);
+    const uploaded = page.waitForResponse('**/leads/upload');
+    await saveInEditor(page);
+    if (waits) await expect(tiles(lead).first()).toHaveAccessibleName(/Not uploaded yet/);
+    if (waits) await goOnline(context);
+    await uploaded;
+    await page.reload();
+    await expectNames(lead, [/^drive/, /^willow/]);
+  });
+}
 
 test('an edit that waits and is then refused gives way to the old picture', async ({ page }) => {
   const lead = await open(page);

@@ -146,7 +146,8 @@ export class PictureEditsService {
       if (path) this.seen.forget(path);
       const stored = serverPathOf(data.filepath);
       // the picture has been deleted meanwhile, and its record doesn't have the new one
-      if (path && stored && stored !== path) addPicture?.(drawn!);
+      if (path && stored && stored !== path && !addPicture?.(drawn!))
+        this.alert.error(`${this.translate.instant('a.deletedByColleague')} ${image.name}`);
       if (path && stored) this.showStored(path);
       onSent();
     };

@@ -291,6 +291,14 @@ describe('held files', () => {
     expect(stored('uploadRequests')).toBeNull();
   });
 
+  it('tell where a drawing is whose picture has been deleted meanwhile', async () => {
+    const image = picture({ serverUrl: 'uploads/a.png' });
+    await add([image], request('/paint/save', {}));
+    answers['/paint/save'] = [{ data: { filepath: 'uploads/new.png' } }];
+    await device.online(true);
+    expect(cb.mock.lastCall![0].data).toMatchObject({ filepath: 'uploads/new.png' });
+  });
+
   it('are sent or shown as refused although the device is full', async () => {
     await add(['refused.pdf', 'a.pdf'].map((name) => pickedFile(name)));
     limitStorage();

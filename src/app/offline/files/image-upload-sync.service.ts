@@ -124,7 +124,9 @@ export class ImageUploadSyncService {
     // also a new picture that was edited again after it had left
     if (sent !== (await digestOfBytes(contents.bytes))) {
       await this.work.addNote(entry, { sent: '' }); // whatever the server shows now, it is painted over
-      await this.saveFile(entry, stored.filepath, contents);
+      // one that has been deleted meanwhile is a new picture now, which its screen adds to the record
+      const { filepath } = await this.saveFile(entry, stored.filepath, contents);
+      if (filepath) return { ...stored, filepath };
     }
     return stored;
   }
@@ -191,13 +193,19 @@ export class ImageUploadSyncService {
     return { filepath: '', ...file };
   }
 
-  private async saveFile({ item, note }: FileEntry, file_url: string, contents: Contents) {
+  private async saveFile(
+    { item, note }: FileEntry,
+    file_url: string,
+    contents: Contents,
+  ): Promise<Partial<UploadedFile>> {
     const { objects, paint_id } = contents.painting ?? {};
     const form = createFormData({ file_url });
     form.append('file', contents.bytes, item.files[0].name);
     if (objects) form.append('objects', JSON.stringify(objects));
     if (paint_id) form.append('paint_id', JSON.stringify(paint_id));
-    await this.courier.upload(note.owner, PAINT_PATH, form);
+    return (
+      (await this.courier.upload<UploadedFile | undefined>(note.owner, PAINT_PATH, form)) ?? {}
+    );
   }
 
   private async hide(owner: string, upload: Call, filepath: string): Promise<void> {
