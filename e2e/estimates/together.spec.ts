@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -310,6 +311,30 @@ test('a discount that comes after an invoice does not keep the rest from being s
   await expect(page.locator('#estimateTotalDue')).toHaveText('$ 1,090.45');
   await save(page);
   expect(await read(office, 30040)).toMatchObject({ estimate_office_notes: 'Gate code 12' });
+});
+
+test('nor does one that was typed before the period of the estimate was closed', async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, { lock_financial_period_date: '' });
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30026, 20027, 10027));
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('100');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'in a financial period that is closed');
+
+  await context.unroute('**/app/configurations*');
+  const configured = page.waitForResponse('**/app/configurations*');
+  await page.reload();
+  await configured;
+  await page.reload();
+  await expect(page.getByLabel('Office notes')).toHaveValue('Gate code 12');
+  await save(page);
 });
 
 test('two people draft for one lead: the second one adds to what the first has saved', async ({

@@ -144,12 +144,14 @@ export class SavedEstimates {
     const now = await this.bodyOf(answer.data, answer.reply);
     const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
     // the editor locks what the server wouldn't take, so the user couldn't put it right there
+    const before = this.fromServer(answer.data, answer.reply);
+    const { dateCreated } = before;
+    const isPeriodClosed = !!dateCreated && this.config.financialLocked(dateCreated);
     const changed = this.fromSave({
       ...closeSave(joined.merged, now, versions),
-      ...fixedTerms(now),
+      ...fixedTerms(now, isPeriodClosed),
     });
     const copy = await this.cache.get(Number(save.estimate_id));
-    const before = this.fromServer(answer.data, answer.reply);
     const seen = joined.clashes.length ? versions : [now];
     return { saved: withChanges(before, changed, copy), before, seen, versions: seen };
   }

@@ -64,9 +64,9 @@ const linesIn = (body: Payload) => listIn(body.estimates_service);
 const allLinesIn = (body: Payload) =>
   linesIn(body).flatMap((line) => [line, ...listIn(line.bundles_services)]);
 
-/** Tax and discount of a saved estimate, if they can't be changed any more because one of its lines is invoiced. */
-export function fixedTerms(saved: Payload): Payload {
-  if (!allLinesIn(saved).some(({ invoice_id }) => invoice_id)) return {};
+/** Tax and discount of a saved estimate, if they can't be changed any more: its period is closed, or a line is invoiced. */
+export function fixedTerms(saved: Payload, isPeriodClosed: boolean): Payload {
+  if (!isPeriodClosed && !allLinesIn(saved).some(({ invoice_id }) => invoice_id)) return {};
   const [taxFields] = estimateShape.groups!;
   return Object.fromEntries(['discount', ...taxFields].map((name) => [name, saved[name]]));
 }
