@@ -184,8 +184,8 @@ async function renewSessions(server: Company): Promise<void> {
 
 /**
  * Opens the app for a signed-in user, and waits until it shows their first screen. Only a worker's first test fills in the
- * form; in later ones the app starts with that session. Use `signInByForm` where the sign-in itself matters, or a step back from the
- * first screen: it closes what is open above the screen, unless it leads out of the app.
+ * form; in later ones the app starts with that session. Use `signInByForm` where the sign-in itself matters, and where the
+ * test steps back from the first screen: without the form's entry in the history, that would lead out of the app.
  */
 export async function signIn(page: Page, username: string): Promise<void> {
   const session = sessions.get(username);

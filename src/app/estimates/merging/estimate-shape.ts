@@ -41,11 +41,15 @@ const ownLine: RowShape = {
   ],
 };
 
+const TAX = [
+  'estimate_tax_name',
+  'estimate_tax_value',
+  'estimate_hst_disabled',
+  'estimate_tax_rate',
+];
+
 export const estimateShape: MergeShape = {
-  groups: [
-    ['estimate_tax_name', 'estimate_tax_value', 'estimate_hst_disabled', 'estimate_tax_rate'],
-    ['scheme', 'presave_scheme', 'estimate_scheme_source'],
-  ],
+  groups: [TAX, ['scheme', 'presave_scheme', 'estimate_scheme_source']],
   computed: ['estimate_tax_rate', 'presave_scheme', 'estimate_scheme_source'],
   texts: ['estimate_office_notes', 'estimate_crew_notes', 'estimate_portal_client_notes'],
   sets: ['lead_tags', 'estimate_pdf_files', 'hidden_photos'],
@@ -67,8 +71,7 @@ const allLinesIn = (body: Payload) =>
 /** Tax and discount of a saved estimate, if they can't be changed any more: its period is closed, or a line is invoiced. */
 export function fixedTerms(saved: Payload, isPeriodClosed: boolean): Payload {
   if (!isPeriodClosed && !allLinesIn(saved).some(({ invoice_id }) => invoice_id)) return {};
-  const [taxFields] = estimateShape.groups!;
-  return Object.fromEntries(['discount', ...taxFields].map((name) => [name, saved[name]]));
+  return Object.fromEntries(['discount', ...TAX].map((name) => [name, saved[name]]));
 }
 
 export const openSave = (body: Payload): Payload => ({

@@ -196,8 +196,17 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       );
       const smsText = this.smsText() === this.smsTemplate ? '' : this.smsText();
       return {
-        ...{ emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock, smsText },
-        ...{ emailChoice: this.emailChoice(), smsChoice: this.smsChoice() },
+        emails,
+        phones,
+        cc,
+        bcc,
+        subject,
+        text,
+        isAttachPDF,
+        isAddLikeBlock,
+        smsText,
+        emailChoice: this.emailChoice(),
+        smsChoice: this.smsChoice(),
       };
     },
     restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {

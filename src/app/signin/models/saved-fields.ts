@@ -24,8 +24,8 @@ const tagNames: Conversion = {
  * was edited on its way into an update.
  *
  * A new field also needs a member in `LeadModel`, not an optional one, so that the compiler asks for the place where the
- * server's record is read; and a control in `leads/lead-form/lead-form-fields.ts`. Its profile is
- * `clients/projects/lead-tab/`. In `server/leads/`, `create`, `update` and `addLead` store it (`tables.ts`), and `leadRow`
+ * server's record is read; and a control in `leads/lead-form/lead-form-fields.ts`. The lead's profile
+ * is in `clients/projects/lead-tab/`. In `server/leads/`, `create`, `update` and `addLead` store it (`tables.ts`), and `leadRow`
  * sends it (`records.ts`); leads are also made in `server/clients/clients.ts` and `server/estimates/estimates.copy.ts`.
  */
 export const leadFields = {
