@@ -10,7 +10,7 @@ export const languages: { value: Language; name: string }[] = [
   { value: 'ar', name: 'لغة عربية' },
 ];
 
-/** Language tags for browsers and screen readers. */
+/** Language tags for browsers and screen readers. A device starts in its own language if a tag here names no country. */
 export const languageTags: Record<Language, string> = {
   ca: 'en-CA',
   en: 'en',

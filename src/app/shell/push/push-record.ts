@@ -4,7 +4,7 @@ import type { Role } from '../../signin/user.service';
 
 /**
  * What a push message can be about. A new kind also needs its screen in `pushTarget`, and a place in `isAskedInForeground`
- * if it may interrupt the user. The last three open no screen.
+ * if it may interrupt the user. `leadMap`, `user` and `web` open no screen.
  */
 export const PushNotificationAction = Object.freeze({
   chat: 'Chat/message',

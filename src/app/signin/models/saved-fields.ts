@@ -24,9 +24,9 @@ const tagNames: Conversion = {
  * was edited on its way into an update.
  *
  * A new field also needs a member in `LeadModel`, not an optional one, so that the compiler asks for the place where the
- * server's record is read; and a control in `leads/lead-form/lead-form-fields.ts`. The lead's profile
- * is in `clients/projects/lead-tab/`. In `server/leads/`, `create`, `update` and `addLead` store it (`tables.ts`), and `leadRow`
- * sends it (`records.ts`); leads are also made in `server/clients/clients.ts` and `server/estimates/estimates.copy.ts`.
+ * server's record is read; a control in `leads/lead-form/lead-form-fields.ts`, and its name for the
+ * dialog "clashes" in `leads/shared-lead.service.ts`. The lead's profile is in `clients/projects/lead-tab/`. In `server/leads/`,
+ * `create`, `update` and `addLead` store it (`tables.ts`), and `leadRow` in `leads.rows.ts` sends it (`records.ts`); leads are also made in `server/clients/clients.ts` and `server/estimates/estimates.copy.ts`.
  */
 export const leadFields = {
   description: ['new_client_lead', 'lead_body', 'new_client_lead'],
@@ -66,7 +66,7 @@ export const referralFields = {
  * The fields of a client. A new field also needs its value in `ownMembers` and `clientUpdatePayload`
  * (`clients/client-payload.ts`), a member in `ClientModel` with its server's name in `clientNames`, a control in
  * `clients/client-form/client-form-fields.ts`, its name for the dialog "clashes" in `clients/shared-client.service.ts`,
- * and the server's part in `server/clients/`.
+ * and the server's part in `server/clients/`: wherever `brand` stands there.
  */
 export const clientFields = {
   name: ['new_client_name', 'client_name'],
