@@ -31,7 +31,7 @@ export interface HeldUploadRequest {
   files: [HeldFile];
 }
 
-/** An estimate that the client has signed. */
+/** An estimate that the client has signed. A save that waits carries these members too: `signSave` picks them. */
 export interface EstimateConfirmation {
   /** The signature, as a data URL. */
   data: string;

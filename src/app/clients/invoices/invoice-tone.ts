@@ -1,6 +1,6 @@
 import type { InvoiceStatus } from '../../signin/configuration.model';
 
-/** The CSS classes that colour the status of an invoice. */
+/** The CSS classes that colour the status of an invoice. The server makes it overdue, after its due date. */
 export function invoiceTone({
   completed,
   overdue,

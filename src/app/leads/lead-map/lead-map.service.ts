@@ -26,9 +26,9 @@ interface MapReply {
 const FRESH_FOR = 10_000;
 
 /**
- * The open leads, the tasks and the users' last positions, as markers. For an estimator they are loaded as soon as the
- * company's configuration is there, so that the map opens with them. Each load of leads and tasks raises
- * "LeadMapLoaded", as a signal and as a latch.
+ * The leads that the server lists for the map (none that is declined or estimated), the tasks and the users' last
+ * positions, as markers. For an estimator they are loaded as soon as the company's configuration is there, so that the map
+ * opens with them. Each load of leads and tasks raises "LeadMapLoaded", as a signal and as a latch.
  */
 @Service()
 export class LeadMapService extends MarkersBaseService<MapPin> {

@@ -71,6 +71,7 @@ export interface DiscountModel {
 export interface CalculationModel {
   total: number;
   totalPaid: number;
+  /** Sum of the services after the discount. */
   totalServices: number;
   totalDue: number;
   totalInterests: number;
