@@ -1,4 +1,7 @@
-/** The rules for adding up lines, for both estimates and invoices. The app's editor uses the same rules. */
+/**
+ * The rules for adding up lines, for both estimates and invoices. The app's editor has the same rules
+ * in `src/app/estimates/pricing/totals.ts`.
+ */
 import type { Tax } from '../signin/company/records.ts';
 import type { Calculate } from './records.ts';
 

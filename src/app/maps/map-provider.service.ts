@@ -35,8 +35,8 @@ const LONGEST_WAIT = 10_000;
 const textOf = (place: Place) => (typeof place === 'string' ? place : `${place.lat},${place.lng}`);
 
 /**
- * The map provider's web services: places, geocoding and directions. Finding nothing is an answer; a call fails when
- * the provider refuses or can't be reached.
+ * The map provider's web services: places, geocoding and directions (`view/ground.ts` draws the map). Finding
+ * nothing is an answer; a call fails when the provider refuses or can't be reached.
  */
 @Service()
 export class MapProviderService {

@@ -1,6 +1,9 @@
 import type { ChatMessage } from './chat.model';
 
-/** Merges two lists of messages: each message once, in the order in which they were written. */
+/**
+ * Merges two lists of messages: each message once, in the order in which they were written. Of two versions the known one
+ * stays, as a message never changes once it is sent.
+ */
 export function joinMessages(known: ChatMessage[], added: ChatMessage[]): ChatMessage[] {
   const byId = new Map(added.map((message) => [Number(message.id), message]));
   for (const message of known) byId.set(Number(message.id), message);

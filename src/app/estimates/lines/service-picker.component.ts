@@ -12,7 +12,10 @@ const KINDS = [
   { type: 'bundles', label: 'c.bundle', labelInBundle: undefined },
 ] as const;
 
-/** Adds items of the catalogue to the estimate that is being edited, or to one of its bundles. */
+/**
+ * The buttons that add items of the catalogue to the estimate that is being edited, or to one of its bundles. The list that
+ * they open is the dialog "servicesSelect".
+ */
 @Component({
   selector: 'services',
   imports: [IconComponent, TranslatePipe],
