@@ -150,7 +150,11 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   // for whoever has to find out why it failed
   const keepRecord = async () => {
     const device = await page.evaluate(() => ({ ...localStorage }));
-    const record = JSON.stringify({ seed, edits, passages: road.passages, device }, null, 1);
+    const record = JSON.stringify(
+      { seed, crashes, edits, passages: road.passages, device },
+      null,
+      1,
+    );
     writeFileSync(test.info().outputPath('record.json'), record);
   };
   const play = async (edit: Edit) => {
@@ -185,6 +189,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     // or else the device has what the edits have left there
     if (dice.percent(50)) await look(page, story);
     await setOnline(page, false);
+    road.mayRefuse = true;
     for (let edit = 0; edit < EDITS_A_ROUND; edit++) await play(story.next());
     if (round % 3 === 1) {
       await company.expireTokens();
@@ -221,6 +226,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     await sleep(dice.below(300));
 
     road.isEditing = true;
+    road.mayRefuse = false;
     road.line = LINES[round % LINES.length]!;
     for (let edit = 0; edit < ONLINE_EDITS_A_ROUND; edit++) await playOnline(story.next(true));
     if (dice.percent(30)) {

@@ -22,8 +22,8 @@ const MISHAPS = {
 /** Milliseconds until a single request that hangs is broken off, so that a run doesn't wait out the time limits. */
 const HANG_TIME = 3000;
 
-/** Weights of the mishaps while a user edits with network. Nothing is refused then, as the story doesn't expect it. */
-const WHILE_EDITING = { none: 40, refused: 0, hangs: 4, 'answer hangs': 4, 'arrives too late': 8 };
+/** Weights of the mishaps while a user edits with network. */
+const WHILE_EDITING = { none: 40, hangs: 4, 'answer hangs': 4, 'arrives too late': 8 };
 const WHILE_SWALLOWING = { hangs: 1, 'answer hangs': 1, 'arrives too late': 1 };
 
 /** Milliseconds without a request after which the connection counts as quiet. */
@@ -60,6 +60,8 @@ export class Road {
   /** Awaited for each request of a replay: before the server gets it, and before the browser gets the answer. */
   onTheWay?: () => Promise<void>;
   isEditing = false;
+  /** False while an edit that was made with network may be on its first try: the story doesn't expect it to be refused. */
+  mayRefuse = true;
   readonly passages: Passage[] = [];
   readonly mishaps: Record<string, number> = {};
   /** Paths of requests that have brought the company's token to the form service, which mustn't get it. */
@@ -122,7 +124,12 @@ export class Road {
     const isReplayed = REPLAYED.test(`${method} ${path}`);
     if (this.#line === 'resets') return void answer.destroy();
     const isSwallowed = this.#line === 'swallows';
-    const odds = { ...MISHAPS, ...SOONER[path], ...(this.isEditing && WHILE_EDITING) };
+    const odds = {
+      ...MISHAPS,
+      ...SOONER[path],
+      ...(this.isEditing && WHILE_EDITING),
+      ...(!this.mayRefuse && { refused: 0 }),
+    };
     let mishap: Passage['mishap'] = (isReplayed && this.dice?.weighed(odds)) || 'none';
     if (isSwallowed) mishap = (isReplayed && this.dice?.weighed(WHILE_SWALLOWING)) || 'hangs';
     if (mishap === 'arrives too late' && !mayArriveLate(path, body)) mishap = 'hangs';

@@ -157,6 +157,8 @@ it('takes the scheme that was drawn meanwhile, whatever its address says of the 
 it('takes a first save that knew no contact yet for no choice of one', () => {
   const told = save([line(1)], { lead_contact_id: 5 });
   // the contact was deleted meanwhile, and another one took their place
-  const { saved, clashes } = merge([told, save([line(1)])], told, { ...told, lead_contact_id: 6 });
-  expect([saved.lead_contact_id, clashes]).toEqual([6, []]);
+  for (const first of [save([line(1)]), save([line(1)], { lead_contact_id: null })]) {
+    const { saved, clashes } = merge([told, first], told, { ...told, lead_contact_id: 6 });
+    expect([saved.lead_contact_id, clashes]).toEqual([6, []]);
+  }
 });

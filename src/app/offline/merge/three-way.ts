@@ -18,7 +18,7 @@ export interface MergeShape {
   derived?: string[];
   /** Members that the app always works out from their group, such as the costs of a line. They go with it, uncompared. */
   computed?: string[];
-  /** Members of which a version may say nothing at all, which is no change of them. */
+  /** Members of which a version may say nothing at all, or null, which is no change of them. */
   untold?: string[];
   /** Lists of records, by their members. They are merged row by row. */
   rows?: Record<string, RowShape>;
@@ -165,7 +165,7 @@ export function mergeThree(
     }
     const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
     const tells = (version: Payload) =>
-      !shape.untold?.includes(name) || version[name] !== undefined;
+      !shape.untold?.includes(name) || (version[name] !== undefined && version[name] !== null);
     const telling = seen.some(tells) ? seen.filter(tells) : seen;
     if (!tells(mine) || telling.every((version) => isSame(version, mine))) takeTheirs();
     else if ([...seen, mine].some(isUnchanged)) continue;
