@@ -317,6 +317,21 @@ test('the question about a new message covers nothing that the user needs, and d
   await expect(page.locator('.chat-head')).toContainText('Marcus Lind');
 });
 
+test('a photo that is still being read when the user leaves the chat waits there', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, `/chat/${diego}`);
+  const picker = page.locator('#chatAddFile input');
+  await picker.evaluate((input) =>
+    input.addEventListener('change', () => document.getElementById('chatBack')!.click()),
+  );
+  await picker.setInputFiles(await photo(page, 'oak.jpg'));
+  await expect(page.locator('.chat-head')).toHaveCount(0);
+  await stepTo(page, `/chat/${diego}`);
+  await expectDrawn(page.locator('photo-tile img'));
+});
+
 test('the question about a new message leads from chat to chat, and each keeps its draft', async ({
   page,
   company,

@@ -93,6 +93,8 @@ export class FileInputComponent {
    * file. Not called for a removed file.
    */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
+  /** Called like `filesChange`, but also when the user has left the screen while the picked files were being read. */
+  readonly filesChanged = input<(change: FilesChange) => void>();
   /** Resolves when the device has stored the record that names the files. Until then they count as uploading. */
   readonly recordKept = input<() => Promise<unknown>>();
 
@@ -231,7 +233,7 @@ export class FileInputComponent {
     const request = this.upload() ? this.uploadRequest() : undefined;
     this.batch.set(files);
     if (request) this.travelling.update((others) => [...others, ...files]);
-    this.report(this.filesChange, { files, action: 'add' });
+    this.reportChange({ files, action: 'add' });
     if (request) for (const file of files) void this.onUpload(file, request);
   }
 
@@ -291,6 +293,11 @@ export class FileInputComponent {
     this.travelling.update((files) => files.filter((other) => other !== file));
   }
 
+  private reportChange(change: FilesChange): void {
+    this.report(this.filesChange, change);
+    this.filesChanged()?.(change);
+  }
+
   /** Emits an event, unless the screen has been left: an upload goes on even then. */
   private report<T>(event: OutputEmitterRef<T>, value: T): void {
     if (!this.destroyRef.destroyed) event.emit(value);
@@ -330,7 +337,7 @@ export class FileInputComponent {
     }
     this.batch.set([]);
     this.travelling.set([]);
-    this.report(this.filesChange, { files: [], action: 'delete' });
+    this.reportChange({ files: [], action: 'delete' });
   }
 
   // Each of these is called right after its output: `filesUploaded`, `uploadError`, `fileDeleted`.

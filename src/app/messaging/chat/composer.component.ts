@@ -124,9 +124,9 @@ export class ComposerComponent {
     this.drafts.setMessage(this.partner(), html);
   }
 
-  protected attach({ files, action }: FilesChange): void {
+  protected readonly attach = ({ files, action }: FilesChange): void => {
     if (action === 'add') this.attachments.attach(this.partner(), files);
-  }
+  };
 
   protected remove(uuid: string): void {
     this.attachments.remove(this.partner(), uuid);

@@ -74,12 +74,12 @@ export class NoteComposerComponent {
     return { item: { uuid, name, ext, url }, addresses: [url], canHide: false, ...isOnItsWay };
   });
 
-  protected clearAndSetFile({ files, action }: FilesChange): void {
+  protected readonly clearAndSetFile = ({ files, action }: FilesChange): void => {
     if (action !== 'add') return;
     // of a picked file only these would be stored
     const { uuid, name, ext, url, editedUrl, show_client } = files[0];
     this.draft().change({ file: { uuid, name, ext, url, editedUrl, show_client } });
-  }
+  };
 
   protected openCamera(): void {
     void this.camera.getPhoto((photo) => void this.picker().addFromOutside(photo), true);

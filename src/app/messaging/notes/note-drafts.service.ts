@@ -132,7 +132,10 @@ export class NoteDraftsService {
     if (known) return known;
     const draft = begun ?? new NoteDraft();
     this.drafts.set(name, draft);
-    draft.keepWith((content) => void this.store(name, content));
+    // a photo may still be read when the session has ended
+    draft.keepWith((content) => {
+      if (this.drafts.get(name) === draft) void this.store(name, content);
+    });
     if (!begun) void this.restore(name, draft);
     return draft;
   }
