@@ -115,6 +115,7 @@ test('two people write, attach and lose the network in turn, and read the same t
   await send(his, 'Bring the key');
   await expect(hers.locator('#usChat')).toContainText('3');
   await expect(hers.locator('#messengerUser0')).toContainText('Bring the key');
+  await his.context().close();
 });
 
 test('signing out in the middle of a message leaves nothing of the talk to the next user', async ({
