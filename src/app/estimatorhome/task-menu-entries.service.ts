@@ -14,6 +14,7 @@ import { leftToRight } from '../core/text';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { EstimateService } from '../estimates/estimate.service';
 import { ConfigService } from '../signin/config.service';
+import { isRightToLeft } from '../signin/language';
 import type { InvoiceModel } from '../signin/models/invoice.model';
 import type { TaskModel } from '../signin/models/task.model';
 import { WorkorderService } from '../workorders/workorder.service';
@@ -103,7 +104,7 @@ export class TaskMenuEntries {
     const about = { ...project, options: { refresh: refresh && { refresh } } };
     return {
       ...this.entries.changeStatus(about, options, false),
-      title: title + (this.config.lang() === 'ar' ? leftToRight(number) : number),
+      title: title + (isRightToLeft(this.config.lang()) ? leftToRight(number) : number),
     };
   }
 

@@ -18,7 +18,7 @@ import type { MenuItem } from '../core/ui/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
-import { Language, languageOfDevice, languages, languageTags } from './language';
+import { isRightToLeft, Language, languageOfDevice, languages, languageTags } from './language';
 import { ScreenStateService } from './screen-state.service';
 import { SessionReaderService } from './session-reader.service';
 import { readClaims } from './token';
@@ -258,9 +258,9 @@ export class ConfigService extends ConfigurationLookups {
     if (this.lang() !== language) return void this.texts.use(this.lang()); // switched again meanwhile
     this.ui.translating.set(true);
     setTimeout(() => this.ui.translating.set(false), 10);
-    const isArabic = language === 'ar';
-    document.body.classList.toggle('rtl', isArabic);
-    document.documentElement.dir = isArabic ? 'rtl' : 'ltr';
+    const isRtl = isRightToLeft(language);
+    document.body.classList.toggle('rtl', isRtl);
+    document.documentElement.dir = isRtl ? 'rtl' : 'ltr';
     document.documentElement.lang = languageTags[language];
   }
 

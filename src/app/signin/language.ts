@@ -20,6 +20,8 @@ export const languageTags: Record<Language, string> = {
   ar: 'ar',
 };
 
+export const isRightToLeft = (language: Language): boolean => language === 'ar';
+
 /** The spoken language by its international code, without the country: "es" for "sp". Unknown codes count as English. */
 export const spokenIn = (language: string | null | undefined): string =>
   (languageTags[language as Language] ?? 'en').split('-')[0];

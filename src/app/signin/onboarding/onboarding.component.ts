@@ -5,6 +5,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
 import { ConfigService } from '../config.service';
+import { isRightToLeft } from '../language';
 import { demoUrl } from './demo-url';
 import { OnboardingPicturesComponent } from './onboarding-pictures.component';
 import { ONBOARDING_KEY } from './store-keys';
@@ -75,7 +76,7 @@ export class OnboardingComponent {
 
   protected onDrag(event: PointerEvent): void {
     if (!this.dragging() || !event.isPrimary) return;
-    const deltaX = (event.clientX - this.startX) * (this.config.lang() === 'ar' ? -1 : 1);
+    const deltaX = (event.clientX - this.startX) * (isRightToLeft(this.config.lang()) ? -1 : 1);
     if (Math.abs(deltaX) < SWIPE) return this.deltaX.set(deltaX);
     this.moveTo(this.index() - Math.sign(deltaX));
     this.endDrag();

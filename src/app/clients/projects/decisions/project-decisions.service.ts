@@ -6,6 +6,7 @@ import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { leftToRight, questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
+import { isRightToLeft } from '../../../signin/language';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { RawClient } from '../../../signin/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
@@ -188,7 +189,7 @@ export class ProjectDecisions {
   }
 
   private leftToRight(text: string): string {
-    return this.config.lang() === 'ar' ? leftToRight(text) : text;
+    return isRightToLeft(this.config.lang()) ? leftToRight(text) : text;
   }
 
   private text(key: string): string {
