@@ -79,6 +79,13 @@ test('an address never shows the records of another project', async ({ page }) =
   await expect(page.locator('.stem')).toBeVisible();
   await stepTo(page, `${project('lead')}/none`);
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
+
+  // a fault of the server says nothing about the project
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+  await page.route(details(20004), (route) => route.fulfill(fault), { times: 1 });
+  await stepTo(page, project('lead', 20004));
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.locator('.stem')).toBeVisible();
 });
 
 test('the way to contact the client is changed on the lead, and comes back when it is refused', async ({

@@ -10,7 +10,7 @@ import { isProjectSave } from '../../offline/offline-request';
 import { serverName } from '../../offline/temporary-ids';
 import type { Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
+import { type Answer, AskService, isGone, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { RawClient } from '../../signin/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
@@ -26,6 +26,12 @@ interface ProjectReply {
   client: RawClient;
   lead: RawLead;
   estimate?: RawEstimate;
+}
+
+/** What a read has brought. `mayRetry`: there is no project because the server gave no answer, or had a fault. */
+export interface Found {
+  project?: Project;
+  mayRetry?: boolean;
 }
 
 /** Puts the user's queued save into the server's estimate, so that it shows, and counts for decisions. */
@@ -59,12 +65,14 @@ export class ProjectReader {
   private readonly workorders = inject(WorkorderService);
 
   /** Reads a project. `changed` applies what the user has changed since the request, before the project is cached. */
-  async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
-    if (isTemporaryId(id) || !this.config.online()) return this.fromCache(id);
+  async read(id: number, changed: (project: Project) => Project): Promise<Found> {
+    if (isTemporaryId(id) || !this.config.online()) return { project: await this.fromCache(id) };
     const { project, answer } = await this.askServer(id, changed);
-    if (isUnanswered(answer)) return this.fromCache(id);
-    if (!project && answer.failure !== 'left') this.ask.tell(answer);
-    return project;
+    if (project) return { project };
+    const mayRetry = !isGone(answer);
+    if (isUnanswered(answer)) return { project: await this.fromCache(id), mayRetry };
+    if (answer.failure !== 'left') this.ask.tell(answer);
+    return { mayRetry };
   }
 
   /** Reads the project from the server. The user isn't told of a failure. */
@@ -210,20 +218,21 @@ export class ProjectReader {
     stage: ProjectStage,
     id: number,
     changed: (project: Project) => Project,
-  ): Promise<Project | undefined> {
+  ): Promise<Found> {
     const record = await this.readRecord(stage, id);
     // without network, the cached project has the files that a record lacks
     const copy = record && this.config.online() ? undefined : await this.copyWith(stage, id);
     const alone = copy ?? record;
-    if (!alone || !this.config.online()) return alone;
+    if (!alone || !this.config.online()) return { project: alone };
     const recordOf = (project?: Project) =>
       stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
     // the record may have got the server's id
     const recordId = recordOf(alone)!._id;
-    if (isTemporaryId(recordId)) return alone;
-    const project = await this.read(alone.lead._id, changed);
+    if (isTemporaryId(recordId)) return { project: alone };
+    const { project } = await this.read(alone.lead._id, changed);
     const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
-    return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
+    const hasRecord = records?.some((record) => areIdsEqual(record?._id, recordId));
+    return { project: hasRecord ? project : alone };
   }
 
   /** Finds the cached project that has this record, as the record itself may not be cached. */

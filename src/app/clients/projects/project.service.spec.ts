@@ -5,6 +5,7 @@ import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { ProjectCache } from '../../offline/lists/project-cache.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncService } from '../../offline/sync.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -154,7 +155,7 @@ it.each<[string, { estimate_id?: number; estimates_service?: object[] }, boolean
   expect(projects.invoices()).toHaveLength(2);
 });
 
-it('still takes over what colleagues change while a refused estimate is in the project', async () => {
+it('with a refused estimate follows what colleagues change, and leaves its tab when it is given up', async () => {
   const { projects, answer } = start();
   const tmpEstId = 1_798_344_622_235;
   const estimate = { _id: tmpEstId, lead: { _id: 20001 } } as EstimateModel;
@@ -174,6 +175,15 @@ it('still takes over what colleagues change while a refused estimate is in the p
   window.dispatchEvent(new Event('focus'));
   await answerNow(data.lead);
   expect([projects.lead()?.isCallClient, projects.estimate()?._id]).toEqual([2, tmpEstId]);
+
+  // the user gives it up in the list of what waits
+  vi.spyOn(TestBed.inject(Router), 'url', 'get').mockReturnValue('/estimator/client/project');
+  projects.tab.set('estimate');
+  const replay = TestBed.inject(ReplayService);
+  await vi.waitFor(() => expect(replay.refused()).toHaveLength(1));
+  void replay.discard(replay.refused()[0]);
+  await answerNow(data.lead);
+  await vi.waitFor(() => expect(projects.tab()).toBe('lead'));
 });
 
 it('asks once more when the estimate was saved while the server answered', async () => {

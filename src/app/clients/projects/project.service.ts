@@ -12,10 +12,11 @@ import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCache } from '../../offline/lists/project-cache.service';
 import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ReplayService } from '../../offline/replay/replay.service';
+import { idOf, madeBy } from '../../offline/temporary-ids';
 import { isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { InvoiceService } from '../invoices/invoice.service';
-import { ProjectReader } from './project-reader.service';
+import { type Found, ProjectReader } from './project-reader.service';
 import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.model';
 
 const PROJECT = '/estimator/client/project';
@@ -54,6 +55,8 @@ export class ProjectService {
   });
   private readonly _isMissing = signal(false);
   readonly isMissing = this._isMissing.asReadonly();
+  /** Whether a missing project may be there all the same: the server gave no answer, or had a fault. */
+  readonly mayRetry = signal(false);
   readonly client = computed(() => this.project()?.client);
   readonly lead = computed(() => this.project()?.lead);
   readonly estimate = computed(() => this.project()?.estimate);
@@ -262,15 +265,21 @@ export class ProjectService {
     const tab = WAY.find((one) => one === this.tab());
     const record = tab && this.recordOf(tab);
     this._project.set(project);
-    if (!record || this.isUnderWay(record._id) || this.router.currentNavigation()) return;
+    if (!record || this.isBeingMade(record._id) || this.router.currentNavigation()) return;
     const left = WAY.slice(WAY.indexOf(tab)).find((one) => this.recordOf(one));
     if (left && left !== tab) this.setTab(left);
   }
 
-  /** Whether a record waits to be made, and so disappears only until it has the server's id. A refused one doesn't. */
-  private isUnderWay(id: number): boolean {
-    const refused = this.replay.refused().map(({ note }) => note.hold?.workorderId);
-    return isTemporaryId(id) && !refused.some((other) => areIdsEqual(other, id));
+  /** Whether a queued request is about to make a record, which then disappears only until it has the server's id. */
+  private isBeingMade(id: number): boolean {
+    return this.replay
+      .waiting()
+      .filter(({ note }) => note.refusal === undefined)
+      .some((entry) =>
+        [entry.note.hold?.workorderId, ...madeBy(entry).map(idOf)].some((it) =>
+          areIdsEqual(it, id),
+        ),
+      );
   }
 
   private recordOf(tab: (typeof WAY)[number]): { _id: number; no?: string | null } | undefined {
@@ -299,14 +308,16 @@ export class ProjectService {
   private async readAndShow(
     projectId: number,
     withSpinner: boolean,
-    read: () => Promise<Project | undefined>,
+    read: () => Promise<Found>,
   ): Promise<boolean> {
     if (!projectId || !areIdsEqual(projectId, this.projectId())) this._project.set(undefined);
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
     this.changes = [];
-    const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
+    const { project: found, mayRetry } = await read().finally(
+      withSpinner ? this.config.addSpinner() : undefined,
+    );
     const invoiceId = this.invoiceId();
     const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
     if (this.last !== load)
@@ -314,6 +325,7 @@ export class ProjectService {
     this.last = undefined;
     if (madeId && this.invoiceId() === invoiceId) this.invoiceId.set(madeId);
     this._isMissing.set(!found);
+    this.mayRetry.set(!!mayRetry);
     if (!found) return false;
     this.projectId.set(found.lead._id);
     this.show(this.withChanges(found));

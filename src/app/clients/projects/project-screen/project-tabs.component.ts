@@ -1,6 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { ClientProjectEstimateComponent } from '../estimate-tab/client-project-estimate.component';
 import { ClientProjectInvoiceComponent } from '../invoice-tab/client-project-invoice.component';
 import { ClientProjectInvoicesComponent } from '../invoices-tab/client-project-invoices.component';
@@ -22,6 +23,7 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/client-project
     ClientProjectPaymentComponent,
     ClientProjectWorkorderComponent,
     IconComponent,
+    LoadFailureComponent,
     TranslatePipe,
   ],
   template: `
@@ -50,6 +52,9 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/client-project
       @case ('loading') {
         <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
       }
+      @case ('failed') {
+        <load-failure (retry)="projects.load(undefined, true)" />
+      }
       @case ('none') {
         <p class="empty" role="status">
           <app-icon name="search-off" />{{
@@ -64,8 +69,11 @@ export class ProjectTabsComponent {
   protected readonly projects = inject(ProjectService);
 
   protected readonly shown = computed(() => {
-    const { project, tab, estimate, workorder, invoice, invoiceId, isMissing } = this.projects;
-    if (!project()) return isMissing() ? 'none' : 'loading';
+    const { project, tab, estimate, workorder, invoice, invoiceId } = this.projects;
+    if (!project()) {
+      if (!this.projects.isMissing()) return 'loading';
+      return this.projects.mayRetry() ? 'failed' : 'none';
+    }
     const records = {
       lead: true,
       estimate: estimate(),
