@@ -39,6 +39,20 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await page.locator('#treeProjectSave').click();
   expect((await edited).postData()).toMatch(/name="tis_lat"\s+44\./);
 
+  // one that takes long to be found is waited for
+  const [, latitude] = /name="tis_lat"\s+(\S+)/.exec((await edited).postData()!)!;
+  await page.locator('#treeProjectEdit').click();
+  await page.route('**/geocode/json*', async (route) => {
+    await page.waitForTimeout(3500);
+    await route.continue();
+  });
+  await address.fill('9 Elm Street, Fernhollow, ON');
+  const found = page.waitForRequest('**/treeinventory/save_project');
+  await page.locator('#treeProjectSave').click();
+  expect((await found).postData()).toMatch(/name="tis_lat"\s+44\./);
+  expect((await found).postData()).not.toContain(latitude);
+  await page.unroute('**/geocode/json*');
+
   await page.locator('#treeAddFirst').click();
   await add(page.locator('wnform'), file('notes.txt', 'text/plain', 'no picture'));
   await expect(page.getByText('This kind of file cannot be attached')).toBeVisible();

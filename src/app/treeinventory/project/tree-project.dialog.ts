@@ -34,6 +34,12 @@ interface ProjectForm {
 /** Initial values of a new tree project, with the client's address. */
 export type NewProject = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'>;
 
+/**
+ * Maximum milliseconds for which the save of an existing project waits for its address's position. It is longer than in
+ * other forms: with the old position, which it sends otherwise, the address isn't looked up again on its way.
+ */
+const LOOKUP_PATIENCE = 7000;
+
 const TITLES = {
   create: 'c.createTreeInventory',
   edit: 's.editTreeInventory',
@@ -130,7 +136,7 @@ export class TreeProjectModalComponent implements OnInit {
   protected async saveProject(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
-    await this.addresses.located();
+    await this.addresses.located(this.mode() === 'edit' ? LOOKUP_PATIENCE : undefined);
     this.isSaving.set(false);
     const { title, addressInfo: at, tis_overlay } = this.form;
     if (![title, at?.address, at?.city, at?.state].every((text) => text?.trim())) {

@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 
-/** Maximum milliseconds for which saving waits until typed addresses are located. */
+/** Maximum milliseconds for which most forms wait until typed addresses are located. */
 const PATIENCE = 3000;
 
 /** The typed addresses on the screen whose positions aren't known yet. */
@@ -15,9 +15,9 @@ export class TypedAddresses {
   }
 
   /** Locates all typed addresses before a save, which reads them afterwards. Returns undefined if none is left. */
-  located(): Promise<unknown> | undefined {
+  located(patience = PATIENCE): Promise<unknown> | undefined {
     if (!this.lookups.size) return undefined;
     const found = Promise.all([...this.lookups].map((locate) => locate()));
-    return Promise.race([found, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    return Promise.race([found, new Promise((resolve) => setTimeout(resolve, patience))]);
   }
 }
