@@ -237,6 +237,7 @@ test('a client is taken on with a photo of the first job, and gets a contact, an
   await press(ENTER);
   await expectGone('[role=dialog]');
   await expectText('.client-profile', /Bob/);
+  await reveal('#clientAddresses');
   await click('#clientAddresses');
   await type('[aria-label="Address name"]', 'Main gate');
   await press(ENTER);
