@@ -138,16 +138,29 @@ test('the list is always that of the chosen filter', async ({ page }) => {
   await expect(entries(page)).toHaveCount(6);
 });
 
-test('the oldest of many notes can be read', async ({ page, company }) => {
+test('the oldest of many notes can be read, though a page is late or doesn’t come', async ({
+  page,
+  company,
+}) => {
   const writer = await colleague(company, 'olivia.hart');
   for (let i = 0; i < 100; i++)
     await writer.ask('/clientsNotes/addNote', { client_id: 10017, description: `Call ${i}` });
   await openNotes(page);
   await expect(page.locator('.notes-head')).toContainText('100+');
   await expect(entries(page)).toHaveCount(100);
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' } };
+  await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(fault), { times: 1 });
   await entries(page).last().scrollIntoViewIfNeeded();
+  await page.getByRole('button', { name: 'Try again' }).click();
   await expect(entries(page)).toHaveCount(117);
   await expect(page.locator('.notes-head')).toContainText('117Filter');
+
+  const answerLate = (route: Route) => setTimeout(() => void route.continue(), 1000);
+  await page.route('**/clientsNotes/getNotes', answerLate, { times: 1 });
+  await choose(page, 'Info notes');
+  await expect(entries(page)).toHaveCount(100);
+  await entries(page).last().scrollIntoViewIfNeeded();
+  await expect(entries(page)).toHaveCount(105);
 });
 
 test('a tap on a note about an invoice leads there, from the client and in the open project', async ({

@@ -108,13 +108,17 @@ export class ClientNotesComponent {
   });
   /** Number of pages that are shown. */
   private readonly pages = linkedSignal({ source: this.wanted, computation: () => 1 });
-  protected readonly hasMore = signal(false);
+  protected readonly hasMore = linkedSignal({ source: this.wanted, computation: () => false });
+  /** Whether the next page couldn't be loaded. */
+  protected readonly isMoreMissing = signal(false);
   protected readonly isLoading = signal(false);
   /** Ids of the notes that are being pinned or unpinned. */
   protected readonly pinning = signal<readonly number[]>([]);
 
   /** The last load; the answers to earlier ones are dropped. */
   private last?: object;
+  /** The last load that has ended. */
+  private ended?: object;
   private isLoadingMore = false;
 
   constructor() {
@@ -145,20 +149,25 @@ export class ClientNotesComponent {
     this.isLoading.set(!isQuiet);
     const { notes, ...answer } = await this.readPages(wanted, 1, this.pages());
     if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
+    this.ended = load;
     this.isLoading.set(false);
     if (notes) {
       this.notes.set(notes);
+      this.isMoreMissing.set(false);
       this.draft().findLost(notes, this.users.UserId()!, wanted.kind !== 'all');
     } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
   }
 
   protected async loadMore(): Promise<void> {
-    if (this.isLoadingMore) return;
+    // the pages before it may be on their way, and would replace it
+    if (this.isLoadingMore || this.last !== this.ended) return;
     this.isLoadingMore = true;
     const [load, next] = [this.last, this.pages() + 1];
     const { notes } = await this.readPages(this.wanted(), next, next);
     this.isLoadingMore = false;
-    if (!notes || this.last !== load) return;
+    if (this.last !== load) return;
+    this.isMoreMissing.set(!notes);
+    if (!notes) return;
     this.pages.set(next);
     // a new note has moved the others
     const known = new Set(this.notes()?.map(({ _id }) => _id));
