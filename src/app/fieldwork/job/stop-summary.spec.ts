@@ -26,6 +26,12 @@ it.each([
     jobOf(day, { ev_start_work: `${day} 07:00`, ev_end_work: `${day} 16:00` }),
     'a.startWorkTimeMustLessFinishTime',
   ],
+  [
+    '19:30',
+    '16:00',
+    jobOf(day, { ev_start_work: `${next} 07:00`, ev_end_work: `${next} 16:00` }),
+    'a.startWorkTimeMustLessFinishTime',
+  ],
   // one that nobody has finished in time
   [
     '08:30',

@@ -6,6 +6,8 @@ import type { JobRecord, JobService, WorkReport } from '../job.model';
 import { addDays, secondsOf } from '../tracker/tracker.model';
 
 const HALF_A_DAY = 12 * 3600;
+/** Time before which a start counts as one at night. */
+const NIGHT_ENDS = '05:00';
 
 /** What the crew leader enters when the work has ended. Times are "HH:mm". */
 export interface SummaryValues {
@@ -39,7 +41,8 @@ type Times = Pick<SummaryValues, 'startWork' | 'finishWork'>;
 
 /**
  * The day of the start that the leader has entered. It is the recorded one, unless the start was corrected across
- * midnight: to the evening on which the job was planned or the crew set out, or to the morning on which it finished.
+ * midnight: from the night to the evening on which the job was planned or the crew set out, or to the morning on which it
+ * finished.
  */
 function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Times): string {
   const { ev_start_travel, ev_start_work, ev_end_work } = event_report;
@@ -49,7 +52,7 @@ function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Time
   const later = secondsOf(startWork) - secondsOf(recorded);
   const [before, next] = [addDays(day, -1), addDays(day, 1)];
   const wasEvening = date === before || ev_start_travel?.startsWith(before);
-  if (later > HALF_A_DAY && wasEvening) return before;
+  if (later > HALF_A_DAY && wasEvening && recorded < NIGHT_ENDS) return before;
   const wasMorning = ev_end_work?.startsWith(next) && startWork <= finishWork && finishWork <= end;
   return later < -HALF_A_DAY && wasMorning ? next : day;
 }
