@@ -1,4 +1,4 @@
-import { HttpTestingController } from '@angular/common/http/testing';
+import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import type { TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
@@ -28,8 +28,9 @@ describe('TrackerService', () => {
     await vi.advanceTimersByTimeAsync(0);
   };
   const asked = (date = '2025-03-19') => server.expectOne(`${COMPANY}/tracker/${date}`);
-  const answer = async (data: object, request = asked()) => {
-    request.flush({ status: true, data });
+  const answer = async (data: object, request?: TestRequest) => {
+    await pass(); // the queue is read before the server is asked
+    (request ?? asked()).flush({ status: true, data });
     await pass();
   };
   const open = async (isOnline: boolean, kept: Record<string, string> = {}) => {
@@ -45,7 +46,10 @@ describe('TrackerService', () => {
     await open(true, signedIn(tokenOf(), { id: 7, ...user }));
     await answer(trackerData(changes));
   };
-  const comeToFront = () => TestBed.inject(PlatformService).isAppActive$.next(true);
+  const comeToFront = async () => {
+    TestBed.inject(PlatformService).isAppActive$.next(true);
+    await pass();
+  };
 
   beforeEach(() => {
     localStorage.clear();
@@ -59,7 +63,7 @@ describe('TrackerService', () => {
 
   it('clocks in once, keeps that against an older answer, and goes on after a restart without network', async () => {
     await start();
-    comeToFront();
+    await comeToFront();
     const older = asked();
     void tracker.start();
     void tracker.start();
@@ -123,7 +127,7 @@ describe('TrackerService', () => {
     ]);
 
     // the server knows of neither yet
-    comeToFront();
+    await comeToFront();
     await answer(trackerData(atWork('07:00:00')));
     expect([tracker.trackerState(), tracker.timeTracked()]).toEqual([false, 3600 + 1800 + 30]);
   });
@@ -286,14 +290,64 @@ describe('TrackerService', () => {
     const seen = async (more: Partial<Note>) => {
       const entry = { path: '/tracker/timer', body, note: { at: 1, ...more } };
       read.mockResolvedValue({ entries: [entry] } as unknown as Waiting);
-      comeToFront();
-      await pass();
+      await comeToFront();
       await answer(trackerData());
       return tracker.trackerState();
     };
     expect(await seen({})).toBe(true);
     expect(await seen({ refusal: '' })).toBe(false);
     expect(await seen({ refusal: '', unanswered: true })).toBe(true);
+  });
+
+  it.each([0, 500])(
+    'knows of a clock-out that is sent meanwhile, if the queue is read in %i ms',
+    async (time) => {
+      await start(atWork('07:00:00'));
+      const clockOut = { path: '/tracker/timer', body: { logout: '2025-03-19 07:20:00' } };
+      const queue = [{ ...clockOut, note: { at: 1, mark: '1' } }];
+      vi.spyOn(TestBed.inject(WaitingWorkService), 'readAll').mockImplementation(async () => {
+        await new Promise((done) => setTimeout(done, time));
+        return { entries: [...queue], ids: {} } as unknown as Waiting;
+      });
+      const reply = () => {
+        const data = trackerData(queue.length ? atWork('07:00:00') : {});
+        for (const request of server.match(`${COMPANY}/tracker/2025-03-19`))
+          request.flush({ status: true, data });
+      };
+      await comeToFront();
+      reply();
+      queue.pop();
+      await pass(time);
+      reply();
+      await pass(time);
+      expect(tracker.trackerState()).toBe(false);
+    },
+  );
+
+  it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {
+    await start(atWork('07:00:00'));
+    const tell = vi.spyOn(alerts, 'info').mockReturnValue();
+    const turn = async (isOnline: boolean) => {
+      vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
+      dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
+      await pass(1000);
+    };
+    await turn(false);
+    void tracker.stop();
+    await pass(1000);
+    expect(tracker.trackerState()).toBe(false);
+    await turn(true);
+    server.match(`${COMPANY}/tracker/2025-03-19`);
+    server.expectOne(`${COMPANY}/sync`).flush({ status: true, data: { not_accepted: [] } });
+    await pass(200);
+    const early = asked();
+    TestBed.inject(ChatSocketService).connections.set(2);
+    await pass();
+    const late = asked();
+    await answer(trackerData(atWork('07:20:00')), early);
+    expect(tell).not.toHaveBeenCalledWith(expect.objectContaining({ unique: 'tracker' }));
+    await answer(trackerData(atWork('07:20:00')), late);
+    expect(tell).toHaveBeenCalledWith(expect.objectContaining({ unique: 'tracker' }));
   });
 
   it("shows the week of the last tap, keeps it after a failure, and leaves today's figures alone", async () => {
@@ -328,7 +382,7 @@ describe('TrackerService', () => {
   it('keeps nothing of a user who has signed out, whatever is answered afterwards', async () => {
     await start(atWork('07:00:00'));
     expect(localStorage.getItem('quorvin_tracker')).not.toBeNull();
-    comeToFront();
+    await comeToFront();
     const late = asked();
     TestBed.inject(CoreService).emit('logout');
     await answer(trackerData(atWork('07:00:00')), late);

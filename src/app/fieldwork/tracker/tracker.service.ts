@@ -18,7 +18,7 @@ import { currentOwner, readUserList, writeUserList } from '../../offline/own-rec
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
-import { isRefused } from '../../offline/waiting-work';
+import { isRefused, type Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -156,7 +156,7 @@ export class TrackerService {
   constructor() {
     const core = inject(CoreService);
     core.on('logout').subscribe(() => this.forget());
-    core.on('sync').subscribe(() => void this.afterReplay());
+    core.on('sync').subscribe(() => void this.refreshAndTell());
     void core.onComplete('config').then(() => this.takeUp());
     // once the company's zone is known, when the network comes or goes, and on a new day
     effect(() => {
@@ -202,7 +202,7 @@ export class TrackerService {
         filter(() => !this.clocking() && !isSending()),
         takeUntilDestroyed(),
       )
-      .subscribe(() => void this.refresh());
+      .subscribe(() => void this.refreshAndTell());
   }
 
   /** Today's working time as text. A component that shows it is redrawn only when the text changes. */
@@ -341,9 +341,9 @@ export class TrackerService {
     if (isKept) this.acceptWaiting(request);
   }
 
-  /** The queued clock-ins and clock-outs, oldest first. */
-  private async waiting(): Promise<TimerRequest[]> {
-    const { entries } = await this.work.readToShow();
+  /** The queued clock-ins and clock-outs, oldest first, with those that were sent since the queue was read as `before`. */
+  private async waiting(before: Waiting): Promise<TimerRequest[]> {
+    const { entries } = await this.work.readToShow(before);
     return entries
       .filter(({ path, note }) => path === TIMER && !isRefused(note))
       .sort((one, other) => one.note.at - other.note.at)
@@ -370,12 +370,11 @@ export class TrackerService {
   // ── what is known ──
 
   /**
-   * Reloads today's data after queued times were sent. A user who is still clocked in is told, as another phone may
-   * have changed it.
+   * Reloads today's data. A user who is still clocked in after queued times were sent is told, as another phone may have
+   * changed it.
    */
-  private async afterReplay(): Promise<void> {
-    await this.refresh();
-    if (!this.wereTimesLate || this.hasLateTimes()) return;
+  private async refreshAndTell(): Promise<void> {
+    if (!(await this.refresh()) || !this.wereTimesLate || this.hasLateTimes()) return;
     this.wereTimesLate = false;
     const { date, current_login_row } = this.today();
     if (!this.trackerState() || !current_login_row) return;
@@ -387,16 +386,20 @@ export class TrackerService {
     });
   }
 
-  /** Loads today's data from the server. After a failure the known data stays. */
-  private async refresh(): Promise<void> {
+  /**
+   * Loads today's data from the server. After a failure the known data stays. Resolves to false then, and if a later
+   * change or request counts.
+   */
+  private async refresh(): Promise<boolean> {
     this.now.set(Date.now());
     const turn = ++this.turn;
-    const [{ data }, waiting] = await Promise.all([
-      this.server.get<TrackerData>(`/tracker/${this.date()}`),
-      this.waiting(),
-    ]);
-    if (!data?.days || turn !== this.turn) return;
+    // what is sent while the server answers may be missing in its answer
+    const before = await this.work.readToShow();
+    const { data } = await this.server.get<TrackerData>(`/tracker/${this.date()}`);
+    const waiting = await this.waiting(before);
+    if (!data?.days || turn !== this.turn) return false;
     this.setData(waiting.reduce(withWaiting, data));
+    return true;
   }
 
   private setData(data: TrackerData): void {
