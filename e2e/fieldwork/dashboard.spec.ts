@@ -3,6 +3,7 @@ import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { beAway } from '../device.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 const nia = 5;
 
@@ -77,6 +78,7 @@ test('expenses that are typed without network arrive for their day; a refusal br
 test('working times that cannot be right are refused, and stay as they were typed', async ({
   page,
 }) => {
+  skipAroundMidnight();
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Work time' }).click();
   const block = page.getByRole('region', { name: 'Nia Brooks' });
@@ -133,6 +135,7 @@ test('working times that cannot be right are refused, and stay as they were type
 });
 
 test('a time that is added without network waits, and arrives once', async ({ page, context }) => {
+  skipAroundMidnight();
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Work time' }).click();
   const block = page.getByRole('region', { name: 'Nia Brooks' });

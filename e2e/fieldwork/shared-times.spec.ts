@@ -1,12 +1,14 @@
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 test('a leader and a member of the crew correct the same working time', async ({
   page,
   context,
   companyPort,
 }) => {
+  skipAroundMidnight();
   const nia = await new Office(companyPort, 'nia.brooks').signIn();
   const member = 5;
   const date = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
