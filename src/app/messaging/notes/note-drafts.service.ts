@@ -88,17 +88,22 @@ export class NoteDraft {
 
   /**
    * Removes a note that the server has accepted although its answer was lost, by finding it among the client's notes,
-   * which have just been loaded. Its date is no proof: the server sets its own if the device's clock is ahead.
+   * which have just been loaded. Its date is that of the sending, or an earlier one: the server sets its own if the
+   * device's clock is ahead. A later note with the same words comes from another device of the user's.
    * `isFiltered`: the list may lack the client's newest notes.
    */
   findLost(loaded: readonly FeedNote[], userId: number, isFiltered = false): void {
     this.loaded = [loaded, userId, isFiltered];
     const notes = loaded.filter(({ call, sms_number }) => !call && sms_number === undefined);
     const { attempt } = this.content();
-    const isIt = ({ _id, authorId, dateTimestamp, text }: FeedNote) =>
-      authorId === userId &&
-      (_id > (attempt!.after ?? Infinity) || +new Date(dateTimestamp ?? 0) === attempt!.at) &&
-      wordsOf(text ?? '') === wordsOf(attempt!.text);
+    const isIt = ({ _id, authorId, dateTimestamp, text }: FeedNote) => {
+      const date = +new Date(dateTimestamp ?? 0);
+      return (
+        authorId === userId &&
+        (date === attempt!.at || (date < attempt!.at && _id > (attempt!.after ?? Infinity))) &&
+        wordsOf(text ?? '') === wordsOf(attempt!.text)
+      );
+    };
     if (attempt && !this.isSending() && notes.some(isIt)) this.forget(attempt);
     if (!isFiltered) this.newest = Math.max(this.newest ?? 0, ...notes.map(({ _id }) => _id));
   }

@@ -8,6 +8,11 @@ it.each<[string, (sentAt: number) => FeedNote, string]>([
   ['with the device’s date', (at) => note(8, 'No answer', at), ' yet'],
   ['with the server’s date, as the device’s clock is ahead', () => note(8, 'No answer', 0), ' yet'],
   ['but not an older one of the same words', () => note(7, 'No answer', 0), 'No answer yet'],
+  [
+    'nor a later one from another phone',
+    (at) => note(8, 'No answer', at + 60_000),
+    'No answer yet',
+  ],
   ['nor a colleague’s', () => note(8, 'No answer', 0, 2), 'No answer yet'],
 ])('finds the note whose answer was lost %s', (_, found, left) => {
   const draft = new NoteDraft();
