@@ -110,6 +110,19 @@ describe('a Photos field', () => {
     expect(picker.files().length).toBe(1);
   });
 
+  it('throws away a file that is still being uploaded when the user starts over', async () => {
+    const { form, names, picker } = await show([{}], { record: 'new' });
+    pick(0, 'a.pdf');
+    const [a] = await uploads(1);
+    form.kept!.startOver();
+    await vi.waitFor(() => expect([tiles(), form.submitDisabled]).toEqual([0, false]));
+    a.flush(stored(1));
+    pick(0, 'b.pdf');
+    (await uploads(1))[0].flush(stored(2));
+    await vi.waitFor(() => expect(names()).toEqual(['b.pdf']));
+    expect(picker.files().length).toBe(1);
+  });
+
   it("doesn't wait for a file that is held for a record which the server refuses", async () => {
     const uploadRequest = { ...getUploadRequest('lead'), requestPayload: { lead_id: Date.now() } };
     const { form, names } = await show([{ uploadRequest }]);

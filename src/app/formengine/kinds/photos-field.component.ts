@@ -81,6 +81,13 @@ export class PhotosField extends ControlKind implements OnInit {
   constructor() {
     super();
     effect(() => this.photos().length || untracked(() => this.picker().clear()));
+    // a user who starts over has thrown away what is still being uploaded, too
+    effect(() => {
+      const uploads = this.context().config.uploads?.();
+      if (!uploads) return;
+      const left = uploads[this.key()] ?? [];
+      untracked(() => this.picker().giveUpUploads(left.map(({ uuid }) => uuid)));
+    });
     this.destroyRef.onDestroy(() => this.wait(false));
     afterNextRender(() => void this.resume());
   }

@@ -177,6 +177,12 @@ export class FileInputComponent {
     this.pushFiles([await fileService.processFileToImageConversion(picture, this.directory())]);
   }
 
+  /** Gives up an upload. The file isn't reported any more, and isn't held either. */
+  giveUp(file: MediaFile): void {
+    this.removed.add(file);
+    this.end(file);
+  }
+
   protected pick(chooser: HTMLInputElement): void {
     const picked = [...(chooser.files ?? [])].filter((file) => this.isAllowed(file));
     chooser.value = ''; // the same file may be picked again

@@ -288,6 +288,14 @@ export class PhotosComponent {
     this.setBackupImagesMapKey();
   }
 
+  /** Gives up the running uploads of all files but those with these `uuid`s. */
+  giveUpUploads(kept: string[]): void {
+    const gone = this.uploading().filter(({ uuid }) => !kept.includes(uuid));
+    if (!gone.length) return;
+    for (const file of gone) this.fileInput()?.giveUp(file);
+    this.list.update((list) => list.filter((file) => !gone.includes(file)));
+  }
+
   openGallery(index: number): void {
     const tile = this.tiles()[index];
     if (!tile || isBusy(tile)) return;
