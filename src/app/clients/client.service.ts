@@ -200,7 +200,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const outcome =
       queued ??
       (before
-        ? await this.changes.update(path, payload, before, (_, now) => (saved = now))
+        ? await this.changes.update(path, {
+            body: payload,
+            seen: before,
+            onTaken: (_, now) => (saved = now),
+          })
         : await this.changes.send(path, payload));
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome !== 'failed' && !isUnchanged) {

@@ -358,7 +358,7 @@ describe('LeadService', () => {
         creation,
       );
       const [seen, body] = ['Oak', 'Elm'].map((lead_body) => ({ lead_id: id, lead_body }));
-      await TestBed.inject(ChangesService).update('/leads/update_lead', body, seen);
+      await TestBed.inject(ChangesService).update('/leads/update_lead', { body, seen });
       expect((await leads.fetch(id))?.description).toBe('Elm');
     });
 

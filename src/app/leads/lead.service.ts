@@ -238,7 +238,11 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const outcome =
       (await this.changeQueued(lead)) ??
       (before
-        ? await this.changes.update(update, body, before, (_, now) => (saved = now))
+        ? await this.changes.update(update, {
+            body,
+            seen: before,
+            onTaken: (_, now) => (saved = now),
+          })
         : await this.changes.send(update, body));
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome === 'failed' || isUnchanged) return outcome;

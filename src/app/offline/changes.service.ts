@@ -21,6 +21,21 @@ export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 type OnTaken = (reply: unknown, saved?: Payload) => void;
 type OnRefused = (reply: unknown) => boolean | void;
 
+interface SharedChange {
+  body: Payload | Payload[];
+  /** The members of `body` as they were when the user began. */
+  seen: Payload | Payload[];
+  /**
+   * The same members as they were before changes of the user's that the server hasn't answered yet, the oldest first; it
+   * may have them or not.
+   */
+  earlier?: (Payload | Payload[])[];
+  /** Called once the change is in the queue. */
+  onStored?: () => void;
+  onTaken?: OnTaken;
+  onRefused?: OnRefused;
+}
+
 /**
  * Sends changes of records, also without network, and tells the screen how each has ended. The event "serverChanged"
  * follows a change that the server takes at once, as after a creation; "sync" follows changes that have waited.
@@ -74,20 +89,13 @@ export class ChangesService {
   }
 
   /**
-   * Sends a change like `send`, for a record that colleagues may change too (see `SharedRecord`). `seen` has the
-   * members of `body` as they were when the user began. What only one side has changed counts; where both have changed
-   * the same, the user is asked. If the user has changed nothing, nothing is sent, and the outcome is "taken".
-   * `earlier`: the same members as they were before changes of the user's that the server hasn't answered yet, the
-   * oldest first; it may have them or not. `onStored` is called once the change is in the queue.
+   * Sends a change like `send`, for a record that colleagues may change too (see `SharedRecord`). What only one side has
+   * changed counts; where both have changed the same, the user is asked. If the user has changed nothing, nothing is
+   * sent, and the outcome is "taken".
    */
   async update(
     path: string,
-    body: Payload | Payload[],
-    seen: Payload | Payload[],
-    onTaken?: OnTaken,
-    onRefused?: OnRefused,
-    earlier: (Payload | Payload[])[] = [],
-    onStored?: () => void,
+    { body, seen, earlier = [], onStored, onTaken, onRefused }: SharedChange,
   ): Promise<ChangeOutcome> {
     const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));

@@ -283,7 +283,7 @@ export class RequestQueueService {
     if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name)))
       return false;
     const seen = asChange(path, older)?.body ?? {};
-    return (await this.changes.update(change.path, change.body, seen)) !== 'failed';
+    return (await this.changes.update(change.path, { body: change.body, seen })) !== 'failed';
   }
 
   // Part of the service's interface, not used by the app's screens.

@@ -114,7 +114,12 @@ export class TreeInventoryService {
     const body = { ...tree, ti_map_type: 'map' as const, files };
     const [now, ...earlier] = [...seen].reverse() as Payload[];
     const outcome = now
-      ? await this.changes.update(TREE_SAVE, body, now, onTaken, undefined, earlier.reverse())
+      ? await this.changes.update(TREE_SAVE, {
+          body,
+          seen: now,
+          earlier: earlier.reverse(),
+          onTaken,
+        })
       : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken);
     if (outcome === 'waiting') await this.keepWaiting(tree.ti_client_id);
     else await this.held.drop(files).catch(console.error);
@@ -132,11 +137,10 @@ export class TreeInventoryService {
   /** Deletes a tree without asking the user. */
   async removeTree(tree: Tree): Promise<ChangeOutcome> {
     const { ti_id, ti_client_id } = tree;
-    const outcome = await this.changes.update(
-      TREE_DELETION,
-      { ti_id },
-      treeFields(tree) as Payload,
-    );
+    const outcome = await this.changes.update(TREE_DELETION, {
+      body: { ti_id },
+      seen: treeFields(tree) as Payload,
+    });
     if (outcome !== 'failed') await this.changeCached(ti_client_id, without(ti_id));
     return outcome;
   }

@@ -104,15 +104,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     let saved = notes;
     // the reply only shows a failure by a missing "Saved successfully"
     let isSaved = true;
-    const outcome = await this.changes.update(
-      NOTES_PATH,
-      notesBody(id, notes),
-      notesBody(id, before),
-      (reply, sent) => {
+    const outcome = await this.changes.update(NOTES_PATH, {
+      body: notesBody(id, notes),
+      seen: notesBody(id, before),
+      onTaken: (reply, sent) => {
         isSaved = (reply as { message?: string }).message === 'Saved successfully';
         saved = { ...notes, ...notesIn(sent ?? {}) };
       },
-    );
+    });
     if (!isSaved) this.ask.tell({});
     if (!isSaved || outcome === 'failed') return undefined;
     void this.kept.change(id, ({ estimate, ...copy }) => ({

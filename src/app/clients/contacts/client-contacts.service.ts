@@ -66,13 +66,12 @@ export class ClientContactsService {
     // one mark for all versions of a new contact: whichever arrives, there is one
     const own = { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
     const outcome = contact._id
-      ? await this.changes.update(
-          `/contacts/update/${_id}`,
-          payload,
-          known ? contactPayload(id, known) : {},
+      ? await this.changes.update(`/contacts/update/${_id}`, {
+          body: payload,
+          seen: known ? contactPayload(id, known) : {},
           onTaken,
           onRefused,
-        )
+        })
       : await this.changes.send('/contacts/create', { ...payload, ...own }, onTaken, onRefused);
     if (outcome === 'failed') return undefined;
     if (outcome === 'waiting') return this.show(client, id, changed);
@@ -98,9 +97,10 @@ export class ClientContactsService {
       creationWithContacts(body, changed),
     );
     // the name is for the user, as long as the deletion waits
-    const named = { cc_name: contact.name, cc_client_id: id };
+    const body = { cc_name: contact.name, cc_client_id: id };
     const seen = contactPayload(id, contact);
-    const outcome = queued ?? (await this.changes.update(`/contacts/delete/${_id}`, named, seen));
+    const outcome =
+      queued ?? (await this.changes.update(`/contacts/delete/${_id}`, { body, seen }));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);
     if (queued && primaryContact) await this.moveProjects(_id, primaryContact, id);
@@ -109,7 +109,7 @@ export class ClientContactsService {
       // the server would choose among those whom it knows by then
       const path = `/contacts/update/${primaryContact._id}`;
       const before = contactPayload(id, { ...primaryContact, isPrimary: 0 });
-      await this.changes.update(path, { cc_client_id: id, cc_primary: 1 }, before);
+      await this.changes.update(path, { body: { cc_client_id: id, cc_primary: 1 }, seen: before });
     }
     return this.show(client, id, changed);
   }

@@ -105,6 +105,6 @@ it('has a queued change without network also when the app was killed while it wa
   const [seen, change] = [task.task_desc, 'Fell the elm'].map((task_desc) => ({
     ...{ task_id: 70001, status: 'new', task_desc },
   }));
-  await TestBed.inject(ChangesService).update('/tasks/change_status', change, seen);
+  await TestBed.inject(ChangesService).update('/tasks/change_status', { body: change, seen });
   expect((await TestBed.inject(TaskService).fetch(70001))?.task_desc).toBe('Fell the elm');
 });

@@ -151,7 +151,10 @@ export class TaskService {
   /** Deletes a task, given as the user sees it. */
   async delete(task: TaskModel): Promise<ChangeOutcome> {
     const id = task._id;
-    const outcome = await this.changes.update(DELETE_TASK, { id }, taskToDelete(task));
+    const outcome = await this.changes.update(DELETE_TASK, {
+      body: { id },
+      seen: taskToDelete(task),
+    });
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.cache.remove(id), this.times.delete(id)]);
@@ -219,17 +222,17 @@ export class TaskService {
   private async sendForm(payload: TaskSavePayload, edited?: Raw<Task>): Promise<SaveEnd> {
     const form = { ...payload };
     let id = payload.task_id;
-    const take = (reply: unknown, sent?: Payload) => {
+    const onTaken = (reply: unknown, sent?: Payload) => {
       id ??= (reply as { data?: { task_id?: number } }).data?.task_id;
       Object.assign(form, sent);
     };
-    const tell = (reply: unknown) => this.tellErrors(reply);
+    const onRefused = (reply: unknown) => this.tellErrors(reply);
     let outcome: ChangeOutcome;
     if (edited) {
       const seen = withPlaceOf(payload, this.shared.bodyOf(edited));
-      outcome = await this.changes.update(UPDATE_TASK, payload, seen, take, tell);
+      outcome = await this.changes.update(UPDATE_TASK, { body: payload, seen, onTaken, onRefused });
     } else if (this.config.online()) {
-      outcome = await this.changes.send(CREATE_TASK, payload, take, tell);
+      outcome = await this.changes.send(CREATE_TASK, payload, onTaken, onRefused);
     } else {
       const isQueued = await this.queue.storeRequestOffline(CREATE_TASK, 'post', payload);
       outcome = isQueued ? 'waiting' : 'failed';
@@ -256,8 +259,10 @@ export class TaskService {
   ): Promise<ChangeOutcome> {
     const [body, before] = [state, seen].map((it) => stateBody(task_id, it));
     let saved = body;
-    const outcome = await this.changes.update(CHANGE_STATUS, body, before, (_, sent = body) => {
-      saved = sent;
+    const outcome = await this.changes.update(CHANGE_STATUS, {
+      body,
+      seen: before,
+      onTaken: (_, sent = body) => (saved = sent),
     });
     if (outcome === 'failed') return outcome;
     await this.cache.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));

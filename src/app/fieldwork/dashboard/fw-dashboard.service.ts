@@ -234,12 +234,12 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     );
     const { path, body } = change;
     let taken: [change: Call, reply: CrewReply] | undefined;
-    const take = (reply: unknown, saved = body) => {
+    const onTaken = (reply: unknown, saved = body) => {
       taken = [{ path, body: { ...body, ...saved } }, reply as CrewReply];
     };
     const outcome = await (seen
-      ? this.changes.update(path, body, seen, take)
-      : this.changes.send(path, body, take));
+      ? this.changes.update(path, { body, seen, onTaken })
+      : this.changes.send(path, body, onTaken));
     if (taken) {
       this.taken++;
       await this.note(...taken);

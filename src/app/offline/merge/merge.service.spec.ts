@@ -50,7 +50,12 @@ describe('a change of a record that a colleague changes too', () => {
     path: string,
     change: Payload,
     onTaken?: (reply: unknown, saved?: Payload) => void,
-  ) => TestBed.inject(ChangesService).update(path, { id: 1, ...seen, ...change }, seen, onTaken);
+  ) =>
+    TestBed.inject(ChangesService).update(path, {
+      body: { id: 1, ...seen, ...change },
+      seen,
+      onTaken,
+    });
   const sent = (path: string) =>
     device.server.bodiesOf(path).map(({ request_mark: _, ...body }) => body);
 
@@ -212,10 +217,10 @@ describe('a change of a record that a colleague changes too', () => {
     const changes = TestBed.inject(ChangesService);
     now = { ...seen, price: 6 };
     const change = (price: number) => ({ lead_id: 1, ...seen, price });
-    expect(await changes.update(CHANGED, change(8), change(5))).toBe('taken');
+    expect(await changes.update(CHANGED, { body: change(8), seen: change(5) })).toBe('taken');
     // a colleague's is
     now = { ...seen, price: 7 };
-    expect(await changes.update(CHANGED, change(8), change(5))).toBe('failed');
+    expect(await changes.update(CHANGED, { body: change(8), seen: change(5) })).toBe('failed');
   });
 
   it('knows its own earlier change also when the network has kept the code for merging from coming', async () => {
@@ -224,7 +229,7 @@ describe('a change of a record that a colleague changes too', () => {
     const changes = TestBed.inject(ChangesService);
     await changes.send('/leads/assign_lead', { lead_id: 1, price: 6 });
     const change = (price: number) => ({ lead_id: 1, price });
-    expect(await changes.update(CHANGED, change(8), change(5))).toBe('waiting');
+    expect(await changes.update(CHANGED, { body: change(8), seen: change(5) })).toBe('waiting');
     isCodeThere = true;
     now = { ...seen, price: 6 };
     await device.online(true);
@@ -233,7 +238,7 @@ describe('a change of a record that a colleague changes too', () => {
 
   it("keeps a colleague's words and tags where the user goes on with what they see", async () => {
     const save = (body: Payload, before: Payload) =>
-      TestBed.inject(ChangesService).update(WHOLE, { lead_id: 1, ...body }, before);
+      TestBed.inject(ChangesService).update(WHOLE, { body: { lead_id: 1, ...body }, seen: before });
     now = { ...seen, note: 'Mind the dog\nCode 4711', tags: ['Storm'] };
     await save({ note: 'Mind the dog\nLong', tags: ['Oak'] }, { note: 'Mind the dog', tags: [] });
     [now] = sent(WHOLE);
@@ -253,7 +258,10 @@ describe('a change of a record that a colleague changes too', () => {
     const texts = ['Mind the dog', 'Two dogs', 'No dog', 'A cat', 'Two cats', 'No cat', 'No pets'];
     for (const place of texts.slice(1).keys()) {
       const [before, note] = texts.slice(place);
-      await TestBed.inject(ChangesService).update(WHOLE, { lead_id: 1, note }, { note: before });
+      await TestBed.inject(ChangesService).update(WHOLE, {
+        body: { lead_id: 1, note },
+        seen: { note: before },
+      });
     }
     const [{ note }] = (await TestBed.inject(WaitingWorkService).readAll()).entries.slice(-1);
     const shape = { texts: ['note'] };

@@ -128,7 +128,7 @@ export class OwnChangesService {
     };
     const { outcome, refreshed } = await listWhile(this.own, change, async () => {
       const outcome = await (seen
-        ? this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier, onStored)
+        ? this.changes.update(path, { body: body as Payload, seen, earlier, onStored, onTaken })
         : this.changes.send(path, body));
       const isOther = isMerged || outcome === 'failed';
       return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };

@@ -280,14 +280,13 @@ export class ScheduleService {
         .filter(({ isWaiting }) => !!isWaiting === isQueued)
         .map((one) => eventPayload(one, date));
     const known: SeenBookings = { ...inTheWay(event, rowsOf(false)), own: rowsOf(true) };
-    const outcome = await this.changes.update(
-      SyncEndpoints.schedule.book,
-      newEventPayload(event, date),
-      { ...known },
-      (reply) => {
+    const outcome = await this.changes.update(SyncEndpoints.schedule.book, {
+      body: newEventPayload(event, date),
+      seen: { ...known },
+      onTaken: (reply) => {
         id = (reply as { data?: { id: number } }).data?.id;
       },
-    );
+    });
     // its slot isn't free any more
     const booked = bookedEvent(newEventPayload(event, date), event.workorder);
     if (outcome === 'waiting') this.patchTeams(date, (team) => withBooked(team, booked));
@@ -388,7 +387,7 @@ export class ScheduleService {
     if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names))) return false;
     this.config.modalSpinner.set(true);
     const outcome = await this.changes
-      .update(`/schedule/team/delete/${teamId}`, {}, seenTeam(team, date))
+      .update(`/schedule/team/delete/${teamId}`, { body: {}, seen: seenTeam(team, date) })
       .finally(() => this.config.modalSpinner.set(false));
     if (outcome === 'failed') {
       await this.reload(date);

@@ -62,7 +62,7 @@ export class ClientProjectInvoiceComponent extends ProjectTabBase {
       datesBody(invoice._id, dateCreated, overdueDate),
     );
     const outcome = await this.projects.save('invoice', invoice, change, () =>
-      this.changes.update(SAVE_DATES, body, seen),
+      this.changes.update(SAVE_DATES, { body, seen }),
     );
     // it may be overdue now, or no longer
     if (outcome === 'taken') void this.refresh();

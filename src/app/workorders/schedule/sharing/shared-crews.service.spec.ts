@@ -21,8 +21,11 @@ it('two lengths of a day that waits for the network are asked about, with the cr
   await device.online(false);
   const hours = (team_man_hours: number) => ({ team_id: 7, team_man_hours });
   const seen = { ...hours(8), date: '2026-03-05' };
-  await TestBed.inject(ChangesService).update(path, hours(9), seen);
-  await TestBed.inject(ChangesService).update(path, hours(10), { ...seen, ...hours(9) });
+  await TestBed.inject(ChangesService).update(path, { body: hours(9), seen });
+  await TestBed.inject(ChangesService).update(path, {
+    body: hours(10),
+    seen: { ...seen, ...hours(9) },
+  });
   await device.online(true);
   const [entry, ...others] = device.replay.refused();
   expect(others).toEqual([]);
