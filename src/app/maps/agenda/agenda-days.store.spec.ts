@@ -76,3 +76,14 @@ it('keeps what it shows when a load fails, says so with a network, and asks agai
   TestBed.inject(CoreService).emit('online', true);
   expect(await answer('server 1-1', ['new'])).toEqual(['new', false, false]);
 });
+
+it('goes on to the new day when the user returns after midnight', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-27T23:00-05:00') });
+  const { days, answer } = start();
+  void days.choose(['2026-12-21', TODAY]);
+  await answer(`server 2026-12-21-${TODAY}`, ['old']);
+  vi.setSystemTime(new Date('2026-12-28T06:00-05:00'));
+  window.dispatchEvent(new Event('focus'));
+  expect(await answer('server 2026-12-28-2026-12-28', ['new'])).toEqual(['new', false, false]);
+  vi.useRealTimers();
+});

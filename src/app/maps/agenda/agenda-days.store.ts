@@ -52,6 +52,8 @@ export class AgendaDays<T> {
   readonly failed = signal(false);
 
   private last?: object;
+  /** The day on which `dates` were chosen. */
+  private chosenOn?: Day;
 
   constructor(private readonly source: AgendaSource<T>) {
     const core = inject(CoreService);
@@ -81,12 +83,14 @@ export class AgendaDays<T> {
   async choose(dates: readonly Day[]): Promise<void> {
     if (!dates.length) return;
     this.dates.set(dates);
+    this.chosenOn = this.today();
     this.records.set([]);
     this.isOpen.set(false);
     await this.load();
   }
 
   async load(): Promise<void> {
+    if (this.isOutdated()) return this.choose([this.today()]);
     const [from, to = from] = this.dates();
     const load = (this.last = {});
     const show = (records?: readonly T[]) => {
@@ -111,9 +115,15 @@ export class AgendaDays<T> {
     this.loading.set(false);
   }
 
+  /** Whether the screen has stayed open past midnight: a choice is valid only on its own day. */
+  private isOutdated(): boolean {
+    return this.chosenOn !== this.today();
+  }
+
   /** Refreshes the records without being asked by the user: what is shown stays until there is an answer. */
   private async refreshQuietly(): Promise<void> {
     if (!this.dates().length || this.loading()) return;
+    if (this.isOutdated()) return this.choose([this.today()]);
     const [from, to = from] = this.dates();
     const load = (this.last = {});
     const records = await this.source.load(from, to);
