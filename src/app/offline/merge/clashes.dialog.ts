@@ -1,4 +1,4 @@
-import { Component, input, signal, ViewEncapsulation } from '@angular/core';
+import { Component, input, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { ClashRow } from './shared-record';
 import type { Choices } from './three-way';
@@ -18,7 +18,9 @@ export class ClashesModalComponent {
   readonly close = input.required<() => void>();
 
   /** Whose value counts, as the user has chosen. Their own counts until they choose the other one. */
-  protected readonly choices = signal<Choices>({});
+  protected readonly choices = linkedSignal((): Choices =>
+    Object.fromEntries(this.rows().map((row) => [row.key, row.isClosed ? 'theirs' : 'mine'])),
+  );
   protected readonly sides = ['mine', 'theirs'] as const;
   protected readonly names = { mine: 'x.yours', theirs: 'x.savedMeanwhile' };
 

@@ -122,10 +122,13 @@ describe('two people who change one record', () => {
       ['lines 3', false, true],
       ['lines 1', true, false],
     ]);
+    // who hasn't decided yet is asked again when the merged lines are saved
+    expect(mergeThree([seen], merged, theirs, shape).clashes).toEqual(clashes);
+    const decide = (choice: 'mine' | 'theirs') =>
+      mergeThree([seen], mine, theirs, shape, { 'lines 3': choice, 'lines 1': choice }).merged;
     // the server doesn't know its id any more
-    expect(merged.lines).toEqual([{ price: 11 }, two]);
-    const choices = { 'lines 3': 'theirs', 'lines 1': 'theirs' } as const;
-    expect(mergeThree([seen], mine, theirs, shape, choices).merged).toEqual(theirs);
+    expect(decide('mine').lines).toEqual([{ price: 11 }, two]);
+    expect(decide('theirs')).toEqual(theirs);
   });
 
   it('clash in a line by its own members', () => {

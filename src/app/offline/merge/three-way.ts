@@ -285,8 +285,9 @@ function mergeRows(
     // somebody has deleted it, unless it has never got there
     const versions = mayBeDeleted(own) ? versionsOf(own).filter((version) => version[id]) : [];
     if (versions.length && (isAmong(versions, own) || clash(own, undefined) === 'theirs')) continue;
-    // the server has forgotten the id of a row of its own
-    joined.push({ own, row: versions.length && newId !== id ? { ...own, [id]: undefined } : own });
+    // The server has forgotten the id of a row of its own. Until the user has decided, the next merge asks by that id.
+    const isNew = versions.length && newId !== id && choices[keyOf(own)] === 'mine';
+    joined.push({ own, row: isNew ? { ...own, [id]: undefined } : own });
   }
 
   // the order is that of who has changed it
