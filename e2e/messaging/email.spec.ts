@@ -25,7 +25,7 @@ async function open(page: Page, opener: keyof typeof openers): Promise<void> {
   await page.locator(menu).click();
   await page.getByRole('button', { name: entry, exact: true }).click();
   // while the dialog rises, a click into the letter's frame would miss it
-  await dialog(page).getByLabel('Email subject').click({ trial: true });
+  await button(page, 'Cancel').click({ trial: true });
 }
 
 /** Replaces the e-mail's text. */
@@ -179,16 +179,27 @@ test('an e-mail that bounces comes back, and refused numbers are named', async (
   expect(data[0]).toMatchObject({ action: 'Email/fail', params: { mail: { leadId: 20047 } } });
 });
 
-test('a refused text message is tried again without its e-mail', async ({ page, company }) => {
+test('a refused text message is tried again without its e-mail, after a restart too', async ({
+  page,
+  company,
+}) => {
   await page.route('**/templates/sendSms', (route) => route.fulfill({ json: { errors: [] } }), {
     times: 1,
   });
   await open(page, 'invoice');
+  await dialog(page).getByLabel('Email subject').fill('Good news');
   await dialog(page).getByLabel('Send SMS').check();
-  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
+  await dialog(page).getByLabel('SMS text').fill('See your mailbox');
   await button(page, 'Send').click();
   await expect(page.getByText("SMS wasn't sent")).toBeVisible();
   await expect(dialog(page).getByLabel('Send email')).not.toBeChecked();
+  await expect.poll(() => keysWith(page, '"email":false')).toHaveLength(1);
+  await page.reload();
+  await open(page, 'invoice');
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue('See your mailbox');
+  await dialog(page).getByLabel('Send email').check();
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue(/^Invoice for/);
+  await dialog(page).getByLabel('Send email').uncheck();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
   expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);

@@ -125,6 +125,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected readonly canSkipEmail = computed(() => !this.isHide().sms || !!this.isHide().email);
   protected readonly isReady = signal(false);
   protected readonly isSending = signal(false);
+  /** Whether the e-mail has gone, but not its text message. */
+  private readonly isLetterSent = signal(false);
   protected readonly withEmail = signal(true);
   protected readonly wantsSms = signal(false);
   protected readonly withSms = computed(() => this.wantsSms() && this.canText());
@@ -192,9 +194,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     values: () => {
       const { emails, phones, cc, bcc, isAttachPDF, isAddLikeBlock, ...letter } = this.record();
       const [subject, text] = (['subject', 'text'] as const).map((name) =>
-        letter[name] === this.template[name] ? undefined : letter[name],
+        this.isLetterSent() || letter[name] === this.template[name] ? undefined : letter[name],
       );
       const smsText = this.smsText() === this.smsTemplate ? '' : this.smsText();
+      // a tick alone is no input that closing the dialog would lose
+      const isTyped = [subject, text, smsText].some(Boolean);
+      const parts = isTyped ? { email: this.withEmail(), sms: this.wantsSms() } : undefined;
       return {
         emails,
         phones,
@@ -205,11 +210,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
         isAttachPDF,
         isAddLikeBlock,
         smsText,
+        parts,
         emailChoice: this.emailChoice(),
         smsChoice: this.smsChoice(),
       };
     },
-    restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {
+    restore: ({ emailChoice, smsChoice, smsText, parts, ...letter }) => {
       if (emailChoice) void this.chooseEmail(emailChoice as number);
       if (smsChoice) void this.chooseSms(smsChoice as string);
       // without network the templates don't come
@@ -220,6 +226,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       // after the templates were asked for, which then leave out what was typed
       this.edit(letter);
       if (smsText) this.editSms(smsText as string);
+      if (!parts) return;
+      const { email, sms: isSmsWanted } = parts as Required<Parts>;
+      this.withEmail.set(email);
+      this.wantsSms.set(isSmsWanted);
     },
     seen: () => this.filledIn(),
     isSending: () => this.isSending(),
@@ -427,8 +437,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
     const sms = hasSms && (await this.sender.sendSms(numbers, message, isUrgent));
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
-    // the e-mail has gone: the next try is for the text message alone
-    if (sms === 'failed') return this.withEmail.set(false);
+    if (sms === 'failed') {
+      // the e-mail has gone: the next try is for the text message alone
+      if (email) this.isLetterSent.set(true);
+      return this.withEmail.set(false);
+    }
 
     this.typed.end();
     this.close()();
