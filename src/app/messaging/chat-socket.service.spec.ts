@@ -174,6 +174,9 @@ describe('ChatSocketService', () => {
     message(5);
     message(1);
     expect(questions.map(({ text }) => text)).toEqual(['a.talkWith First5 Last', 'a.talkWith']);
+    const close = (questions[1].close = vi.fn());
+    await router.navigateByUrl('/chat/1?tab=1');
+    expect(close).toHaveBeenCalled();
     questions[0].onClose!();
     message(5);
     questions[2].buttons![0].callback!();

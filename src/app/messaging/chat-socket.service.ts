@@ -1,8 +1,9 @@
 import { computed, inject, InjectionToken, Service, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, merge, ReplaySubject, skip, Subject } from 'rxjs';
 import type { Socket } from 'socket.io-client';
+import type { AlertOptions } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
@@ -101,8 +102,8 @@ export class ChatSocketService {
   private wanted?: object;
   private retry?: ReturnType<typeof setTimeout>;
   private online = new Set<string>();
-  /** Ids of the chats that the user is being asked to open, because a message has come. */
-  private readonly asked = new Set<string>();
+  /** The questions whether to open a chat in which a message has come, by the chat's id. */
+  private readonly asked = new Map<string, AlertOptions>();
   private lastRequest = 0;
   private lastAnswer = 0;
 
@@ -116,6 +117,12 @@ export class ChatSocketService {
     inject(DataStoreService)
       .writtenElsewhere$.pipe(filter((key) => /^(chat_\d+_messages|messenger_user\d+)$/.test(key)))
       .subscribe(() => void this.getUnreadMessagesCount());
+    // the user may open the chat without the question, which would cover its top
+    this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(() => {
+      for (const [id, question] of this.asked) {
+        if (this.isOpen(id) && this.asked.delete(id)) question.close?.();
+      }
+    });
     this.isAppActive$.pipe(skip(1)).subscribe((isActive) => {
       if (!isActive) return void this.socket?.disconnect();
       this.socket?.connect();
@@ -231,8 +238,7 @@ export class ChatSocketService {
 
   private askToOpen(chatId: number | string): void {
     const id = String(chatId);
-    if (this.asked.has(id) || this.router.url.split('?')[0] === `/chat/${id}`) return;
-    this.asked.add(id);
+    if (this.asked.has(id) || this.isOpen(id)) return;
     const { firstname = '', lastname = '' } = this.users._susers().get(Number(id)) ?? {};
     const open = async () => {
       // a recording, or a photo in the editor, would be gone
@@ -246,11 +252,17 @@ export class ChatSocketService {
         info,
       });
     };
-    this.alert.question({
+    const question: AlertOptions = {
       text: `${this.translate.instant('a.talkWith')} ${firstname} ${lastname}`.trim(),
       buttons: [{ text: this.translate.instant('c.go'), callback: () => void open() }],
       position: 'topCenter', // the foot of the screen is where the user sends, records and saves
       onClose: () => this.asked.delete(id),
-    });
+    };
+    this.asked.set(id, question);
+    this.alert.question(question);
+  }
+
+  private isOpen(chatId: string): boolean {
+    return this.router.url.split('?')[0] === `/chat/${chatId}`;
   }
 }
