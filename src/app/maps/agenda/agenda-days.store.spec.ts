@@ -72,7 +72,9 @@ it('keeps what it shows when a load fails, says so with a network, and asks agai
   expect(await answer('server 1-1')).toEqual(['copy', false, true]);
   config.online.set(false);
   void days.load();
-  expect(await answer('server 1-1')).toEqual(['copy', false, false]);
+  await answer('server 1-1');
+  // the user has given up a change that waited
+  expect(await answer('copy 1-1', ['without it'])).toEqual(['without it', false, false]);
   TestBed.inject(CoreService).emit('online', true);
   expect(await answer('server 1-1', ['new'])).toEqual(['new', false, false]);
 });

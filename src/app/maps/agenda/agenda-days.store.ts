@@ -102,7 +102,9 @@ export class AgendaDays<T> {
     const isKnown = this.records().length > 0;
     const answer = this.source.load(from, to);
     let isAnswered = false;
-    const copy = isKnown ? Promise.resolve(undefined) : this.source.stored(from, to);
+    const stored = () => this.source.stored(from, to);
+    // What is shown is as new as the copy, unless the user has changed or given up something since.
+    const copy = isKnown ? answer.then((records) => (records ? undefined : stored())) : stored();
     const shown = copy.then((records) => {
       if (this.last === load && !isAnswered) show(records);
     });
