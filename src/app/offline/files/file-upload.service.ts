@@ -51,6 +51,16 @@ interface Upload {
   ended: Promise<void>;
 }
 
+/** How files are stored on the device during their upload. */
+interface SlowHold {
+  /** Waits until files that are being stored are there; a quick upload no longer needs it. */
+  settle: () => Promise<void>;
+  /** The same for files that are taken back: from now on they aren't stored either. */
+  stop: () => Promise<void>;
+  /** Ends the hold. The files stay only if the session has ended, or if they wait for the replay. */
+  end: () => Promise<void>;
+}
+
 /** Uploads files for screens: with progress, callbacks and an alert when an upload fails. */
 @Service()
 export class FileUploadService {
@@ -113,16 +123,74 @@ export class FileUploadService {
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
     const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
+    const hold = this.holdWhenSlow(options, form, cutOffUnder(mark, files), owner);
+    setUploadedFilesAmount(files.length, 'incrementTotal');
+    const leave = this.setOut(options);
+    const [{ uuid }] = files;
+    const follow = (upload?: Upload) => {
+      if (!form && files.length === 1) this.follow(uuid, upload);
+    };
+    let isTakenBack = false;
+    const takeBack = async () => {
+      isTakenBack = true;
+      const stopped = hold.stop();
+      follow();
+      leave();
+      errorHandler?.(new Error('Taken back'));
+      await stopped;
+      await this.held.drop([uuid], owner);
+      await this.backups.forget(...edited);
+    };
+    const send = async () => {
+      if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
+      // an earlier file of the record may have been cut off meanwhile
+      const mayGo = !(await this.isForReplay(options));
+      const tried = mayGo ? await this.sendFiles(options, mark, form, image) : {};
+      await hold.settle();
+      if (tried) await this.handleOfflineFilesUpload(options, form, tried);
+      // taken or dropped, the editor's state has no more use
+      else if (edited.length) await this.backups.forget(...edited).catch(console.error);
+    };
+    try {
+      const line = this.lines[isOfRecord(options.uploadRequest.requestUrl) ? 'records' : 'forms'];
+      const ended = line(async () => {
+        if (isTakenBack) return;
+        follow({ ended });
+        await send();
+      });
+      follow({ ended, takeBack });
+      await ended;
+    } finally {
+      follow();
+      setUploadedFilesAmount(files.length, 'incrementUploaded');
+      leave();
+      await hold.end();
+    }
+  }
+
+  /** Lists files as under way to their record. Returns the function that ends this. */
+  private setOut<T>({ files, uploadRequest: request }: FileUploadOptions<T>): () => void {
+    if (isOfRecord(request.requestUrl))
+      this.travelling.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
+    return () => this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
+  }
+
+  /** Stores files on the device during their upload, once that takes long or the server ends the session. */
+  private holdWhenSlow<T>(
+    options: FileUploadOptions<T>,
+    form: FormData | undefined,
+    cutOff: { mark?: string },
+    owner: string,
+  ): SlowHold {
     // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
     const { requestUrl } = options.uploadRequest;
     const isOfForm = isPreUpload(requestUrl);
     const isOfDraft = isOfForm && requestUrl.startsWith('/estimates/');
     const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
     let holding: ReturnType<typeof this.holdDuringTry> | undefined;
-    let isTakenBack = false;
+    let isStopped = false;
     const keep = () => {
-      if (isLasting && !isTakenBack)
-        holding ??= this.holdDuringTry(options, form, cutOffUnder(mark, files), owner);
+      if (isLasting && !isStopped) holding ??= this.holdDuringTry(options, form, cutOff, owner);
     };
     // nobody has asked the user, who signs in again and expects the files
     let isSessionOver = false;
@@ -133,52 +201,23 @@ export class FileUploadService {
       keep();
     });
     // A draft names its files at once. After the end of the app it would show them without their content.
-    const patience = isOfDraft ? 0 : SLOW_UPLOAD;
-    const slow = setTimeout(keep, patience);
-    setUploadedFilesAmount(files.length, 'incrementTotal');
-    const request = options.uploadRequest;
-    if (isOfRecord(requestUrl))
-      this.travelling.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
-    const leave = () =>
-      this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
-    const [{ uuid }] = files;
-    const follow = (upload?: Upload) => {
-      if (!form && files.length === 1) this.follow(uuid, upload);
-    };
-    const takeBack = async () => {
-      isTakenBack = true;
+    const slow = setTimeout(keep, isOfDraft ? 0 : SLOW_UPLOAD);
+    const settle = async () => {
       clearTimeout(slow);
-      follow();
-      leave();
-      errorHandler?.(new Error('Taken back'));
       await holding;
-      await this.held.drop([uuid], owner);
-      await this.backups.forget(...edited);
     };
-    try {
-      const ended = this.lines[isOfRecord(requestUrl) ? 'records' : 'forms'](async () => {
-        if (isTakenBack) return;
-        follow({ ended });
-        if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
-        // an earlier file of the record may have been cut off meanwhile
-        const mayGo = !(await this.isForReplay(options));
-        const tried = mayGo ? await this.sendFiles(options, mark, form, image) : {};
+    return {
+      settle,
+      stop: () => {
+        isStopped = true;
+        return settle();
+      },
+      end: async () => {
         clearTimeout(slow);
-        await holding;
-        if (tried) await this.handleOfflineFilesUpload(options, form, tried);
-        // taken or dropped, the editor's state has no more use
-        else if (edited.length) await this.backups.forget(...edited).catch(console.error);
-      });
-      follow({ ended, takeBack });
-      await ended;
-    } finally {
-      follow();
-      clearTimeout(slow);
-      setUploadedFilesAmount(files.length, 'incrementUploaded');
-      leave();
-      for (const end of (await holding) ?? []) await end(isSessionOver);
-      sessionEnd.unsubscribe();
-    }
+        for (const end of (await holding) ?? []) await end(isSessionOver);
+        sessionEnd.unsubscribe();
+      },
+    };
   }
 
   /** Whether the upload of a file waits for those before it. A template that calls this is updated when it changes. */
