@@ -9,6 +9,7 @@ import {
   file,
   goOffline,
   goOnline,
+  loadDialogs,
   open,
   openNewLead,
   pdf,
@@ -186,6 +187,28 @@ test('a file that waits for its upload can be seen and deleted, and one that is 
   await expect(viewer).not.toContainText('third.pdf');
   await page.reload();
   await expectNames(files, [/^willow/, /^drive/, 'first.pdf, Lead']);
+});
+
+test('a file is deleted although the queue sends it while the user is asked', async ({
+  page,
+  context,
+}) => {
+  const files = await open(page);
+  await loadDialogs(files);
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
+  await context.setOffline(true);
+  await add(files, pdf('plan.pdf'));
+  await files.getByRole('button', { name: /^plan.pdf.*Not uploaded/ }).click();
+  await page.locator('#galleryDeleteFile').click();
+  await page.getByRole('button', { name: 'Yes' }).focus();
+  const loaded = page.waitForResponse('**/project/details/20072');
+  await context.setOffline(false);
+  await expect(page.getByText('All delayed requests have been saved')).toBeVisible();
+  await loaded;
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByRole('dialog')).not.toContainText('plan.pdf');
+  await page.reload();
+  await expectNames(files, [/^willow/, /^drive/]);
 });
 
 test('a file that another tab has sent is no longer shown as one that waits', async ({

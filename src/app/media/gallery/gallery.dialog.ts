@@ -118,6 +118,12 @@ export class GalleryComponent {
       return same >= 0 ? same : Math.max(0, Math.min(before.value, items.length) - 1);
     },
   });
+  /** The file that the user is asked about. Its record may be loaded again meanwhile, which gives it another key. */
+  private readonly asked = linkedSignal<GalleryItem[], GalleryItem | undefined>({
+    source: this.items,
+    computation: (items, before) =>
+      before?.value && (items[placeOf(before.value, items)] ?? before.value),
+  });
   protected readonly current = computed(() => this.items().slice(this.index(), this.index() + 1));
   protected readonly ofList = computed(() =>
     this.info()?.estimate_services?.length
@@ -128,6 +134,7 @@ export class GalleryComponent {
 
   constructor() {
     effect(() => this.items().length || untracked(() => this.close()()));
+    effect(() => this.asked()); // follows each change of the list
   }
 
   protected urlOf({ url, filepath }: GalleryItem): string {
@@ -206,11 +213,12 @@ export class GalleryComponent {
   protected async deleteFile(asked: GalleryItem): Promise<void> {
     if (this.isBusy()) return;
     this.isBusy.set(true);
+    this.asked.set(asked);
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
     // One that waits for its upload leaves the list with it. One that is being sent is deleted when the server has it.
     if (isSure && asked.uuid) await this.fileService.takeBack(asked.uuid);
-    const item = this.items()[placeOf(asked, this.items())];
+    const item = this.items()[placeOf(this.asked()!, this.items())];
     const isDeleted =
       isSure &&
       !!item &&
