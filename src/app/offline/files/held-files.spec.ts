@@ -143,6 +143,8 @@ describe('held files', () => {
       await add([file], request('/leads/preupload'));
     const [held, ...others] = await TestBed.inject(HeldFilesService).uploadRequests();
     expect([held.files[0].name, others]).toEqual(['a.png', []]);
+    // the form may have been discarded
+    expect(device.replay.waiting()).toEqual([]);
     expect(await device.files.get(held.files[0].filepath)?.text()).toBe('drawn');
   });
 

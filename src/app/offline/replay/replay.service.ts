@@ -446,8 +446,12 @@ export class ReplayService {
   private async look(owner = currentOwner(this.http)) {
     const waiting = await this.work.readAll(owner);
     const all = plan(waiting);
+    // the user may have discarded the form of a refused photo
     const isAwaited = ({ list, item, note }: Entry) =>
-      list === 'uploadRequests' && !note.path && this.files.awaited.has(item.files[0].uuid);
+      list === 'uploadRequests' &&
+      !note.path &&
+      !isRefused(note) &&
+      this.files.awaited.has(item.files[0].uuid);
     const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
     const steps = all.filter(
       (step) => step.entry.list !== 'uploadRequests' || !loose.includes(step),
