@@ -116,6 +116,8 @@ export interface Note {
   firstTry?: { mark: string; sent: string };
   /** Path at which the server has stored a file. */
   path?: string;
+  /** For an edited picture: how its record gets it anew if a colleague has deleted the picture meanwhile. */
+  record?: UploadRequest;
   /** Whether the user has deleted this file after it had left the device: what the server has of it is deleted. */
   isDeleted?: boolean;
   /** For a deleted file: the server's paths of the files beside it, which may look the same and stay. */

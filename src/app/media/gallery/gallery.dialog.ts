@@ -22,6 +22,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
+import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import type { GalleryActions, MediaFile } from '../../core/media-file';
@@ -67,6 +68,8 @@ export class GalleryComponent {
    * can't.
    */
   readonly addPicture = input<(picture: File) => boolean>();
+  /** How files are added to the record that has the pictures. */
+  readonly uploadRequest = input<UploadRequest>();
   readonly onViewPdf = input<() => void>();
   readonly onItemDeleted = input<(index: number, item: GalleryItem) => void>();
   readonly onItemHide = input<(index: number, state: boolean, item: GalleryItem) => void>();
@@ -176,7 +179,7 @@ export class GalleryComponent {
       return this.alert.warning(this.translate.instant('a.signatureFileCannotBeEdited'));
     }
     const [invokedBy, onItemEdited] = [this.invokedBy(), this.onItemEdited()];
-    const addPicture = this.addPicture();
+    const [addPicture, record] = [this.addPicture(), this.uploadRequest()];
     const indexNow = () => placeOf(item, this.items());
     this.isOpening.set(true);
     const shown = { ...item, url: this.urlOf(item) };
@@ -191,6 +194,7 @@ export class GalleryComponent {
       pathNow: () => this.items()[indexNow()]?.filepath,
       onSent: () => onItemEdited?.(),
       addPicture,
+      record,
       onLocal: (edited) => {
         void this.editorImages.holdDrawing(edited, invokedBy);
         if (indexNow() >= 0) onItemEdited?.(indexNow(), edited.editedUrl, edited);

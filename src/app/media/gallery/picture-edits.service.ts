@@ -13,6 +13,7 @@ import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { serverPathOf } from '../../offline/save-body';
+import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { drawingOf } from '../editor/editor-image.service';
 import { pathOnServer } from './gallery-item';
@@ -33,6 +34,8 @@ interface EditOptions {
   pathNow: () => string | undefined;
   /** Called when the edit has been uploaded or held. */
   onSent: () => void;
+  /** The upload request of the picture's record. */
+  record?: UploadRequest;
   /** Adds a picture beside the others; returns false when the screen can't. */
   addPicture?: (picture: File) => boolean;
   /** Called with a picture that is neither on the server nor held for it, so that its screen keeps the edit. */
@@ -128,7 +131,7 @@ export class PictureEditsService {
   private async saveFiles(
     image: MediaFile,
     directory = '',
-    { onSent, addPicture }: EditOptions,
+    { onSent, addPicture, record }: EditOptions,
     before?: SeenPicture[],
   ): Promise<void> {
     const path = pathOnServer(image);
@@ -160,18 +163,18 @@ export class PictureEditsService {
       const call = { path: PAINT_PATH, body: {} };
       const hasClash = seen && !wasWaiting ? await this.merge.hasClash(call, seen) : false;
       if (seen && hasClash === undefined && this.config.online()) {
-        await this.leaveToQueue(image, bytes, directory, seen);
+        await this.leaveToQueue(image, bytes, directory, { seen, record });
         return onSent();
       }
       if (seen && hasClash) {
         const isAdded = addPicture?.(drawn);
-        if (!isAdded) await this.leaveToQueue(image, bytes, directory, seen);
+        if (!isAdded) await this.leaveToQueue(image, bytes, directory, { seen, record });
         this.seen.forget(path);
         this.showStored(path);
         if (isAdded) this.alert.info(this.translate.instant('a.addedBesideOther'));
         return onSent();
       }
-      const request = { uploadRequest: paintRequest, directory, seen };
+      const request = { uploadRequest: paintRequest, directory, seen, record };
       const options = { files: [image], ...request, cb, errorHandler };
       await this.files.addFiles(options, paintForm(image, bytes), image);
     } catch (error) {
@@ -188,11 +191,11 @@ export class PictureEditsService {
     image: MediaFile,
     bytes: Blob,
     directory: string,
-    seen: SeenPicture[],
+    note: { seen: SeenPicture[]; record?: UploadRequest },
   ): Promise<void> {
     const painting = { objects: image.objects, paint_id: image.paintId };
     const destination = { uploadRequest: paintRequest, directory, key: '' };
-    await this.held.hold(image, destination, { bytes, painting }, undefined, { seen });
+    await this.held.hold(image, destination, { bytes, painting }, undefined, note);
   }
 
   private async heldAs({ uuid }: MediaFile) {

@@ -320,6 +320,7 @@ export class PhotosComponent {
       backupImagesMapKey: this.backupImagesMapKey(),
       onItemEdited: (_?: number, editedUrl?: string, image?: MediaFile) =>
         this.edited(editedUrl ? image : undefined),
+      uploadRequest: this.isUploadMode() && this.multiple() ? request : undefined,
       addPicture: (picture: File) => {
         // the strip may have gone on to another record
         const isOpen = !this.destroyRef.destroyed && request === this.request();

@@ -281,7 +281,7 @@ export class FileUploadService {
       await this.lineOfHolds(async () => {
         for (const file of options.files.filter(hasContent)) {
           const contents = await heldContents(file, options, form);
-          const note = { seen: options.seen, owner };
+          const note = { seen: options.seen, record: options.record, owner };
           ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff, note));
         }
       });
@@ -306,7 +306,7 @@ export class FileUploadService {
     form: FormData | undefined,
     { cutOff, refused }: Tried = {},
   ): Promise<void> {
-    const { files, uploadRequest, cb, errorHandler, dontShowAlert, seen } = options;
+    const { files, uploadRequest, cb, errorHandler, dontShowAlert, seen, record } = options;
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
       cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
@@ -315,7 +315,7 @@ export class FileUploadService {
     const local: UploadedFile[] = [];
     try {
       const destination = await this.destinationOf(options);
-      const note = { seen, ...(refused && { refusal: refused.message ?? '' }) };
+      const note = { seen, record, ...(refused && { refusal: refused.message ?? '' }) };
       await this.lineOfHolds(async () => {
         for (const file of kept) {
           const contents = await heldContents(file, options, form);

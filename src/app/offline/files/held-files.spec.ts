@@ -31,6 +31,9 @@ const picture = (changes: Partial<MediaFile>) =>
     ...changes,
   });
 
+const asText = (ids: object) =>
+  Object.fromEntries(Object.entries(ids).map(([name, id]) => [name, String(id)]));
+
 describe('held files', () => {
   let device: Device;
   let server: Server;
@@ -299,6 +302,20 @@ describe('held files', () => {
     answers['/paint/save'] = [{ data: { filepath: 'uploads/new.png' } }];
     await device.online(true);
     expect(cb.mock.lastCall![0].data).toMatchObject({ filepath: 'uploads/new.png' });
+  });
+
+  it('bring a drawing to its record if the picture has been deleted meanwhile, also after a restart', async () => {
+    const files = [picture({ serverUrl: 'uploads/a.png', show_client: false })];
+    const [uploadRequest, record] = [request('/paint/save'), request('/leads/upload', LEAD)];
+    await TestBed.inject(FileUploadService).addFiles({ files, uploadRequest, record });
+    device.start();
+    answers['/paint/save'] = Array(2).fill({ data: { filepath: 'uploads/new.png' } });
+    answers['/leads/upload'] = [0];
+    await device.online(true);
+    await device.replay.sync();
+    expect(server.bodiesOf('/leads/upload')).toMatchObject([LEAD, LEAD].map(asText));
+    expect(server.bodiesOf('/leads/hide_photo')).toMatchObject([{ path: 'uploads/drawn' }]);
+    expect(stored('uploadRequests')).toBeNull();
   });
 
   it('are sent or shown as refused although the device is full', async () => {

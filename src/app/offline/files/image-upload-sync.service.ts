@@ -7,6 +7,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { CourierService } from '../replay/courier.service';
 import { hasRefused, MARK, refusalMessage, Refused } from '../replay/outcome';
+import type { UploadRequest } from '../sync-endpoints';
 import { Call, withServerIds } from '../temporary-ids';
 import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -62,8 +63,12 @@ export class ImageUploadSyncService {
 
     if (contents) {
       const stored = await this.store(entry, call, contents);
-      if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
-      if (this.courier.canSend(note.owner)) this.files.ended$.next({ file, stored });
+      const isGone = !!note.record && stored.filepath !== note.path;
+      if (isGone) await this.addToRecord(entry, note.record!, ids, contents.bytes);
+      else if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
+      const filepath = isGone ? note.path! : stored.filepath;
+      if (this.courier.canSend(note.owner))
+        this.files.ended$.next({ file, stored: { ...stored, filepath } });
       if (isPreUpload(call.path)) return;
     }
     await this.files.remove(isSent, note.owner);
@@ -124,11 +129,25 @@ export class ImageUploadSyncService {
     // also a new picture that was edited again after it had left
     if (sent !== (await digestOfBytes(contents.bytes))) {
       await this.work.addNote(entry, { sent: '' }); // whatever the server shows now, it is painted over
-      // one that has been deleted meanwhile is a new picture now, which its screen adds to the record
+      // one that has been deleted meanwhile is a new picture now, which its record doesn't have
       const { filepath } = await this.saveFile(entry, stored.filepath, contents);
       if (filepath) return { ...stored, filepath };
     }
     return stored;
+  }
+
+  /** Adds an edited picture to its record as a new one, after a colleague has deleted the picture that was edited. */
+  private async addToRecord(
+    entry: FileEntry,
+    uploadRequest: UploadRequest,
+    ids: ServerIds,
+    bytes: Blob,
+  ): Promise<void> {
+    const { requestUrl: path, requestPayload: body } = uploadRequest;
+    const call = withServerIds({ path, body }, ids);
+    const upload = { ...entry, item: { ...entry.item, uploadRequest } };
+    const { filepath } = await this.upload(upload, call, bytes, await digestOfBytes(bytes));
+    if (!entry.item.files[0].show_client) await this.hide(entry.note.owner, call, filepath);
   }
 
   /** Finds a file that the server has already, after an upload without an answer or by a save that has claimed it. */

@@ -36,6 +36,8 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
   directory?: string;
   /** The record of an edited picture as it was when the user began, in case the edit has to wait and be merged. */
   seen?: Payload[];
+  /** The upload request of an edited picture's record, in case a colleague deletes the picture while the edit waits. */
+  record?: UploadRequest;
   cb?: (reply: UploadReply<T>) => void;
   /** Gets true when the upload of the files begins. */
   subj?: Pick<Observer<boolean>, 'next'>;
