@@ -280,6 +280,24 @@ test('an address that names nothing says so', async ({ page }) => {
   }
 });
 
+test('a note that was typed right before the app ended is there again, and is sent', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
+  const note = page.getByLabel('Office notes');
+  // whatever is sent by a page that is closed may not arrive
+  await page.route('**/workorders/update_notes', (route) => route.abort(), { times: 1 });
+  await note.fill('Bring the long ladder');
+  await page.reload();
+  await expect(note).toHaveValue('Bring the long ladder');
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const saved = async () =>
+    (await marcus.get<{ data: { estimate: object } }>('/workorders/fetch/60014')).data.estimate;
+  await expect.poll(saved).toMatchObject({ estimate_office_notes: 'Bring the long ladder' });
+});
+
 test('without network a day that was seen is changed, and the change is sent later', async ({
   page,
   context,

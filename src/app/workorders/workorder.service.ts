@@ -94,12 +94,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
 
   /**
    * Changes a work order's notes; a missing note stays as it is. `before` are the notes when the user began. Returns
-   * the notes merged with colleagues' changes, or undefined after a failure, of which the user is told.
+   * the notes merged with colleagues' changes, or undefined after a failure, of which the user is told. `onStored` is
+   * called once the change is in the queue.
    */
   async updateNote(
     id: number,
     notes: WorkorderNotes,
     before: WorkorderNotes,
+    onStored?: () => void,
   ): Promise<WorkorderNotes | undefined> {
     let saved = notes;
     // the reply only shows a failure by a missing "Saved successfully"
@@ -111,6 +113,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
         isSaved = (reply as { message?: string }).message === 'Saved successfully';
         saved = { ...notes, ...notesIn(sent ?? {}) };
       },
+      onStored,
     });
     if (!isSaved) this.ask.tell({});
     if (!isSaved || outcome === 'failed') return undefined;

@@ -19,6 +19,7 @@ import { APP_LIFE } from '../../../core/platform/app-life';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { PhotosComponent } from '../../../media/photos/photos.component';
+import { KeptInputService } from '../../../offline/kept-input.service';
 import { ConfigService } from '../../../signin/config.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -27,6 +28,7 @@ import type { ServiceModel } from '../../../signin/models/service.model';
 import { crewsNeeded, WorkorderModel } from '../../../signin/models/workorder.model';
 import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
+import type { WorkorderNotes } from '../../shared-notes.service';
 import { WorkorderService } from '../../workorder.service';
 import { changedEvents } from '../event-changes';
 import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
@@ -50,6 +52,15 @@ import { SliderComponent } from './slider.component';
 const SCHEDULE = '/estimator/schedule';
 
 type EventId = ScheduleEventModel['_id'];
+
+interface TypedNotes {
+  notes: WorkorderNotes;
+  /** The notes before the user typed. */
+  before: WorkorderNotes;
+}
+
+/** Name under which the device keeps the typed notes of a work order. */
+const notesName = (id: number) => `appointmentNotes ${id}`;
 
 /**
  * Plans the day of a crew: a new event for a work order, or the booked ones, with their times and lines. Nothing is
@@ -75,6 +86,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly drafts = inject(AppointmentDraftService);
+  private readonly input = inject(KeptInputService);
   private readonly location = inject(Location);
   private readonly menus = inject(AppointmentMenuService);
   private readonly router = inject(Router);
@@ -169,13 +181,12 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     );
   });
 
-  private readonly typed = new Map<string, () => void>();
-  /** Notes as they were before the user typed, by the same keys as `typed`. */
-  private readonly notesBefore = new Map<string, string>();
+  /** Notes that aren't sent yet, by the ids of their work orders. */
+  private readonly typed = new Map<number, TypedNotes>();
 
   constructor() {
     // notes are also sent when the user leaves the screen or the app right after typing
-    const sendTyped = () => this.typed.forEach((send) => send());
+    const sendTyped = () => this.typed.forEach((_, id) => void this.saveNotes(id));
     const unsubscribe = inject(APP_LIFE).onActive((isActive) => !isActive && sendTyped());
     this.destroyRef.onDestroy(() => {
       unsubscribe();
@@ -305,6 +316,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   ): Promise<WorkorderModel | undefined> {
     this.loading.update((count) => count + 1);
     const workorder = await this.workorders.fetch(id);
+    const typed =
+      this.typed.get(id) ?? (workorder && (await this.input.read<TypedNotes>(notesName(id))));
     this.loading.update((count) => count - 1);
     // after a double tap the work order arrives twice, and the user may have checked lines of the first one
     const known = this.loaded()[eventId];
@@ -312,6 +325,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
       const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);
       line.checked = canBeChecked && services.includes(line._id!);
+    }
+    if (typed) {
+      Object.assign(workorder, typed.notes);
+      this.saveNotesSoon(id, typed);
     }
     this.loaded.update((all) => ({ ...all, [eventId]: workorder }));
     return workorder;
@@ -338,9 +355,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   /** Changes a note, and saves it when the user pauses. It belongs to the work order, so all events of that show it. */
   protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
     const { _id: id, [field]: shown } = this.workorder()!;
-    const key = `${field} ${id}`;
-    const before = this.notesBefore.get(key) ?? shown ?? '';
-    this.notesBefore.set(key, before);
+    const { notes, before } = this.typed.get(id) ?? {};
     this.loaded.update((all) =>
       Object.fromEntries(
         Object.entries(all).map(([event, one]) => [
@@ -349,12 +364,27 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
         ]),
       ),
     );
-    this.typed.set(key, () => {
-      this.typed.delete(key);
-      this.notesBefore.set(key, text);
-      void this.workorders.updateNote(id, { [field]: text }, { [field]: before });
-    });
-    this.core.afterWhile(`appointment ${key}`, () => this.typed.get(key)?.());
+    const typed = {
+      notes: { ...notes, [field]: text },
+      before: { [field]: shown ?? '', ...before },
+    };
+    void this.input.keep(notesName(id), typed);
+    this.saveNotesSoon(id, typed);
+  }
+
+  private saveNotesSoon(id: number, typed: TypedNotes): void {
+    this.typed.set(id, typed);
+    this.core.afterWhile(notesName(id), () => void this.saveNotes(id));
+  }
+
+  /** Saves what was typed. The device keeps it until it is in the queue, as the app may end before. */
+  private async saveNotes(id: number): Promise<void> {
+    const typed = this.typed.get(id);
+    if (!typed) return;
+    this.typed.delete(id);
+    const drop = () => void (this.typed.has(id) || this.input.drop(notesName(id)));
+    await this.workorders.updateNote(id, typed.notes, typed.before, drop);
+    drop();
   }
 
   // ── saving ──
