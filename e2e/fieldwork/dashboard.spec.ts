@@ -3,6 +3,7 @@ import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { beAway } from '../device.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
 import { skipAroundMidnight } from './midnight.ts';
 
 const nia = 5;
@@ -40,10 +41,11 @@ const onServer = (page: Page, id: number, date = daysAgo(0)) =>
     [id, date] as const,
   );
 
-test('expenses that are typed without network arrive for their day; a refusal brings the old ones back', async ({
+test('expenses that are typed without network arrive for their day, beside those of another device; a refusal brings the old ones back', async ({
   page,
   context,
   appUrl,
+  companyPort,
 }) => {
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Expenses' }).click();
@@ -54,6 +56,10 @@ test('expenses that are typed without network arrive for their day; a refusal br
   await expect(offlineNote(page)).toBeVisible();
   await lunch.fill('12.5');
   await note.fill('Ferry');
+  const tablet = await new Office(companyPort, 'diego.ramos').signIn();
+  const { data: day } = await tablet.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
+  const sent = { team_id: day.teamId, user_id: nia, date: daysAgo(0), extra: 7 };
+  await tablet.ask('/jobs/save_expenses/-1', sent);
   await chooseDay(page, paidMonday());
   await expect(page.locator('#usWaiting')).toBeVisible();
   await chooseDay(page, daysAgo(0));
@@ -61,7 +67,8 @@ test('expenses that are typed without network arrive for their day; a refusal br
   await expect(lunch).toHaveValue('$ 12.50');
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();
-  expect((await onServer(page, nia)).expenses).toMatchObject({ lunch: 12.5, note: 'Ferry' });
+  const expected = { lunch: 12.5, extra: 7, note: 'Ferry' };
+  expect((await onServer(page, nia)).expenses).toMatchObject(expected);
 
   const saved = page.waitForResponse('**/jobs/save_expenses/*');
   await lunch.fill('13');

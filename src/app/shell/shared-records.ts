@@ -31,6 +31,10 @@ export const sharedRecords: SharedRecordLoaders = [
   [/^\/payroll\/setTeamMemberTime$/, async () => (await times()).SharedTime],
   [/^\/payroll\/delTeamMemberTime$/, async () => (await times()).SharedTimeDeletion],
   [
+    /^\/jobs\/save_expenses\//,
+    async () => (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
+  ],
+  [
     /^\/clients\/update\//,
     async () => (await import('../clients/shared-client.service')).SharedClient,
   ],

@@ -41,6 +41,8 @@ interface Change extends Call {
   /** Key of a member's expenses on a day: newly typed values replace an unsent change with the same key. */
   key?: string;
   isSent?: boolean;
+  /** The values that the user saw, if they may be changed on another device too. */
+  seen?: Payload;
 }
 
 /**
@@ -144,7 +146,8 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const day = this.data();
     const member = day?.members.find(({ id }) => id === memberId);
     if (!day || !member) return;
-    const { expense_id, lunch, extra, note } = { ...member.expenses, ...change };
+    const { expense_id, ...before } = member.expenses;
+    const { lunch, extra, note } = { ...before, ...change };
     const key = `expenses ${day.dashboardDate} ${memberId}`;
     const body = {
       team_id: day.teamId,
@@ -157,7 +160,9 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       [MARK]: this.core.UUID(),
     };
     const isReplaced = (one: Change) => one.key === key && !one.isSent;
-    const typed = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body };
+    const former = this.own().find(isReplaced)?.seen;
+    const seen = former ?? { lunch: before.lunch, extra: before.extra, note: before.note };
+    const typed = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body, seen };
     this.own.update((all) => [...all.filter((one) => !isReplaced(one)), typed]);
     this.keepTyped();
     this.core.afterWhile(key, () => this.sendTyped(key));
@@ -183,7 +188,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const isSaving = path === SAVE_TIME && hint;
     const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
     const refused = this.refusedChanges(changedTime({ path, body }));
-    const outcome = await this.send({ path, body }, seen);
+    const outcome = await this.send({ path, body, seen });
     // a new try of these would undo this change
     const marks = await refused;
     if (marks.length && outcome !== 'failed') {
@@ -226,13 +231,12 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     for (const one of typed ?? []) void this.send(one);
   }
 
-  /** Sends a change. `seen` holds the values that the user saw, if colleagues may have changed them too. */
-  private async send(change: Change, seen?: Payload): Promise<ChangeOutcome> {
+  private async send(change: Change): Promise<ChangeOutcome> {
     const sent = { ...change, isSent: true };
     this.own.update((all) =>
       all.includes(change) ? all.map((one) => (one === change ? sent : one)) : [...all, sent],
     );
-    const { path, body } = change;
+    const { path, body, seen } = change;
     let taken: [change: Call, reply: CrewReply] | undefined;
     const onTaken = (reply: unknown, saved = body) => {
       taken = [{ path, body: { ...body, ...saved } }, reply as CrewReply];
