@@ -4,7 +4,14 @@ import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtur
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
-import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
+import {
+  dayAfter,
+  down,
+  dragByMouse,
+  eventsOf,
+  expectTimes,
+  openSchedule,
+} from './schedule-page.ts';
 
 const AMIR = 8;
 
@@ -201,7 +208,7 @@ test('a crew and its notes keep what two people change', async ({
 });
 
 test("an open schedule shows a colleague's change by itself", async ({ page, company }) => {
-  const { crew, move } = await openTogether(page, company.port);
+  const { day, crew, move } = await openTogether(page, company.port);
   // the screen has to be opened with this clock
   await page.clock.install();
   await eventsOf(page).first().locator('.event-time').click();
@@ -224,6 +231,13 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expectTimes(eventsOf(page).nth(1), ['09:30 - 11:00']);
   await expect(eventsOf(page).nth(1)).toHaveClass(/_active/);
+
+  // the next morning, "Today" is another day
+  await page.clock.fastForward('24:00:00');
+  const next = await dayAfter(page, () =>
+    page.evaluate(() => window.dispatchEvent(new Event('focus'))),
+  );
+  expect(Date.parse(next.day) - Date.parse(day)).toBe(24 * 3600_000);
 });
 
 test('who books a time that a colleague has just taken, or deletes a job that they have moved, is asked first', async ({

@@ -61,6 +61,14 @@ it.each([
   expect([picker.text(), picker.reports]).toEqual([text, reports]);
 });
 
+it('names a day that was today when midnight has passed', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: new Date('2025-03-15T10:59:30Z') });
+  const picker = show({ date: '2025-03-15' });
+  expect(picker.text()).toBe('c.today');
+  vi.advanceTimersByTime(60_000);
+  expect(picker.text()).toBe('03/15/2025');
+});
+
 it('follows a date that it is given, and keeps to the bounds', async () => {
   const picker = show({
     date: '2025-01-05',

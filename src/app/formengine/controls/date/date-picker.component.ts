@@ -1,4 +1,5 @@
 import {
+  ChangeDetectorRef,
   Component,
   DestroyRef,
   ElementRef,
@@ -15,6 +16,7 @@ import {
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz, formatDate } from '../../../core/dates';
+import { everyMinute } from '../../../core/every-minute';
 import type { DialogOptions } from '../../../core/modal/dialog-options';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -89,6 +91,9 @@ export class DatePickerComponent implements OnChanges, OnInit {
     if (inject(Router).url.includes('/estimator/agenda'))
       this.staticDateRanges.unshift('upToToday');
     inject(DestroyRef).onDestroy(() => this.calendar?.close?.());
+    // after midnight, "Today" is another day
+    const view = inject(ChangeDetectorRef);
+    everyMinute(() => view.markForCheck());
   }
 
   ngOnChanges(changes: SimpleChanges<DatePickerComponent>): void {

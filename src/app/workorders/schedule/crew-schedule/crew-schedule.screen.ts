@@ -87,6 +87,8 @@ export class CrewScheduleComponent {
   protected readonly date = signal(
     dayIn(this.query().get('date')) || this.schedule.date() || this.today(),
   );
+  /** Whether the shown day was today when it was loaded. */
+  private isToday = false;
   protected readonly teams = this.schedule.teams;
   private readonly plan = viewChild<ElementRef<HTMLElement>>('plan');
   protected readonly hasFailed = signal(false);
@@ -211,9 +213,11 @@ export class CrewScheduleComponent {
     return isSettled && this.config.online() && !this.destroyRef.destroyed;
   }
 
-  /** Loads what colleagues have changed, without being asked. */
+  /** Loads what colleagues have changed, without being asked. After midnight, "Today" becomes the new day. */
   private renew(): void {
-    void (this.hasFailed() ? this.load() : this.schedule.refresh());
+    const today = this.today();
+    if (this.isToday && this.date() !== today) void this.load(today);
+    else void (this.hasFailed() ? this.load() : this.schedule.refresh());
   }
 
   protected onChangeDate(date: string | undefined): void {
@@ -224,6 +228,7 @@ export class CrewScheduleComponent {
 
   protected async load(date = this.date()): Promise<void> {
     this.date.set(date);
+    this.isToday = date === this.today();
     this.hasFailed.set(false);
     const isThere = await this.schedule.loadTeams(date);
     // the result of a replaced request doesn't count
