@@ -233,4 +233,12 @@ test('work without a price is named before the client gets it for nothing', asyn
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await save(page);
   await expect(told(page)).toContainText('is created');
+
+  // nor does a price go unnoticed that was emptied later
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.locator('estimate-line').getByText('Tree removal').click();
+  await page.getByLabel('Total:').fill('');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await save(page);
+  await expect(question).toBeVisible();
 });

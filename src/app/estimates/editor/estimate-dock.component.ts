@@ -148,7 +148,9 @@ export class EstimateDockComponent {
   private questionBefore(estimate: WorkingEstimate): string | undefined {
     if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
     const signed = signedTotalQuestion(estimate, this.translate, this.money);
-    const unpriced = this.estimates.showsPrices() ? unpricedLines(estimate) : [];
+    const unpriced = this.estimates.showsPrices()
+      ? unpricedLines(estimate, this.changes.beforeOf(estimate))
+      : [];
     if (!unpriced.length) return signed;
     const noPrice = questionAbout(this.text('e.noPrice'), ...unpriced);
     return `${noPrice}\n${signed ?? this.text('c.areYouSure')}`;
