@@ -249,6 +249,13 @@ test('the old record stays while a load hangs or fails, and a late answer never 
   await page.getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByText('Client info is not available')).toBeVisible();
   await expect(tasks(page)).toHaveCount(2);
+
+  await page.route(details(10003), (route) => route.fulfill({ status: 500, body: 'down' }), {
+    times: 1,
+  });
+  await stepTo(page, profile(10003, '?tab=2'));
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(card.first()).toBeVisible();
 });
 
 test("a client who was made offline gets the server's id in the open profile", async ({

@@ -30,7 +30,10 @@ test(
   { tag: '@wide' },
   async ({ page, company }) => {
     await signIn(page, 'olivia.hart');
+    const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+    await page.route('**/estimates/fetch/**', (route) => route.fulfill(fault), { times: 1 });
     await stepTo(page, `/estimator/estimate/sign/${estimate}`);
+    await page.getByRole('button', { name: 'Try again' }).click();
     await expect(page.locator('#estimateSignStatus')).toHaveText('New');
     await page.locator('#estimateSignItems .row').first().click();
     await expect(page.locator('#estimateSignItems .line-in')).toBeVisible();

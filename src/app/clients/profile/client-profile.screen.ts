@@ -12,6 +12,7 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -52,6 +53,7 @@ export class ClientProfileComponent {
   private readonly router = inject(Router);
   private readonly ux = inject(UxService);
   protected readonly profile = inject(ClientProfileService);
+  protected readonly online = inject(NetworkService).isOnline;
 
   private readonly params = toSignal(this.route.paramMap);
   private readonly query = toSignal(this.route.queryParamMap);

@@ -79,7 +79,7 @@ export class EstimateSignComponent {
   protected readonly config = inject(ConfigService);
 
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
-  private readonly loaded = resource({
+  protected readonly loaded = resource({
     params: () => this.path().get('id') ?? '',
     loader: ({ params: id }) => this.estimates.fetch(id),
   });
