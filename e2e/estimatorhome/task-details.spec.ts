@@ -130,3 +130,15 @@ test('what the client wants stands in the lines in which it was written', async 
     { useInnerText: true },
   );
 });
+
+test('on a phone held sideways, the menu button covers nothing of the next step', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 844, height: 390 });
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/task/70008');
+  const next = page.locator('#taskCreateEstimate');
+  const { width, height } = (await next.boundingBox())!;
+  await next.click({ position: { x: width - 10, y: height / 2 } });
+  await expect(page).toHaveURL(/estimate\/create/);
+});
