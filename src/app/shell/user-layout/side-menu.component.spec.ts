@@ -41,6 +41,15 @@ it('who has both roles switches between their dashboards', async () => {
   expect(find('[aria-current]')?.textContent?.trim()).toBe('u.estimator');
 });
 
+it('who stays on a screen with unsaved changes stays in their role', async () => {
+  const { find, whenStable } = await open({ isEstimator: true, isFieldworker: true });
+  const stay = { path: 'fieldworker/dashboard', canActivate: [() => false], children: [] };
+  TestBed.inject(Router).resetConfig([stay]);
+  find('#usRoleFieldworker')!.click();
+  await whenStable();
+  expect(TestBed.inject(HttpService).header('role')).toBe('estimator');
+});
+
 it('who has one role has nothing to switch', async () => {
   const { find } = await open({ isFieldworker: true });
   expect(find('.side-role')).toBeNull();

@@ -81,9 +81,9 @@ export class SideMenuComponent {
 
   protected async switchRole(role: ChosenRole): Promise<void> {
     this.dismiss.emit();
-    this.useRole(role);
     const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
-    await this.router.navigateByUrl(homeUrl(user));
+    // the user may stay, because of unsaved changes
+    if (await this.router.navigateByUrl(homeUrl(user))) this.useRole(role);
   }
 
   protected set(mode = ''): void {
