@@ -203,7 +203,8 @@ export class TreeInventoryService {
       ti_ids: `[${trees.map(({ ti_id }) => ti_id).join(', ')}]`,
       ti_tis_id: trees[0].ti_tis_id,
     };
-    return this.create(content, (mark) =>
+    // the first try may have taken over a price that the user has corrected since
+    return this.create([content, trees.map(treeFields)], (mark) =>
       this.ask.post('/treeinventory/create_estimate', {
         ...content,
         screen_map: map,
