@@ -53,6 +53,19 @@ test('trees are recorded in a new project, and each has a number of its own', as
   expect((await found).postData()).not.toContain(latitude);
   await page.unroute('**/geocode/json*');
 
+  // whoever leaves without saving while the address is looked up keeps the project as it was
+  const lookUp = Promise.withResolvers<void>();
+  await page.route('**/geocode/json*', (route) => lookUp.promise.then(() => route.continue()));
+  await page.locator('#treeProjectEdit').click();
+  await page.getByLabel('Title').fill('Front yard');
+  await address.fill('12 Elm Street, Fernhollow, ON');
+  const isLookedUp = page.waitForRequest('**/geocode/json*');
+  await page.locator('#treeProjectSave').click();
+  await isLookedUp;
+  await page.locator('#closeBtn').click();
+  await answer(page, 'Yes');
+  lookUp.resolve();
+
   await page.locator('#treeAddFirst').click();
   await add(page.locator('wnform'), file('notes.txt', 'text/plain', 'no picture'));
   await expect(page.getByText('This kind of file cannot be attached')).toBeVisible();
@@ -66,6 +79,9 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await page.locator('#treeSave').click();
   await expect(page.getByText('a tree with the number 1 already')).toBeVisible();
   await number.fill('7');
+  await page.locator('#closeBtn').click();
+  await expect(page.getByText('Leave without saving your changes?')).toBeVisible();
+  await answer(page, 'No');
   await page.locator('#treeSave').click();
   await expect(page.locator('#treeList')).toContainText('Tree #7');
 
@@ -82,7 +98,7 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await other.close();
 
   await page.goBack();
-  await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveCount(1);
+  await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveText([/Back yard/]);
 
   // a new project opens by itself, but not for somebody who has left before it came
   const gate = Promise.withResolvers<void>();

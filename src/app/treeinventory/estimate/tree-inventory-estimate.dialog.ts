@@ -36,6 +36,8 @@ export class TreeInventoryEstimateComponent {
   readonly trees = input.required<Tree[]>();
   readonly leads = input.required<TreeInventoryData['client']['leads']>();
   readonly close = input.required<() => void>();
+  /** Closes the dialog; if the user has entered something, it asks first. */
+  readonly leave = input.required<() => void>();
 
   protected readonly free = computed(() => this.leads().filter(({ estimate_id }) => !estimate_id));
   protected readonly leadId = signal<number | 'new'>('new');

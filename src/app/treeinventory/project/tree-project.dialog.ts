@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   inject,
   input,
   OnInit,
@@ -62,12 +63,15 @@ export class TreeProjectModalComponent implements OnInit {
   private readonly translate = inject(TranslateService);
   private readonly addresses = inject(TypedAddresses);
   private readonly company = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
 
   readonly mode = input.required<keyof typeof TITLES>();
   readonly project = input.required<TreeProject | NewProject>();
   /** Called with the id of the saved project. */
   readonly onSaved = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
+  /** Closes the dialog; if the user has entered something, it asks first. */
+  readonly leave = input.required<() => void>();
 
   protected readonly title = computed(() => TITLES[this.mode()]);
   protected readonly isSaving = signal(false);
@@ -137,6 +141,8 @@ export class TreeProjectModalComponent implements OnInit {
     if (this.isSaving()) return;
     this.isSaving.set(true);
     await this.addresses.located(this.mode() === 'edit' ? LOOKUP_PATIENCE : undefined);
+    // the user has left without saving
+    if (this.destroyRef.destroyed) return;
     this.isSaving.set(false);
     const { title, addressInfo: at, tis_overlay } = this.form;
     if (![title, at?.address, at?.city, at?.state].every((text) => text?.trim())) {

@@ -51,6 +51,8 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly onNews = input.required<() => void>();
   readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
+  /** Closes the dialog; if the user has entered something, it asks first. */
+  readonly leave = input.required<() => void>();
 
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
