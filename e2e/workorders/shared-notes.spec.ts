@@ -1,5 +1,7 @@
+import type { Locator } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
+import { eventsOf, openSchedule } from './schedule-page.ts';
 
 const [lead, workorder] = [20018, 60014];
 
@@ -45,4 +47,33 @@ test('two people who write the notes of a work order keep the words of both', as
     .toMatchObject({
       estimate_crew_notes: `Gate code 4711\n${notes.estimate_crew_notes}\nTwo people`,
     });
+});
+
+test('a note whose first save has failed is saved as it stands in its field', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await marcus.ask('/workorders/update_notes', { id: workorder, estimate_crew_notes: 'Ring.' });
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const writeOn = async (note: Locator, path: string, name: string) => {
+    const text = await note.inputValue();
+    await page.route(path, (route) => route.fulfill({ status: 500 }), { times: 1 });
+    for (const more of [' Gate code 4711.', ' Mind the dog.']) {
+      const answer = page.waitForResponse(path);
+      await note.press('ControlOrMeta+End');
+      await page.keyboard.type(more);
+      const sent = (await answer).request().postDataJSON() as object;
+      expect(sent).toHaveProperty(name, await note.inputValue());
+    }
+    expect(await note.inputValue()).toBe(`${text} Gate code 4711. Mind the dog.`);
+  };
+
+  await page.locator('#scheduleNotes').click();
+  const ofCrew = page.getByLabel('Team note', { exact: true }).first();
+  await writeOn(ofCrew, '**/save_team_note', 'team_note');
+  await page.locator('#scheduleNotes').click();
+  await eventsOf(page).nth(2).locator('.event-time').click();
+  await writeOn(page.getByLabel('Crew notes'), '**/update_notes', 'estimate_crew_notes');
 });

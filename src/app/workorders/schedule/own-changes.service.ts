@@ -30,7 +30,7 @@ export interface TypedChange extends OwnChange {
   seen: Payload | Payload[];
   /** Key of what is changed. A later change with the same key replaces an unsent one. */
   record: string;
-  /** What the user saw before earlier changes of the same record that were still being sent. */
+  /** What the user saw before earlier changes of the same record that were still being sent, or have failed. */
   earlier?: (Payload | Payload[])[];
   /** For a change of events: the events as they are now. */
   events?: ScheduleEventModel[];
@@ -57,6 +57,8 @@ export class OwnChangesService {
   private readonly typed = new Map<string, TypedChange>();
   /** Typed changes that aren't in the queue yet. */
   private readonly unqueued = new Set<TypedChange>();
+  /** What the user saw before changes that have failed, by record: a note's field still shows its text. */
+  private readonly failed = new Map<string, (Payload | Payload[])[]>();
   /** The user whose typed changes from the app's last run have been sent. */
   private resumedFor = '';
   onAnswer: OnAnswer = () => undefined;
@@ -74,6 +76,7 @@ export class OwnChangesService {
     this.resumedFor = '';
     this.typed.clear();
     this.unqueued.clear();
+    this.failed.clear();
     this.own.set([]);
   }
 
@@ -118,10 +121,10 @@ export class OwnChangesService {
   }
 
   async save(
-    change: OwnChange & Pick<TypedChange, 'earlier'>,
+    change: OwnChange & Partial<Pick<TypedChange, 'record' | 'earlier'>>,
     onStored?: () => void,
   ): Promise<ChangeOutcome> {
-    const { path, body, seen, earlier } = change;
+    const { path, body, seen, record, earlier = [] } = change;
     let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
       isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
@@ -130,6 +133,8 @@ export class OwnChangesService {
       const outcome = await (seen
         ? this.changes.update(path, { body: body as Payload, seen, earlier, onStored, onTaken })
         : this.changes.send(path, body));
+      if (record && outcome === 'failed') this.failed.set(record, [...earlier, seen!]);
+      else if (record) this.failed.delete(record);
       const isOther = isMerged || outcome === 'failed';
       return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
     });
@@ -168,7 +173,8 @@ export class OwnChangesService {
     const former = this.typed.get(change.record);
     const others = this.own().filter((one) => one !== former);
     const onTheirWay = others.filter((one) => 'record' in one && one.record === change.record);
-    const earlier = former?.earlier ?? onTheirWay.map(({ seen }) => seen!);
+    const failed = this.failed.get(change.record) ?? [];
+    const earlier = former?.earlier ?? [...failed, ...onTheirWay.map(({ seen }) => seen!)];
     const typed = { ...change, earlier };
     this.own.set([...others, typed]);
     this.typed.set(change.record, typed);

@@ -181,7 +181,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     );
   });
 
-  /** Notes that aren't sent yet, by the ids of their work orders. */
+  /** Notes that aren't sent yet, or couldn't be saved, by the ids of their work orders. */
   private readonly typed = new Map<number, TypedNotes>();
 
   constructor() {
@@ -383,7 +383,15 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     if (!typed) return;
     this.typed.delete(id);
     const drop = () => void (this.typed.has(id) || this.input.drop(notesName(id)));
-    await this.workorders.updateNote(id, typed.notes, typed.before, drop);
+    const saved = await this.workorders.updateNote(id, typed.notes, typed.before, drop);
+    if (!saved) {
+      // the text stays in its field, and is sent with the next change
+      const { notes, before } = this.typed.get(id) ?? {};
+      this.typed.set(id, {
+        notes: { ...typed.notes, ...notes },
+        before: { ...before, ...typed.before },
+      });
+    }
     drop();
   }
 
