@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -290,6 +291,8 @@ test('a note that was typed right before the app ended is there again, and is se
   // whatever is sent by a page that is closed may not arrive
   await page.route('**/workorders/update_notes', (route) => route.abort(), { times: 1 });
   await note.fill('Bring the long ladder');
+  // a busy browser may close the page before it has written anything
+  await expect.poll(() => keysWith(page, 'long ladder')).not.toEqual([]);
   await page.reload();
   await expect(note).toHaveValue('Bring the long ladder');
   const marcus = await new Office(companyPort, 'marcus.lind').signIn();
