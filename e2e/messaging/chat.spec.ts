@@ -50,6 +50,17 @@ test('older messages come in above the one that is read, which stays in its plac
   expect(await place()).toBe(before);
 });
 
+test('the latest message stays in sight when the phone is turned', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, `/chat/${diego}`);
+  await expect(messages(page).last()).toBeVisible();
+  const belowTheView = () =>
+    page.locator('.chat').evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
+  await expect.poll(belowTheView).toBeLessThan(2);
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(belowTheView).toBeLessThan(2);
+});
+
 test('a message whose answer is lost reaches the talk once, and leaves the box', async ({
   page,
   company,

@@ -10,6 +10,7 @@ export class EndHold {
   private below = 0;
   /** Whether the box is scrolling smoothly to its end. */
   private isGliding = false;
+  private width?: number;
 
   constructor(
     private readonly box: HTMLElement,
@@ -28,6 +29,7 @@ export class EndHold {
 
   restore(): void {
     const { box } = this;
+    this.width = box.clientWidth;
     if (this.isGliding) return this.toEnd();
     box.scrollTop = box.scrollHeight - box.clientHeight - this.below;
     this.askNearStart();
@@ -41,7 +43,9 @@ export class EndHold {
   }
 
   private note(): void {
-    const { scrollHeight, clientHeight, scrollTop } = this.box;
+    const { scrollHeight, clientHeight, clientWidth, scrollTop } = this.box;
+    // the browser scrolls by itself when the phone is turned; `restore` follows
+    if (clientWidth !== this.width) return;
     const below = scrollHeight - clientHeight - scrollTop;
     if (below < AT_END) this.isGliding = false;
     if (!this.isGliding) this.below = below;
