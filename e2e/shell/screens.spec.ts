@@ -183,3 +183,23 @@ test('a guest finds every screen whole', async ({ page }) => {
   await page.goto('/');
   await visit(page, guestWays, errors);
 });
+
+test('the rows of each list fit the narrowest phone in the large interface', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 640 });
+  await signIn(page, 'olivia.hart');
+  await page.evaluate(() =>
+    Object.assign(localStorage, { quorvin_bigMode: 'true', quorvin_lang: 'ar' }),
+  );
+  await page.reload();
+  for (const list of ['client', 'lead', 'estimate', 'workorder', 'invoice']) {
+    await open(page, `/estimator/${list}/list`);
+    const wide = await page
+      .locator('.list-row, .row-no')
+      .evaluateAll((cells) =>
+        cells
+          .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+          .map(({ textContent }) => textContent.trim()),
+      );
+    expect(wide, list).toEqual([]);
+  }
+});
