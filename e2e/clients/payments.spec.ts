@@ -179,6 +179,31 @@ test('whoever is shown old dues, as the server fails, pays no second time', asyn
   expect((await books.read()).paid).toEqual([[50024, 250]]);
 });
 
+test('a payment that the server took before it had a fault counts once', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, PARTLY_BILLED);
+  await fill(amount(page), '100');
+  const path = '/projects/process-payment';
+  await page.route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch({ url: `http://127.0.0.1:${companyPort}/app${path}` });
+      const headers = { 'access-control-allow-origin': '*' };
+      await route.fulfill({ status: 500, headers, json: {} });
+    },
+    { times: 1 },
+  );
+  await add(page).click();
+  await expect(page.getByText(/payment may have been taken/)).toBeVisible();
+  await add(page).click();
+  await expect(paidSum(page)).toHaveText('$ 100.00');
+  expect((await books.read()).paid).toEqual([[50024, 100]]);
+});
+
 test('two people who take the same payment take it once, each by a dialog of their own', async ({
   page,
   companyPort,

@@ -1,6 +1,6 @@
 import { expect, signIn, test } from '../fixtures.ts';
 
-test('an estimate is copied for another client, once, although the first answer is lost @wide', async ({
+test('an estimate is copied for another client, once, although the first answers are lost @wide', async ({
   page,
   companyPort,
 }) => {
@@ -22,18 +22,22 @@ test('an estimate is copied for another client, once, although the first answer 
   await page.getByRole('option', { name: 'Town of Fernhollow' }).click();
   await expect(dialog.getByRole('combobox', { name: 'Lead contact' })).toHaveText('Priya Raman');
 
+  let tries = 0;
   await page.route(
     '**/estimates/copyFast',
     async (route) => {
       const url = `http://127.0.0.1:${companyPort}/app/estimates/copyFast`;
       await route.fetch({ url });
-      await route.abort();
+      const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+      await (tries++ ? route.fulfill(fault) : route.abort());
     },
-    { times: 1 },
+    { times: 2 },
   );
   const copy = dialog.getByRole('button', { name: 'Copy', exact: true });
   await copy.click();
   await expect(page.getByText(/Something wrong/)).toBeVisible();
+  await copy.click();
+  await expect(page.getByText(/Something went wrong/)).toBeVisible();
   await copy.click();
   await expect(dialog).toHaveCount(0);
   await expect(page).toHaveURL(/client\/project\/workorder\/\d+$/);

@@ -91,5 +91,9 @@ function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
 export const isUnanswered = ({ failure }: Answer<unknown>) =>
   failure === 'offline' || failure === 'silence';
 
+/** Whether the server may have carried out the request all the same: a retry needs the same idempotency key. */
+export const mayBeDone = ({ failure, isFault }: Answer<unknown>) =>
+  failure === 'silence' || !!isFault;
+
 /** Whether the requested record no longer exists, or isn't for this user. */
 export const isGone = ({ failure, isFault }: Answer<unknown>) => failure === 'refused' && !isFault;

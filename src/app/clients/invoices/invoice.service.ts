@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { deepEqual, isTemporaryId } from '../../core/records';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
-import { isUnanswered } from '../../signin/ask.service';
+import { isUnanswered, mayBeDone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EntityFilters } from '../../signin/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model';
@@ -66,7 +66,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const path = '/workorder/create_invoice';
     const answer = await this.ask.post(path, { ...body, [MARK]: mark });
     this.isCreating = false;
-    this.unanswered = answer.failure === 'silence' ? { body, mark } : undefined;
+    this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };
     const invoice = answer.failure ? undefined : this.ux.getFormattedInvoice(raw);

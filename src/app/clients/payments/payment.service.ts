@@ -10,7 +10,7 @@ import { digest } from '../../offline/digest';
 import { createMutex } from '../../offline/mutex';
 import { currentOwner } from '../../offline/own-records';
 import { MARK } from '../../offline/replay/outcome';
-import { type Answer, AskService } from '../../signin/ask.service';
+import { type Answer, AskService, mayBeDone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ClientService } from '../client.service';
@@ -152,11 +152,11 @@ export class PaymentService {
     this.note(payment, sent);
     form.set(MARK, sent.mark);
     const answer = await this.ask.post('/projects/process-payment', form);
-    const { failure } = answer;
+    const failure = mayBeDone(answer) ? 'silence' : answer.failure;
     if (!failure) this.note(payment, { ...sent, takenAt: sent.takenAt ?? Date.now() });
     // this time it wasn't taken
     if (failure === 'refused' || failure === 'offline') this.note(payment, former);
-    return { ...answer, isRepeat: !!repeated };
+    return { ...answer, failure, isRepeat: !!repeated };
   }
 
   /** The answer when the present dues can't be read: nothing is sent, but an earlier try may have been taken. */

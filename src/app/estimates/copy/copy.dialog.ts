@@ -19,7 +19,7 @@ import { RadioInputComponent } from '../../formengine/controls/radio/radio-input
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { MARK } from '../../offline/replay/outcome';
-import { AskService } from '../../signin/ask.service';
+import { AskService, mayBeDone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { SaveType } from '../working-estimate.model';
 import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
@@ -142,7 +142,7 @@ export class CopyModalComponent {
     this.isCopying.set(true);
     const answer = await this.ask.post('/estimates/copyFast', { ...body, [MARK]: mark });
     this.isCopying.set(false);
-    this.unanswered = answer.failure === 'silence' ? { body, mark } : undefined;
+    this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { result } = (answer.reply ?? {}) as {
       result?: { lead_id: number; invoice_id?: number };
