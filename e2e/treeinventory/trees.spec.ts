@@ -119,6 +119,34 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await expect(page).toHaveURL(/client\/profile/);
 });
 
+test('a tree and a project are as they were saved when they are opened again at once', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
+  let isSaved = false;
+  await page.route(/treeinventory\/save/, (route) => {
+    isSaved = true;
+    return route.fallback();
+  });
+  // the line is too slow to load the project again
+  await page.route('**/Treeinventory/fetch/*', (route) => (isSaved ? undefined : route.fallback()));
+  const tree = page.locator('#treeList .tree-row', { hasText: 'Tree #2' }).locator('.tree-open');
+  for (const [opener, label, save] of [
+    [tree, 'Note', '#treeSave'],
+    [page.locator('#treeProjectEdit'), 'Title', '#treeProjectSave'],
+  ] as const) {
+    isSaved = false;
+    await opener.click();
+    await page.getByLabel(label).fill('Old oaks');
+    await page.locator(save).click();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await opener.click();
+    await expect(page.getByLabel(label)).toHaveValue('Old oaks');
+    await page.locator('#closeBtn').click();
+  }
+});
+
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   const fetched = '**/Treeinventory/fetch/*';

@@ -158,17 +158,20 @@ export class TreeProjectModalComponent implements OnInit {
     // an edited address that isn't found keeps the project's position
     const place =
       at.latitude || !before ? at : { latitude: before.tis_lat, longitude: before.tis_lng };
+    const fields = {
+      tis_name: title.trim(),
+      tis_address: at.address,
+      tis_city: at.city,
+      tis_state: at.state,
+      tis_zip: at.zip,
+      tis_country: at.country,
+      tis_lat: place.latitude,
+      tis_lng: place.longitude,
+    };
     const answer = await this.service.saveProject(
       {
-        tis_name: title.trim(),
+        ...fields,
         full_address: at.fullAddress || at.address,
-        tis_address: at.address,
-        tis_city: at.city,
-        tis_state: at.state,
-        tis_zip: at.zip,
-        tis_country: at.country,
-        tis_lat: place.latitude,
-        tis_lng: place.longitude,
         tis_client_id: project.tis_client_id,
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },
@@ -179,6 +182,8 @@ export class TreeProjectModalComponent implements OnInit {
     this.config.clearSubmition();
     if (answer.failure === 'left') return;
     if (answer.failure) return this.ask.tell(answer);
+    // the user may open the project again before it is reloaded
+    if (this.mode() === 'edit') Object.assign(project, fields);
     this.close()();
     // nothing was changed, so there is no reply
     this.onSaved()((answer.reply as { tis_id: number } | undefined)?.tis_id ?? id!);

@@ -87,7 +87,11 @@ export class TreeMarkerModalComponent implements OnInit {
     const place = this.place();
     const before = this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
-    const outcome = await this.service.saveTree({ ...place, ...fieldsOf(this.form) }, files, seen);
+    const tree = { ...place, ...fieldsOf(this.form) };
+    const outcome = await this.service.saveTree(tree, files, seen, (saved) => {
+      // the user may open the tree again before the project is reloaded
+      Object.assign(this.tree() ?? {}, saved);
+    });
     this.requesting.set(false);
     this.config.clearSubmition();
     if (outcome !== 'failed') this.close()();
