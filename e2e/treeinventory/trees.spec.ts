@@ -34,10 +34,12 @@ test('trees are recorded in a new project, and each has a number of its own', as
 
   // an address that nobody finds leaves the project where it was
   await page.locator('#treeProjectEdit').click();
+  await page.getByLabel('Title').fill('Back yard, west');
   await address.fill('7 Nowhere Lane, Nowhere, ON');
   const edited = page.waitForRequest('**/treeinventory/save_project');
   await page.locator('#treeProjectSave').click();
   expect((await edited).postData()).toMatch(/name="tis_lat"\s+44\./);
+  await expect(page.getByText('Back yard, west')).toBeVisible();
 
   // one that takes long to be found is waited for
   const [, latitude] = /name="tis_lat"\s+(\S+)/.exec((await edited).postData()!)!;
