@@ -241,6 +241,11 @@ test('messages of any kind run nothing and keep within the screen', async ({ pag
   const isTooWide = () =>
     page.locator('.chat').evaluate((talk) => talk.scrollWidth > talk.clientWidth);
   expect([await isTooWide(), run]).toEqual([false, []]);
+
+  // a long text on a phone that is held sideways
+  await page.setViewportSize({ width: 740, height: 360 });
+  await write(page, 'Oak\n'.repeat(12));
+  await expect(page.locator('#chatSendBtn')).toBeInViewport({ ratio: 1 });
 });
 
 test('a talk is read without network, with its pictures', async ({ page, company }) => {
