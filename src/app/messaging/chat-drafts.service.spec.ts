@@ -34,6 +34,21 @@ it('keeps texts and files for the next start', async () => {
   expect(['a', 'b'].map((uuid) => restored.getChatIdByUuid(uuid))).toEqual([5, undefined]);
 });
 
+it('keeps them when the user writes before they are loaded', async () => {
+  const drafts = await open(signedIn());
+  drafts.setMessage(5, 'Half a sentence');
+  drafts.addFilesToMap(5, [file]);
+  drafts.setMessage(6, 'Bye');
+  startApp({});
+  TestBed.inject(ChatDraftsService).setMessage(5, 'and more');
+  await TestBed.inject(ChatDraftsService).restored;
+
+  const restored = await open();
+  const message = 'Half a sentence<br>and more';
+  expect(restored.getChatCombinedData(5)).toEqual({ message, files: [file] });
+  expect(restored.getChatCombinedData(6).message).toBe('Bye');
+});
+
 it('learns the end of the files that wait for the next start', async () => {
   (await open(signedIn())).addFilesToMap(5, [file, { uuid: 'b', ext: 'pdf' }]);
   const restored = await open();

@@ -26,6 +26,8 @@ export class ChatDraftsService {
    */
   private owner = '';
 
+  /** Whether the stored drafts are loaded. Until then nothing is stored, as it would replace them. */
+  private isRestored = false;
   /** Resolves when the drafts that the device has stored are loaded. */
   readonly restored = this.restore();
 
@@ -55,7 +57,7 @@ export class ChatDraftsService {
     });
     this.store.writtenElsewhere$.subscribe((key) => {
       const chatId = Number(/^chat_(\d+)_data$/.exec(key)?.[1]);
-      if (chatId) void this.read(chatId);
+      if (chatId) void this.restored.then(() => this.read(chatId));
     });
   }
 
@@ -102,6 +104,7 @@ export class ChatDraftsService {
     const isNew = !this.drafts().has(chatId);
     const draft = { ...this.getChatCombinedData(chatId), ...changes };
     this.show(chatId, draft);
+    if (!this.isRestored) return;
     // at once and in this order: nothing may be stored after sign-out, or without being listed
     if (isNew) void this.store.setJson(IDS, [...this.drafts().keys()]);
     void this.store.setJson(keyOf(chatId), draft);
@@ -113,15 +116,35 @@ export class ChatDraftsService {
   }
 
   private async restore(): Promise<void> {
+    const { session } = this;
     const ids = await this.store.getJsonAsync<unknown>(IDS);
-    if (!Array.isArray(ids)) return;
-    await Promise.all(ids.map((id) => this.read(Number(id), () => !this.drafts().has(Number(id)))));
+    const chatIds = Array.isArray(ids) ? ids.map(Number) : [];
+    const stored = new Map(
+      await Promise.all(chatIds.map(async (id) => [id, await this.stored(id)] as const)),
+    );
+    this.isRestored = true;
+    if (session !== this.session) return;
+    // what the user has written meanwhile comes after what was there before
+    const added = this.drafts();
+    for (const [chatId, draft] of stored) if (draft) this.show(chatId, draft);
+    if (added.size) void this.store.setJson(IDS, [...this.drafts().keys()]);
+    for (const [chatId, { message, files }] of added) {
+      const before = stored.get(chatId);
+      this.write(chatId, {
+        message: [before?.message, message].filter(Boolean).join('<br>'),
+        files: [...(before?.files ?? []), ...files],
+      });
+    }
   }
 
-  private async read(chatId: number, isWanted = () => true): Promise<void> {
+  private async read(chatId: number): Promise<void> {
     const { session } = this;
+    const draft = await this.stored(chatId);
+    if (draft && session === this.session) this.show(chatId, draft);
+  }
+
+  private async stored(chatId: number): Promise<ChatDraft | undefined> {
     const draft = await this.store.getJsonAsync<Partial<ChatDraft>>(keyOf(chatId));
-    if (!draft || session !== this.session || !isWanted()) return;
-    this.show(chatId, { ...draft, message: draft.message ?? '', files: draft.files ?? [] });
+    return draft ? { ...draft, message: draft.message ?? '', files: draft.files ?? [] } : undefined;
   }
 }

@@ -59,9 +59,13 @@ export class NoteDraft {
     this.keep?.(this.isEmpty() ? undefined : this.content());
   }
 
-  /** Takes over what the device has kept of the note. The client's notes may have been loaded before that. */
+  /**
+   * Takes over what the device has kept of the note. The client's notes may have been loaded before that, and the user
+   * may have written more.
+   */
   restore(content: Content): void {
-    this.change(content);
+    const text = [content.text, this.text()].filter(Boolean).join('<br>');
+    this.change({ ...content, text, file: this.file() ?? content.file });
     if (this.loaded) this.findLost(...this.loaded);
   }
 
@@ -153,6 +157,6 @@ export class NoteDraftsService {
 
   private async restore(name: string, draft: NoteDraft): Promise<void> {
     const content = await this.kept.read<Content>(name);
-    if (content && draft.isEmpty()) draft.restore(content);
+    if (content) draft.restore(content);
   }
 }

@@ -33,6 +33,13 @@ it.each<[string, (sentAt: number) => FeedNote, string]>([
   expect(again.text().trim()).toBe(left.trim());
 });
 
+it('has what the user writes before the device gives the draft behind that', () => {
+  const draft = new NoteDraft();
+  draft.change({ text: 'No answer' });
+  draft.restore({ text: 'The crown is thin' });
+  expect(draft.text()).toBe('The crown is thin<br>No answer');
+});
+
 it('takes the same words for another note once the field has been emptied', () => {
   const draft = new NoteDraft();
   const marks = ['first', 'again', 'another'].map((mark) => {
