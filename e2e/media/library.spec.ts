@@ -41,6 +41,14 @@ test('the sheet adds files of the device and copies from the library', async ({ 
   await expect(files.locator('[aria-busy]')).toHaveCount(0);
 
   const headers = { 'access-control-allow-origin': '*' };
+  const fault = { status: 500, headers };
+  await page.route('**/files/library', (route) => route.fulfill(fault), { times: 1 });
+  await files.getByRole('button', { name: 'Add file' }).click();
+  await page.locator('#addFileTabCloud').click();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.getByRole('button', { name: 'Pruning guide.pdf' })).toBeVisible();
+  await page.keyboard.press('Escape');
+
   const refusal = { status: 404, headers, json: { message: 'No such estimate' } };
   await page.route('**/copy/**', (route) => route.fulfill(refusal), { times: 1 });
   await copy(page, 'Pruning guide.pdf');

@@ -11,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { fileType } from '../../core/files';
 import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { fileIcon } from '../file-icon';
@@ -20,7 +21,7 @@ import type { LibraryFile } from './library-copy';
 /** The sheet for adding files to a record: from the device, from the camera, or from the company's library. */
 @Component({
   selector: 'core-file',
-  imports: [IconComponent, PopmenuComponent, SafeUrlPipe, TranslatePipe],
+  imports: [IconComponent, LoadFailureComponent, PopmenuComponent, SafeUrlPipe, TranslatePipe],
   templateUrl: './file-library.component.html',
   host: { class: 'file-library' },
   styleUrl: './file-library.component.css',
@@ -35,6 +36,7 @@ export class FileLibraryComponent {
   protected readonly hasLibrary = computed(() => this.isOnline() || !!this.rows().length);
   protected readonly showsLibrary = computed(() => this.tab() === 'library' && this.hasLibrary());
   protected readonly isLoading = signal(false);
+  protected readonly hasFailed = signal(false);
   /** Id of the library file that is being copied. */
   protected readonly copying = signal<number | undefined>(undefined);
   /** Ids of the files whose pictures can't be loaded. */
@@ -71,10 +73,10 @@ export class FileLibraryComponent {
     this.unshown.update((ids) => [...ids, id]);
   }
 
-  private async load(): Promise<void> {
+  protected async load(): Promise<void> {
     this.unshown.set([]);
     this.isLoading.set(true);
-    await this.library.fetch();
+    this.hasFailed.set(!(await this.library.fetch()));
     this.isLoading.set(false);
   }
 }

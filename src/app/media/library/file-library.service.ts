@@ -78,13 +78,20 @@ export class FileLibraryService {
     this.ux.uploadAlertData.set({});
   }
 
-  /** Loads the library's files. A failure is reported only when there is no stored list. */
-  async fetch(): Promise<void> {
+  /**
+   * Loads the library's files. Returns false when that has failed and there is no stored list either; the user has been
+   * told why.
+   */
+  async fetch(): Promise<boolean> {
     const answer = await this.ask.get<FileRow[]>('/files/library');
     if (Array.isArray(answer.data)) {
       this.list.set(answer.data.map(({ id, name, url, type }) => ({ id, name, url, type })));
       await writeUserList(this.store, this.http, this.list(), STORE_KEY);
-    } else if (answer.failure !== 'left' && !(await this.restore()).length) this.ask.tell(answer);
+    } else if (answer.failure !== 'left' && !(await this.restore()).length) {
+      this.ask.tell(answer);
+      return false;
+    }
+    return true;
   }
 
   /**
