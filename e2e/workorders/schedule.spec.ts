@@ -47,8 +47,18 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   const begun = ['07:30 - 09:15', '09:45 - 12:00'];
   await expectTimes(events, [...begun, '01:00 - 02:15', '02:45 - 04:30']);
 
-  const update = saved(page);
+  // Escape gives a drag up
   const third = await middleOf(events.nth(2));
+  await page.mouse.move(...third);
+  await page.mouse.down();
+  await expect(events.nth(2)).toHaveClass(/_active/);
+  await page.mouse.move(...down(third, -2), { steps: 3 });
+  await expect(events.nth(2)).toContainText('12:30 PM');
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expectTimes(events, [...begun, '01:00 - 02:15', '02:45 - 04:30']);
+
+  const update = saved(page);
   await dragByMouse(page, third, down(third, 6));
   const shown = [...begun, '01:30 - 03:15', '03:15 - 04:30'];
   await expectTimes(events, shown);

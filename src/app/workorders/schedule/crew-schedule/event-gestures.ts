@@ -135,6 +135,7 @@ export class EventGestures {
     };
     addEventListener('pointerup', lift, { signal });
     addEventListener('pointercancel', (event) => isOther(event) || press.abort(), { signal });
+    addEventListener('keydown', ({ key }) => key === 'Escape' && press.abort(), { signal });
   }
 
   /**
