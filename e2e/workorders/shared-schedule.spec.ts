@@ -238,6 +238,13 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
     page.evaluate(() => window.dispatchEvent(new Event('focus'))),
   );
   expect(Date.parse(next.day) - Date.parse(day)).toBe(24 * 3600_000);
+
+  // also for a computer that finds the network later than its user
+  await page.context().setOffline(true);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.clock.fastForward('24:00:00');
+  const last = await dayAfter(page, () => page.context().setOffline(false));
+  expect(Date.parse(last.day) - Date.parse(day)).toBe(48 * 3600_000);
 });
 
 test('who books a time that a colleague has just taken, or deletes a job that they have moved, is asked first', async ({

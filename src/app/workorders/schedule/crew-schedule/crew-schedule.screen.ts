@@ -213,11 +213,15 @@ export class CrewScheduleComponent {
     return isSettled && this.config.online() && !this.destroyRef.destroyed;
   }
 
-  /** Loads what colleagues have changed, without being asked. After midnight, "Today" becomes the new day. */
+  /** Loads what colleagues have changed, without being asked. */
   private renew(): void {
-    const today = this.today();
-    if (this.isToday && this.date() !== today) void this.load(today);
-    else void (this.hasFailed() ? this.load() : this.schedule.refresh());
+    const isOver = this.dayToLoad() !== this.date();
+    void (isOver || this.hasFailed() ? this.load() : this.schedule.refresh());
+  }
+
+  /** The shown day. After midnight, "Today" becomes the new day. */
+  private dayToLoad(): string {
+    return this.isToday ? this.today() : this.date();
   }
 
   protected onChangeDate(date: string | undefined): void {
@@ -226,7 +230,7 @@ export class CrewScheduleComponent {
     void this.load(date);
   }
 
-  protected async load(date = this.date()): Promise<void> {
+  protected async load(date = this.dayToLoad()): Promise<void> {
     this.date.set(date);
     this.isToday = date === this.today();
     this.hasFailed.set(false);
