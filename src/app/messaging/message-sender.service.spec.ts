@@ -26,3 +26,15 @@ it('lets an e-mail wait with network too while the server lacks the record that 
   expect(await mailTo(C)).toBe('sent');
   expect(sent().at(-1)).toBe(10001);
 });
+
+it('sends an e-mail again under its mark when the server has had a fault, as it may have gone out', async () => {
+  const device = new Device();
+  device.server.answer = () => 500;
+  const sender = TestBed.inject(MessageSenderService);
+  const mail = emailPayload({ entityType: 'client', entityId: 10002, emails: ['a@example.com'] });
+  expect(await sender.sendEmail(mail)).toBe('waiting');
+  device.server.answer = () => ({ status: true });
+  await device.replay.sync();
+  const marks = device.server.bodiesOf('/templates/sendEmail').map((body) => body['request_mark']);
+  expect([marks.length > 1, new Set(marks).size, device.replay.waiting()]).toEqual([true, 1, []]);
+});

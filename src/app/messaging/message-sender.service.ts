@@ -11,7 +11,7 @@ import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
 import { withServerIds } from '../offline/temporary-ids';
 import { WaitingWorkService } from '../offline/waiting-work.service';
-import { Answer, AskService, isUnanswered } from '../signin/ask.service';
+import { Answer, AskService, isUnanswered, mayBeDone } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
 
 /** Whether a message was sent, waits for the network, or couldn't be sent. The user has been told of the last two. */
@@ -137,10 +137,10 @@ export class MessageSenderService {
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
     const answer = await this.fetch(path, { ...payload, [MARK]: mark });
-    if (answer.failure !== 'silence') this.unanswered.delete(key);
+    if (!mayBeDone(answer)) this.unanswered.delete(key);
     if (hasWord(answer)) return answer;
     if (answer.failure !== 'left') {
-      const isUnsure = answer.failure === 'silence';
+      const isUnsure = mayBeDone(answer);
       const text = this.translate.instant(isUnsure ? 'a.maybeNotSentCall' : 'a.notSentCall');
       // it stays, as who drives off looks at the phone later; at the foot it would lie over the button that tries again
       this.notSent = { type: 'error', text, timeout: 0, position: 'topCenter' };
@@ -161,7 +161,8 @@ export class MessageSenderService {
   }
 }
 
-const hasWord = (answer: Answer<unknown>) => !isUnanswered(answer) && answer.failure !== 'left';
+const hasWord = (answer: Answer<unknown>) =>
+  !isUnanswered(answer) && !mayBeDone(answer) && answer.failure !== 'left';
 
 const isSent = (result: object) =>
   'message' in result && isRecord(result.message) && !!result.message.sms_id;
