@@ -121,7 +121,7 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await expect(page).toHaveURL(/client\/profile/);
 });
 
-test('a tree and a project are as they were saved when they are opened again at once', async ({
+test('whoever goes on right after a save finds what was saved, and the next number for a tree', async ({
   page,
 }) => {
   await signIn(page, 'olivia.hart');
@@ -146,6 +146,12 @@ test('a tree and a project are as they were saved when they are opened again at 
     await opener.click();
     await expect(page.getByLabel(label)).toHaveValue('Old oaks');
     await page.locator('#closeBtn').click();
+  }
+  for (const number of ['7', '8']) {
+    await page.locator('#treeAdd').click();
+    await expect(page.getByLabel('Tree #')).toHaveValue(number);
+    await page.locator('#treeSave').click();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
   }
 });
 

@@ -89,8 +89,10 @@ export class TreeMarkerModalComponent implements OnInit {
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
     const outcome = await this.service.saveTree(tree, files, seen, (saved) => {
-      // the user may open the tree again before the project is reloaded
-      Object.assign(this.tree() ?? {}, saved);
+      // the user may open the tree again, or add the next one, before the project is reloaded
+      const known = this.tree();
+      if (known) Object.assign(known, saved);
+      else this.project().points.push(saved);
     });
     this.requesting.set(false);
     this.config.clearSubmition();
