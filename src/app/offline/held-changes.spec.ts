@@ -83,6 +83,22 @@ it.each<[string, Call[], Call[]]>([
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));
 });
 
+it.each([
+  ['what it changes was shown', 'Oak\nGate', 'Oak\nGate\nDog', ['Oak\nGate\nDog']],
+  ['another tab didn’t show that', 'Oak', 'Oak\nDog', ['Oak\nGate', 'Oak\nDog']],
+])('replaces a change of a lead by the next one if %s', (_, seen, next, expected) => {
+  let own: Noted<HeldCall>[] = [];
+  for (const [place, [before, lead_body]] of [
+    ['Oak', 'Oak\nGate'],
+    [seen, next],
+  ].entries()) {
+    const note = { owner: 'ann', at: place, mark: `${place}`, seen: [{ lead_body: before }] };
+    const item = { url: '/leads/update_lead', doc: { lead_id: 5, lead_body } };
+    own = withHeldPost(own, { item, note }) as Noted<HeldCall>[];
+  }
+  expect(own.map(({ item }) => (item.doc as Payload)['lead_body'])).toEqual(expected);
+});
+
 it('holds of moved jobs: those that are moved again are one change, which knows where each was first', () => {
   const job = (id: number, hour: number) => ({ id, hour });
   const moves: [seen: Payload[], doc: Payload[], isTried?: boolean][] = [

@@ -1,5 +1,6 @@
 import { isRecord } from '../core/records';
 import { coversChange, Payload } from './offline-request';
+import { mergeThree, saysSame } from './merge/three-way';
 import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
 import { payloadOf, TREE_DELETION, TREE_SAVE } from './temporary-ids';
@@ -36,7 +37,7 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
     (!note.isTried || (isRefused(note) && !note.seen)) &&
     (!!note.seen || !added.note?.seen) &&
     isWhole(url) &&
-    (isSummary(url) || coversChange(item.doc, doc));
+    (isSummary(url) || (coversChange(item.doc, doc) && isKnownTo(added, { item, note })));
   const former = own.filter(isNeedless);
   const others = own.filter((held) => !former.includes(held));
   const next = inPlaceOf(former, added);
@@ -48,6 +49,21 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
     if (isLast) next.note = { ...next.note, at, made };
   }
   return [...others, next];
+}
+
+/**
+ * Whether the user saw what an earlier change says when they made the next one. Another tab may still have shown the record
+ * without it. Then the next change says nothing of it either, and both have to be sent.
+ */
+function isKnownTo(next: Draft<HeldCall>, { item, note }: Noted<HeldCall>): boolean {
+  const [earlier, later] = [item.doc, next.item.doc].map(payloadOf);
+  const shown = next.note?.seen?.at(-1);
+  if (!shown || !note.seen) return true;
+  const texts = Object.keys(earlier).filter((name) => !saysSame(earlier[name], later[name]));
+  const only = (version: Payload): Payload =>
+    Object.fromEntries(texts.map((name) => [name, version[name]]));
+  const { merged } = mergeThree(note.seen.map(only), only(earlier), only(shown), { texts });
+  return texts.every((name) => saysSame(merged[name], shown[name]));
 }
 
 type Row = Payload & { id?: unknown };
