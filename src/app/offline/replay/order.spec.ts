@@ -253,6 +253,18 @@ describe('the order of a replay', () => {
     expect(replay(made, refused)).toEqual(calls);
   });
 
+  it('goes on with a crew whose job or note was refused, but not with that job or note', () => {
+    const [job, note] = [planned([event]), held('/schedule/save_team_note', { team_id: 7 })];
+    const booking = held('/schedule/event/create', { team_id: 7, wo_id: 60002 });
+    const other = planned([{ ...event, id: event.id + 1 }]);
+    const waiting = entries([job, booking, note, other, job, note]);
+    for (const refused of waiting.slice(0, 3)) refused.note.refusal = '';
+    const waitsFor = plan({ entries: waiting, ids: {} }).map((step) =>
+      step.waitsFor.map((entry) => entry.note.at),
+    );
+    expect(waitsFor.slice(3)).toEqual([[], [0, 3], [4, 2]]);
+  });
+
   it("lets a contact's deletion wait until their project has got another one", () => {
     const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
     const all = entries([update, change(20002), held('/contacts/delete/15002')]);

@@ -42,11 +42,17 @@ export const isChange = (path: string) =>
 const isWriting = (path: string) => isChainable(path) || isChange(path);
 
 /**
- * Whether an entry was refused and holds nothing back: the copy of a crew, which can be changed all the same, and a working
- * time, as the user enters the right one after a wrong one.
+ * The records of an entry whose later changes it holds back. Once it was refused, some go on: the copy of a crew can be
+ * changed all the same, and the user enters the right working time after a wrong one. A crew's day goes on without a job
+ * that couldn't be booked or moved, and its jobs go on without the crew's note.
  */
-const isPassedBy = ({ path, note }: Entry) =>
-  isRefused(note) && (path === SyncEndpoints.schedule.copyTeam || path.startsWith('/payroll/'));
+function heldBackBy({ path, note }: Entry, subjects: string[]): string[] {
+  if (!isRefused(note)) return subjects;
+  if (path === SyncEndpoints.schedule.copyTeam || path.startsWith('/payroll/')) return [];
+  return path.startsWith('/schedule/')
+    ? subjects.filter((subject) => kindOf(subject) !== 'team')
+    : subjects;
+}
 
 /**
  * Puts the queue in order: that in which the user has done things, but the making of a record before all that names it.
@@ -159,7 +165,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    for (const subject of isPassedBy(entry) ? [] : subjects) {
+    for (const subject of heldBackBy(entry, subjects)) {
       if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
     }
     steps.set(entry, { entry, waitsFor, files: ownPhotos });
@@ -238,6 +244,9 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const all = body.tmpEstId ? [...named, `estimate_${body.tmpEstId}`] : named;
   const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
   const subjects = (groups.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
+  // what is said of the crew itself, and not of its jobs
+  if (/^\/schedule\/(?!event\/)/.test(path))
+    return [...subjects, ...subjects.map((subject) => subject.replace('team_', 'crew_'))];
   // of the contacts that were made the primary one, the last has to win; a deletion depends on who that is
   const isPrimary =
     isOfContact && (Number(body.cc_primary) > 0 || path.startsWith('/contacts/delete/'));
