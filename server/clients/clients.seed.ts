@@ -23,6 +23,7 @@ interface Special extends Pick<ClientDetails, 'type' | 'brand' | 'tax'> {
 
 const commercial = (...people: string[]): Special => ({ type: 2, tags: ['Commercial'], people });
 
+/** `leads.seed.ts` counts on the number and order of these clients: one more shifts its leads. */
 // prettier-ignore
 const book: [name: string, address: string, special?: Special][] = [
   ['Town of Fernhollow', '600 Main Street', { type: 3, brand: 2, tags: ['Permit', 'Repeat client'], extension: '204',
