@@ -151,6 +151,31 @@ test('a signed estimate keeps its sum when a note is saved later that waited wit
   expect(saved.estimate_status).toEqual(signed.estimate_status);
 });
 
+test('what two tabs save of one estimate without network is all kept', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const editor = editorOf(30020, 20020, 10020);
+  const other = await context.newPage();
+  await openOffline(page, appUrl, editor);
+  await other.goto(editor);
+  const texts = ['Beware of the dog', 'Gate code 1234'];
+  for (const [place, tab] of [page, other].entries())
+    await tab.getByLabel('Crew notes').fill(texts[place]!);
+  for (const tab of [page, other]) await save(tab);
+  // one that knows what is queued replaces it
+  await other.goto(editor);
+  await other.getByLabel('Crew notes').fill('Gate code 5678');
+  await save(other);
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  const { estimate_crew_notes: notes } = await read(await atDesk(company), 30020);
+  expect(notes?.split('\n').sort()).toEqual(['Beware of the dog', 'Gate code 5678']);
+});
+
 test('two prices for one line: the user says which counts', async ({ page, company }) => {
   const marcus = await atDesk(company);
   await signIn(page, 'olivia.hart');

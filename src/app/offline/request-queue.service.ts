@@ -46,6 +46,8 @@ interface AddOptions {
   /** Whether the caller has already dealt with the user's change of a creation. */
   hasChange?: boolean;
   note?: Partial<Note>;
+  /** See `storeRequestOffline`. */
+  shown?: string;
   /** The request's place in a chain. */
   step?: SyncStep;
   /** Function that is awaited in the edit that stores the request. */
@@ -78,6 +80,8 @@ export class RequestQueueService {
    * `seen`: for a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`).
    * `step`: the place in a chain of a request that makes a record; by default the one that `NextToSyncService` has
    * prepared.
+   * `shown`: for the save of a project, the mark of the queued one that its editor has shown; "" for none. Any other was
+   * made in another tab, and stays: both are sent.
    */
   async storeRequestOffline(
     path: string,
@@ -86,6 +90,7 @@ export class RequestQueueService {
     change?: Call,
     seen?: Payload[],
     step?: SyncStep,
+    shown?: string,
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
@@ -96,6 +101,7 @@ export class RequestQueueService {
       await this.add(path, method, snapshot(payload), {
         hasChange: !!change,
         note: seen && { seen: snapshot(seen) },
+        shown,
         step,
       }).catch((error) => {
         if (!isKept) throw error;
@@ -194,7 +200,7 @@ export class RequestQueueService {
     path: string,
     method: 'post',
     obj?: Payload,
-    { hasChange, note, step: given, begin }: AddOptions = {},
+    { hasChange, note, shown, step: given, begin }: AddOptions = {},
   ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
@@ -216,9 +222,10 @@ export class RequestQueueService {
       let older = own.find(({ item }) => isReplacedBy(item, path, obj));
       // at the older one's place it would be undone by what the user has done in between; a refused one it mends
       const mayStay = older && isProjectSave(path) && older.note.refusal === undefined;
-      const isStaying = mayStay && isFollowed(await readAll(), older!.note.at);
+      const isUnseen = mayStay && !!note?.seen && shown !== undefined && older!.note.mark !== shown;
+      const isStaying = mayStay && (isUnseen || isFollowed(await readAll(), older!.note.at));
       /** What the user has seen since, and the server will have by then. */
-      const earlier = isStaying && note?.seen && older!.item.obj;
+      const earlier = isStaying && !isUnseen && note?.seen && older!.item.obj;
       if (isStaying) older = undefined;
       const taken = [...own, ...others].map(({ item }) => item.id);
       // a chain may name the older one by its id

@@ -48,7 +48,8 @@ export class SyncService extends OfflineCrudService {
 
   /**
    * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when that
-   * is new too. Undefined when it wasn't queued. `seen`: payloads of the versions that the user knew.
+   * is new too. Undefined when it wasn't queued. `seen`: payloads of the versions that the user knew. `shown`: see
+   * `RequestQueueService`.
    */
   async processEstimateDraftSAveToSync(
     payload: Payload,
@@ -57,6 +58,7 @@ export class SyncService extends OfflineCrudService {
     path = savePath(type),
     leadId = estimate.lead?.tmp_lead_id,
     seen?: Payload[],
+    shown?: string,
   ): Promise<{ backupImagesKey?: string; tmpEstId: number } | undefined> {
     const id = Number(estimate._id);
     const isNew = isTemporaryId(id);
@@ -74,7 +76,15 @@ export class SyncService extends OfflineCrudService {
       isNew || backupImagesKey
         ? { type, backupImagesKey, prevId: client?.id, clearOptions: { holds: isNew ? holds : [] } }
         : undefined;
-    const isStored = await this.storeRequestOffline(path, 'post', body, undefined, seen, step);
+    const isStored = await this.requests.storeRequestOffline(
+      path,
+      'post',
+      body,
+      undefined,
+      seen,
+      step,
+      shown,
+    );
     if (!isStored) return undefined;
 
     if (isNew) await this.keepStep(id, await this.findSave(body.client_id, leadOf(body)));

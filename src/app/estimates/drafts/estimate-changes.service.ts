@@ -19,6 +19,8 @@ interface Opening {
   seen?: Payload[] | null;
   /** The versions that the user knew, as in `KeptChanges.seen`, if they began before a restart of the app. */
   versions?: Payload[];
+  /** Mark of the queued save that the user began with; "" when none was queued. */
+  shown?: string;
   /** Whether a crew adds work to the estimate. */
   isJob: boolean;
   /** The drawing that the device holds for the server, so that leaving the estimate doesn't lose it. */
@@ -94,6 +96,11 @@ export class EstimateChanges {
     return (isQueued ? known : (versions ?? known)).map(briefSave);
   }
 
+  /** Mark of the queued save that the user began with, "" for none. Undefined if unknown, as after a save. */
+  shownSave(estimate: WorkingEstimate): string | undefined {
+    return this.openings.get(estimate)?.shown;
+  }
+
   /** Whether the user would lose something by leaving the estimate now. */
   hasChanges(estimate: WorkingEstimate): boolean {
     const opening = this.openings.get(estimate);
@@ -130,6 +137,7 @@ export class EstimateChanges {
     const opening = this.openings.get(estimate);
     if (!opening || opening.phase) return;
     opening.phase = 'over';
+    opening.shown = undefined;
     await this.drop(estimate, opening);
   }
 

@@ -202,12 +202,13 @@ export class EstimateOpening {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
     const kept = await this.changes.find(leadId, id, isJob);
+    const shown = await this.saved.waitingMark(clientId, leadId);
     const opened = await this.saved.read(id, clientId, leadId, lead, kept);
     const { saved, seen, versions } = opened;
     const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
       this.saved.working(it, client, lead),
     );
-    this.changes.begin(estimate, { before, seen, versions, isJob, isKept: !!kept });
+    this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
     // the app may have ended when the server had them already
     if (kept && this.changes.hasChanges(estimate))
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });

@@ -79,6 +79,11 @@ export class SavedEstimates {
     return isRefused ? this.waiting(clientId, leadId) : undefined;
   }
 
+  /** Mark of the queued save of a lead's estimate; "" when none is queued. */
+  async waitingMark(clientId: number, leadId: number): Promise<string> {
+    return (await this.sync.waitingSave(clientId, leadId))?.note.mark ?? '';
+  }
+
   /** Reads a saved estimate, and fails if nobody has it. `changes`: the user's that were never sent. */
   async read(
     id: number,

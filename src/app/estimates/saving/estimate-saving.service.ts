@@ -92,9 +92,10 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
+    const shown = this.changes.shownSave(estimate);
     // the server may have one that has left, whatever it has said to a repeat
     const isQueued = await this.sync.waitingSave(estimate.clientId, estimate.leadId).then(
-      (save) => !!save && !save.note.isTried,
+      (save) => !!save && !save.note.isTried && [undefined, save.note.mark].includes(shown),
       () => true,
     );
     const drawing = schemeSeen(estimate.scheme);
@@ -102,7 +103,7 @@ export class EstimateSaving {
     const known = versions.map((version) => ({ ...version, ...drawing }));
     const seen = known.length ? known : drawing && [drawing];
     const made = await this.creations.create(savePath(type), payload, {
-      queue: () => this.queue(estimate, payload, type, seen),
+      queue: () => this.queue(estimate, payload, type, seen, shown),
       seen,
       onStored: () => this.changes.handOver(estimate),
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
@@ -133,6 +134,7 @@ export class EstimateSaving {
     payload: Payload,
     type: SaveType,
     seen?: Payload[],
+    shown?: string,
   ) {
     const { leadId, temporaryId } = estimate;
     const saved = await this.sync.processEstimateDraftSAveToSync(
@@ -142,6 +144,7 @@ export class EstimateSaving {
       savePath(type),
       leadId,
       seen,
+      shown,
     );
     return !!saved;
   }
