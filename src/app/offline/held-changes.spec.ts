@@ -218,3 +218,13 @@ it('remembers each name that the server may have of a contact, however often tha
   }
   expect(own.map(({ note }) => note.seen!.map((it) => it.cc_name))).toEqual([names.slice(0, -1)]);
 });
+
+it('holds of a job whose summary was refused: the correction, which knows what the server may have', () => {
+  const [url, seen] = ['/jobs/stop_summary/5', [{}]];
+  const note = { owner: 'ann', at: 0, mark: '0', isTried: true, refusal: 'Out of order', seen };
+  const refused = { item: { url, doc: { work_done: 'no' } }, note };
+  const own = withHeldPost([refused], { item: { url, doc: { work_done: 'yes' } }, note: { seen } });
+  expect(own.map(({ item, note }) => [item.doc, note?.seen])).toEqual([
+    [{ work_done: 'yes' }, [{}, { work_done: 'no' }, {}]],
+  ]);
+});

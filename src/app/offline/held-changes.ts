@@ -34,10 +34,13 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   // take that for a colleague's.
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
     item.url === url &&
-    (!note.isTried || (isRefused(note) && !note.seen)) &&
-    (!!note.seen || !added.note?.seen) &&
     isWhole(url) &&
-    (isSummary(url) || (coversChange(item.doc, doc) && isKnownTo(added, { item, note })));
+    (isSummary(url)
+      ? !note.isTried || isRefused(note)
+      : (!note.isTried || (isRefused(note) && !note.seen)) &&
+        (!!note.seen || !added.note?.seen) &&
+        coversChange(item.doc, doc) &&
+        isKnownTo(added, { item, note }));
   const former = own.filter(isNeedless);
   const others = own.filter((held) => !former.includes(held));
   const next = inPlaceOf(former, added);

@@ -35,6 +35,10 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
   ],
   [
+    /^\/jobs\/stop_summary\//,
+    async () => (await import('../fieldwork/job/shared-summary.service')).SharedSummary,
+  ],
+  [
     /^\/clients\/update\//,
     async () => (await import('../clients/shared-client.service')).SharedClient,
   ],

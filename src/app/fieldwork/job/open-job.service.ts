@@ -26,7 +26,7 @@ import {
   type WorkReport,
 } from '../job.model';
 import { invoicesOf, withoutDeleted } from './job-sums';
-import { asCompleted, type StopSummary, withWork } from './stop-summary';
+import { asCompleted, knownSummary, type StopSummary, withWork } from './stop-summary';
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
@@ -53,6 +53,8 @@ export class OpenJobService {
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
+  /** The summary as it was when the job was shown: what the user enters changes the job in place. */
+  private seenSummary: Partial<StopSummary> = {};
 
   readonly invoices = computed(() => invoicesOf(this.job()?.services ?? []));
   readonly isLeader = computed(() => areIdsEqual(this.job()?.leaderId, this.users.user().id));
@@ -103,6 +105,7 @@ export class OpenJobService {
   private async showKnown(id: number): Promise<void> {
     const job = await this.events.loadOne(id);
     if (!job || this.wanted !== id) return;
+    this.seenSummary = knownSummary(job);
     // the address may have been looked up meanwhile
     const { latitude, longitude } = this.job() ?? job;
     this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
@@ -239,9 +242,15 @@ export class OpenJobService {
    */
   async stop(summary: StopSummary, done: number[]): Promise<boolean> {
     const { id, services } = this.job()!;
-    const sending = this.changes.send(`/jobs/stop_summary/${id}`, summary);
-    // a device without room for the summary must not keep what comes of it
-    if (!this.config.online() && (await sending) === 'failed') return false;
+    let onStored!: () => void;
+    const stored = new Promise<void>((resolve) => (onStored = resolve));
+    const sending = this.changes.update(`/jobs/stop_summary/${id}`, {
+      body: { ...summary },
+      seen: { ...this.seenSummary },
+      onStored,
+    });
+    // what comes of the summary stands behind it in the queue, and isn't kept by a device without room for both
+    if ((await Promise.race([stored, sending])) === 'failed') return false;
     const lines = done.map((line) => this.complete(line, id, sending));
     if ((await sending) === 'failed') return false;
     if (summary.work_done === 'yes' && this.config.permissions().FWSS) await this.completeAdded(id);

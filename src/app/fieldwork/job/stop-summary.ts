@@ -101,12 +101,31 @@ export function summaryOf(
   };
 }
 
-/** The used amounts of all add-ons: a line's own before those of its bundled lines. */
+/** All add-ons: a line's own before those of its bundled lines. */
+export const addonsOf = (services: JobService[]): NonNullable<JobService['addons']> =>
+  services.flatMap(({ addons = [], items = [] }) => [...addons, ...addonsOf(items)]);
+
 export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
-  services.flatMap(({ addons = [], items = [] }) => [
-    ...addons.map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 })),
-    ...usedAddons(items),
-  ]);
+  addonsOf(services).map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 }));
+
+/**
+ * What a job says of its summary, as members of `StopSummary`. Until the server has one, the times are only those that the
+ * device or the server has noted of the crew's steps, which nobody has entered: they are left out.
+ */
+export function knownSummary({ event_report, pdfs, services }: JobRecord): Partial<StopSummary> {
+  const { ev_description = '', work_done = '', ...times } = event_report;
+  const toMinute = (time?: string) => time?.slice(0, 'YYYY-MM-DD HH:mm'.length);
+  return {
+    ev_description,
+    work_done,
+    addons: usedAddons(services),
+    ...(pdfs.report && {
+      ev_start_travel: toMinute(times.ev_start_travel),
+      ev_start_work: toMinute(times.ev_start_work),
+      ev_end_work: toMinute(times.ev_end_work),
+    }),
+  };
+}
 
 /** Marks an unsent line and its bundled lines as completed. */
 export function asCompleted(line: Payload): Payload {

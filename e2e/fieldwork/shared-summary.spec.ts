@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test';
+import { keysWith } from '../device.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+const IN_PROGRESS = 1;
+
+async function summarize(page: Page, finish: string, note: string): Promise<void> {
+  // the form stores what is typed once it shows what it had stored before
+  await expect(async () => {
+    await page.getByLabel('Job report note').fill(note);
+    expect(await keysWith(page, note)).not.toEqual([]);
+  }).toPass();
+  await page.getByLabel('Ride time').fill('06:10');
+  await page.getByLabel('Start work').fill('06:30');
+  await page.getByLabel('Finish work').fill(finish);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+}
+
+test('the leader writes the summary of a job on two phones', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = async () => (await todaysJobs(company))[IN_PROGRESS];
+  const address = addressOf(await job());
+  const day = address.slice(-10);
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${address}/summary`);
+  await expect(page.getByLabel('Start work')).not.toHaveValue('');
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await summarize(page, '06:50', 'Done');
+
+  const other = await new Office(company.port, 'diego.ramos').signIn();
+  await other.ask(`/jobs/stop_summary/${(await job()).id}`, {
+    ...{ ev_start_travel: `${day} 06:10`, ev_start_work: `${day} 06:30` },
+    ...{ ev_end_work: `${day} 07:05`, ev_description: 'The stump is out', ev_date: day },
+  });
+  await goOnline(context);
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await page.getByRole('button', { name: 'What counts' }).click();
+  const question = page.getByRole('radiogroup');
+  await expect(question).toHaveAccessibleName('Finish work');
+  await question.getByText('7:05 AM').click();
+  await page.locator('#applyBtn').click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const { event_report } = await job();
+  expect(event_report.ev_end_work).toBe(`${day} 07:05:00`);
+  expect(event_report.ev_description.split('\n').sort()).toEqual(['Done', 'The stump is out']);
+});
+
+for (const isCorrected of [false, true]) {
+  const what = isCorrected ? 'corrected' : 'repeated';
+  test(`nobody is asked about a summary that is ${what} after its answer was lost`, async ({
+    page,
+    context,
+    company,
+    appUrl,
+  }) => {
+    const job = async () => (await todaysJobs(company))[IN_PROGRESS];
+    const address = addressOf(await job());
+    await signIn(page, 'diego.ramos');
+    await page.goto(`${address}/summary`);
+    await context.route('**/jobs/stop_summary/*', async (route) => {
+      const { pathname } = new URL(route.request().url());
+      await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+      await goOffline(context, appUrl);
+      await route.abort();
+    });
+    await summarize(page, '06:50', 'Done');
+    expect((await job()).event_report.ev_description).toBe('Done');
+    await context.unroute('**/jobs/stop_summary/*');
+    await expect(offlineNote(page)).toBeVisible();
+    if (isCorrected) {
+      await page.reload();
+      await summarize(page, '06:55', 'Done and raked');
+    }
+    await expect(page.locator('#usWaiting')).toBeVisible();
+    await goOnline(context);
+    await expect(page.locator('#usWaiting')).toBeHidden();
+    expect((await job()).event_report).toMatchObject({
+      ev_end_work: expect.stringContaining(isCorrected ? '06:55' : '06:50'),
+      ev_description: isCorrected ? 'Done and raked' : 'Done',
+    });
+  });
+}
