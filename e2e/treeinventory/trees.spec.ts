@@ -147,11 +147,12 @@ test('whoever goes on right after a save finds what was saved, and the next numb
     await expect(page.getByLabel(label)).toHaveValue('Old oaks');
     await page.locator('#closeBtn').click();
   }
+  await expect(page.locator('.tree-project')).toContainText('Old oaks');
   for (const number of ['7', '8']) {
     await page.locator('#treeAdd').click();
     await expect(page.getByLabel('Tree #')).toHaveValue(number);
     await page.locator('#treeSave').click();
-    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expect(page.locator('#treeList')).toContainText(`Tree #${number}`);
   }
 });
 

@@ -67,8 +67,8 @@ export class TreeProjectModalComponent implements OnInit {
 
   readonly mode = input.required<keyof typeof TITLES>();
   readonly project = input.required<TreeProject | NewProject>();
-  /** Called with the id of the saved project. */
-  readonly onSaved = input.required<(id: number) => void>();
+  /** Called with the id of the saved project, and what the user has entered. */
+  readonly onSaved = input.required<(id: number, saved: Partial<TreeProject>) => void>();
   readonly close = input.required<() => void>();
   /** Closes the dialog; if the user has entered something, it asks first. */
   readonly leave = input.required<() => void>();
@@ -182,10 +182,8 @@ export class TreeProjectModalComponent implements OnInit {
     this.config.clearSubmition();
     if (answer.failure === 'left') return;
     if (answer.failure) return this.ask.tell(answer);
-    // the user may open the project again before it is reloaded
-    if (this.mode() === 'edit') Object.assign(project, fields);
     this.close()();
     // nothing was changed, so there is no reply
-    this.onSaved()((answer.reply as { tis_id: number } | undefined)?.tis_id ?? id!);
+    this.onSaved()((answer.reply as { tis_id: number } | undefined)?.tis_id ?? id!, fields);
   }
 }

@@ -193,6 +193,10 @@ export class TreeInventorySchemeComponent {
       return;
     }
     this.treesData.set(answer.data);
+    this.showProject(project);
+  }
+
+  private showProject(project: TreeProject): void {
     this.project.set(project);
     this.store.show(project);
   }
@@ -223,11 +227,14 @@ export class TreeInventorySchemeComponent {
   }
 
   protected editProject(): void {
-    const onSaved = async () => {
+    const project = this.project();
+    const onSaved = async (id: number, saved: Partial<TreeProject>) => {
+      // the user may go on before the project is reloaded
+      const now = this.project();
+      if (now?.tis_id === id) this.showProject({ ...now, ...saved });
       await this.loadData();
       this.showAll();
     };
-    const project = this.project();
     this.modal.show({ component: 'treeProject', mode: 'edit', project, onSaved });
   }
 
@@ -270,6 +277,7 @@ export class TreeInventorySchemeComponent {
       treesInfo,
       tree,
       position,
+      onSaved: (saved: Tree) => this.putTree(saved, tree?.ti_id),
       onNews: () => void this.loadData(),
       onDelete: (id: number) => this.dropTree(id),
     });
@@ -293,6 +301,20 @@ export class TreeInventorySchemeComponent {
     // somebody else may have deleted it
     if (outcome === 'failed') return this.loadData();
     if (outcome) this.dropTree(tree.ti_id);
+  }
+
+  /**
+   * Shows a saved tree at once, as the user may go on before the project is reloaded. `id` is the one that it had, which
+   * may have been a temporary one.
+   */
+  private putTree(saved: Tree, id = saved.ti_id): void {
+    const project = this.project();
+    if (project?.tis_id !== saved.ti_tis_id) return;
+    const isIt = ({ ti_id }: Tree) => [id, saved.ti_id].includes(ti_id);
+    const points = project.points.some(isIt)
+      ? project.points.map((tree) => (isIt(tree) ? saved : tree))
+      : [...project.points, saved];
+    this.showProject({ ...project, points });
   }
 
   private dropTree(id: number): void {

@@ -47,6 +47,8 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly tree = input<Tree>();
   readonly position = input<LatLng>();
   readonly treesInfo = input.required<TreeInventoryData>();
+  /** Called with the server's version of the saved tree, before the project is reloaded. */
+  readonly onSaved = input.required<(tree: Tree) => void>();
   /** Called when the tree was saved, or when saving or deleting it has failed, as somebody else may have deleted it. */
   readonly onNews = input.required<() => void>();
   readonly onDelete = input.required<(id: number) => void>();
@@ -88,12 +90,7 @@ export class TreeMarkerModalComponent implements OnInit {
     const before = this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
-    const outcome = await this.service.saveTree(tree, files, seen, (saved) => {
-      // the user may open the tree again, or add the next one, before the project is reloaded
-      const known = this.tree();
-      if (known) Object.assign(known, saved);
-      else this.project().points.push(saved);
-    });
+    const outcome = await this.service.saveTree(tree, files, seen, this.onSaved());
     this.requesting.set(false);
     this.config.clearSubmition();
     if (outcome !== 'failed') this.close()();
