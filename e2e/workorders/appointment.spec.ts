@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { keysWith } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { openSchedule } from './schedule-page.ts';
@@ -299,6 +300,20 @@ test('a note that was typed right before the app ended is there again, and is se
   const saved = async () =>
     (await marcus.get<{ data: { estimate: object } }>('/workorders/fetch/60014')).data.estimate;
   await expect.poll(saved).toMatchObject({ estimate_office_notes: 'Bring the long ladder' });
+
+  // nor does it leave with the user while the server has a fault
+  const appointment = new URL(page.url());
+  const path = '**/workorders/update_notes';
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+  await page.route(path, (route) => route.fulfill(fault), { times: 2 });
+  for (const act of [() => note.fill('Bring both'), () => stepTo(page, '/estimator/schedule')]) {
+    const answered = page.waitForResponse(path);
+    await act();
+    await answered;
+  }
+  await stepTo(page, appointment.pathname + appointment.search);
+  await expect(note).toHaveValue('Bring both');
+  await expect.poll(saved).toMatchObject({ estimate_office_notes: 'Bring both' });
 });
 
 test('without network a day that was seen is changed, and the change is sent later', async ({

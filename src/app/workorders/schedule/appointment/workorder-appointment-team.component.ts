@@ -385,12 +385,14 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const drop = () => void (this.typed.has(id) || this.input.drop(notesName(id)));
     const saved = await this.workorders.updateNote(id, typed.notes, typed.before, drop);
     if (!saved) {
-      // the text stays in its field, and is sent with the next change
+      // the text stays in its field and on the device, and is sent with the next change
       const { notes, before } = this.typed.get(id) ?? {};
-      this.typed.set(id, {
+      const unsaved = {
         notes: { ...typed.notes, ...notes },
         before: { ...before, ...typed.before },
-      });
+      };
+      this.typed.set(id, unsaved);
+      void this.input.keep(notesName(id), unsaved);
     }
     drop();
   }
