@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -245,6 +246,12 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
   await page.clock.fastForward('24:00:00');
   const last = await dayAfter(page, () => page.context().setOffline(false));
   expect(Date.parse(last.day) - Date.parse(day)).toBe(48 * 3600_000);
+
+  // and for whoever comes back to it from another screen
+  await stepTo(page, '/estimator/dashboard');
+  await page.clock.fastForward('24:00:00');
+  const reopened = await dayAfter(page, () => stepTo(page, '/estimator/schedule'));
+  expect(Date.parse(reopened.day) - Date.parse(day)).toBe(72 * 3600_000);
 });
 
 test('who books a time that a colleague has just taken, or deletes a job that they have moved, is asked first', async ({

@@ -8,6 +8,7 @@ import type {
 } from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { DateTz } from '../../core/dates';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
@@ -92,6 +93,8 @@ export class ScheduleService {
   place?: { date: string; left: number; top: number };
   /** The shown day, "YYYY-MM-DD"; "" before the first one is loaded. */
   readonly date = signal('');
+  /** Whether the shown day was today when it was opened. After midnight, the new day takes its place. */
+  isToday = false;
   private readonly day = computed(() =>
     this.loaded().date === this.date() ? this.loaded() : noDay,
   );
@@ -137,6 +140,8 @@ export class ScheduleService {
    * then. The user is told of a failure, unless they have opened another day.
    */
   async loadTeams(date = this.date()): Promise<boolean> {
+    const isSame = date === this.date();
+    this.isToday = date === DateTz.getDateInTz(this.config.timezone()) || (isSame && this.isToday);
     this.date.set(date);
     void this.own.resume().then((isSent) => (isSent ? this.refresh() : undefined));
     const request = this.request() + 1;

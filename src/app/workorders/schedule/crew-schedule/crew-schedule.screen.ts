@@ -85,10 +85,10 @@ export class CrewScheduleComponent {
 
   /** The shown day. It is in the URL too, so that it is still there after a restart. */
   protected readonly date = signal(
-    dayIn(this.query().get('date')) || this.schedule.date() || this.today(),
+    dayIn(this.query().get('date')) ||
+      (!this.schedule.isToday && this.schedule.date()) ||
+      this.today(),
   );
-  /** Whether the shown day was today when it was loaded. */
-  private isToday = false;
   protected readonly teams = this.schedule.teams;
   private readonly plan = viewChild<ElementRef<HTMLElement>>('plan');
   protected readonly hasFailed = signal(false);
@@ -160,7 +160,8 @@ export class CrewScheduleComponent {
     effect(() => {
       this.config.online();
       untracked(() => {
-        if (isStart || this.hasFailed() || !this.replay.unsent()) void this.load();
+        if (isStart) void this.load(this.date());
+        else if (this.hasFailed() || !this.replay.unsent()) void this.load();
       });
       isStart = false;
     });
@@ -221,7 +222,7 @@ export class CrewScheduleComponent {
 
   /** The shown day. After midnight, "Today" becomes the new day. */
   private dayToLoad(): string {
-    return this.isToday ? this.today() : this.date();
+    return this.schedule.isToday ? this.today() : this.date();
   }
 
   protected onChangeDate(date: string | undefined): void {
@@ -232,7 +233,6 @@ export class CrewScheduleComponent {
 
   protected async load(date = this.dayToLoad()): Promise<void> {
     this.date.set(date);
-    this.isToday = date === this.today();
     this.hasFailed.set(false);
     const isThere = await this.schedule.loadTeams(date);
     // the result of a replaced request doesn't count
