@@ -11,7 +11,7 @@ import { currentOwner } from '../../offline/own-records';
 import { payloadOf } from '../../offline/temporary-ids';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import { changedEvents, eventChange, eventPayload, withEvents } from './event-changes';
-import type { EditedTeam } from './schedule-payload';
+import { type CrewNotesBody, type EditedTeam, withNotes } from './schedule-payload';
 
 /** Returns what a change alters in a team, or undefined for a team that it doesn't concern. */
 export type TeamChange = (team: TeamModel) => EditedTeam | undefined;
@@ -35,6 +35,10 @@ export interface TypedChange extends OwnChange {
   /** For a change of events: the events as they are now. */
   events?: ScheduleEventModel[];
   seenEvents?: ScheduleEventModel[];
+  /** Whether it is a text, which stays in its field when the server refuses it. */
+  isText?: boolean;
+  /** Whether the server has refused it. It is sent again with the next change, or when its day is opened. */
+  isRefused?: boolean;
 }
 
 type KeptChange = Omit<TypedChange, 'show' | 'events' | 'seenEvents'>;
@@ -64,11 +68,13 @@ export class OwnChangesService {
   onAnswer: OnAnswer = () => undefined;
 
   /** Whether no change is waiting to be sent or being sent. */
-  readonly isSettled = computed(() => !this.own().length);
+  readonly isSettled = computed(() => this.own().every((one) => 'isRefused' in one));
 
   constructor() {
     inject(APP_LIFE).onActive((isActive) => {
-      if (!isActive) for (const record of this.typed.keys()) void this.sendTyped(record);
+      if (isActive) return;
+      for (const { record, isRefused } of this.typed.values())
+        if (!isRefused) void this.sendTyped(record);
     });
   }
 
@@ -88,10 +94,21 @@ export class OwnChangesService {
     const typed = await this.device.getJsonAsync<KeptChange[]>(`${TYPED} ${owner}`);
     if (!typed?.length || owner !== currentOwner(this.session)) return false;
     // the day shows them, as it includes what is queued
-    const changes = typed.map((change) => ({ ...change, show: () => undefined }));
+    const changes = typed.map((change) => ({
+      ...change,
+      show: change.isText ? withNotes(change.body as CrewNotesBody) : () => undefined,
+    }));
     for (const change of changes) this.unqueued.add(change);
-    await Promise.all(changes.map((change) => this.saveTyped(change)));
-    return true;
+    for (const change of changes) if (change.isRefused) this.putBack(change);
+    const unsent = changes.filter(({ isRefused }) => !isRefused);
+    await Promise.all(unsent.map((change) => this.saveTyped(change)));
+    return !!unsent.length;
+  }
+
+  /** Sends the refused texts of a day again, except those of teams that are locked or gone. */
+  resendTexts(day: string, teams: TeamModel[]): void {
+    for (const { record, date, isRefused, show } of this.typed.values())
+      if (isRefused && date === day && teams.some(show)) void this.sendTyped(record);
   }
 
   shownIn(teams: TeamModel[], day: string): TeamModel[] {
@@ -121,20 +138,25 @@ export class OwnChangesService {
   }
 
   async save(
-    change: OwnChange & Partial<Pick<TypedChange, 'record' | 'earlier'>>,
+    change: OwnChange & Partial<TypedChange>,
     onStored?: () => void,
   ): Promise<ChangeOutcome> {
     const { path, body, seen, record, earlier = [] } = change;
-    let isMerged = false;
+    let [isMerged, isRefused] = [false, false];
     const onTaken = (_: unknown, saved?: Payload) => {
       isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
     };
+    const onRefused = () => void (isRefused = true);
     const { outcome, refreshed } = await listWhile(this.own, change, async () => {
       const outcome = await (seen
-        ? this.changes.update(path, { body: body as Payload, seen, earlier, onStored, onTaken })
+        ? this.changes.update(path, {
+            ...{ body: body as Payload, seen, earlier },
+            ...{ onStored, onTaken, onRefused },
+          })
         : this.changes.send(path, body));
       if (record && outcome === 'failed') this.failed.set(record, [...earlier, seen!]);
       else if (record) this.failed.delete(record);
+      if (isRefused && change.isText) this.putBack(change as TypedChange);
       const isOther = isMerged || outcome === 'failed';
       return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
     });
@@ -180,6 +202,22 @@ export class OwnChangesService {
     this.typed.set(change.record, typed);
     if (former) this.unqueued.delete(former);
     this.unqueued.add(typed);
+    this.storeUnqueued();
+  }
+
+  /** Shows a refused text in its field again, unless the user has changed the same since. */
+  private putBack(refused: TypedChange): void {
+    const { record, earlier = [] } = refused;
+    const body = refused.body as Payload;
+    const isLater = (one: OwnChange) => one !== refused && 'record' in one && one.record === record;
+    if (this.own().some(isLater)) return;
+    // after a fault the server may have it all the same
+    const versions = earlier.includes(body) ? earlier : [...earlier, body];
+    const change = { ...refused, isRefused: true, earlier: versions };
+    this.own.update((all) => [...all, change]);
+    this.typed.set(record, change);
+    this.unqueued.delete(refused);
+    this.unqueued.add(change);
     this.storeUnqueued();
   }
 

@@ -81,6 +81,18 @@ export function itemsPayload(items: TeamItem[]) {
   };
 }
 
+export interface CrewNotesBody {
+  team_id?: number | null;
+  team_note: string;
+  hidden_team_note: string;
+}
+
+/** Shows the user's notes in their team. A locked team shows those that it has, as nobody can change them. */
+export const withNotes =
+  ({ team_id, team_note: note, hidden_team_note: hiddenNote }: CrewNotesBody) =>
+  ({ _id, isClosed }: TeamModel): EditedTeam | undefined =>
+    _id === team_id && !isClosed ? { note, hiddenNote } : undefined;
+
 /** What the user has seen of a team that they delete, to compare with the server's. */
 export const seenTeam = ({ items = [], note, hiddenNote }: EditedTeam, date: string) => ({
   date,

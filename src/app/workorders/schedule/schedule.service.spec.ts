@@ -156,6 +156,37 @@ describe('the schedule', () => {
     expect(events).toMatchObject([{ id: event._id, end_date: `${DAY} 09:30` }]);
   });
 
+  it('leaves a refused note in its field, and sends it again when its day is opened', async () => {
+    await figures({ teams: {} });
+    const isTyped = () => team().note === 'Gate code 4711';
+    const open = async (team = {}) => {
+      await load(DAY, dayWith(team));
+      await figures({ teams: {} });
+    };
+    const refuse = async () => {
+      const body = await app.answer('/schedule/save_team_note', refusal, 500);
+      expect(body).toMatchObject({ team_id: 7, team_note: 'Gate code 4711' });
+      await app.answer(`/schedule/teams/get/${DAY}`, dayWith());
+      await figures({ teams: {} });
+      expect([isTyped(), schedule.isSettled()]).toEqual([true, true]);
+    };
+    const seen = { note: '', hiddenNote: '' };
+    schedule.changeTeamNotes(team(), { ...seen, note: 'Gate code 4711' }, seen);
+    await refuse();
+
+    app = startLists({});
+    schedule = TestBed.inject(ScheduleService);
+    await open();
+    await refuse();
+    // nobody can change the notes of a locked team
+    await open({ team_closed: '1' });
+    expect(isTyped()).toBe(false);
+    await open();
+    await app.answer('/schedule/save_team_note', { status: true });
+    await open();
+    expect(isTyped()).toBe(false);
+  });
+
   it("shows a colleague's change without a word, and draws nothing else anew", async () => {
     await figures({ teams: {} });
     const other = { event_team_id: 7, event_date_time: `${DAY} 10:00:00` };

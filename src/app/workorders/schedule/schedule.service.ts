@@ -31,6 +31,7 @@ import {
   newEventPayload,
   seenTeam,
   teamPayload,
+  withNotes,
 } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 import { type ScheduleDay, WaitingChangesService } from './waiting-changes.service';
@@ -143,7 +144,8 @@ export class ScheduleService {
     const isSame = date === this.date();
     this.isToday = date === DateTz.getDateInTz(this.config.timezone()) || (isSame && this.isToday);
     this.date.set(date);
-    void this.own.resume().then((isSent) => (isSent ? this.refresh() : undefined));
+    const resumed = this.own.resume();
+    void resumed.then((isSent) => (isSent ? this.refresh() : undefined));
     const request = this.request() + 1;
     this.request.set(request);
     const answer = await this.askDay(date);
@@ -154,7 +156,9 @@ export class ScheduleService {
       if (!isKept && answer.failure !== 'left') this.ask.tell(answer);
       return isKept;
     }
+    const { teams } = answer.day;
     this.loaded.set(answer.day);
+    void resumed.then(() => this.own.resendTexts(date, teams));
     void this.loadStatistics();
     return true;
   }
@@ -440,9 +444,10 @@ export class ScheduleService {
       date,
       path: '/schedule/save_team_note',
       record: `notes ${id} ${date}`,
-      show: ({ _id }) => (_id === id ? notes : undefined),
+      show: withNotes(bodyOf(notes)),
       body: bodyOf(notes),
       seen: bodyOf(seen),
+      isText: true,
     });
   }
 
