@@ -321,6 +321,18 @@ describe('the replay', () => {
     expect(device.replay.refused()).toMatchObject([{ body: { data: 'signed' } }]);
   });
 
+  it('gives up the confirmation of an estimate together with the estimate', async () => {
+    const ids = { clientId: 10001, leadId: 20001, projectId: E };
+    for (const estimate_id of [E, 30002])
+      await confirm({ ...ids, updateStatusPayload: { estimate_id, status_id: 6 } });
+    await saveProject('own', 'estimate', E);
+    answer({ '/estimates/save': { status: false } });
+    await device.online(true);
+    await device.replay.discard(device.replay.refused()[0]);
+    expect(device.replay.waiting()).toEqual([]);
+    expect(server.bodiesOf('/estimates/update_status')).toMatchObject([{ estimate_id: 30002 }]);
+  });
+
   it('knows the lead of a signature that has none by the save that was signed', async () => {
     await newClientWithEstimate();
     const { obj } = (await sync().getStoredUnitById(E))!;

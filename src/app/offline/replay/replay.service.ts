@@ -219,6 +219,7 @@ export class ReplayService {
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
       await this.localRecords.afterDiscard(entry, waiting);
+      await this.discardConfirmations(entry);
     }
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.refusalOver$.next(entry);
@@ -266,6 +267,17 @@ export class ReplayService {
     if (!waiting.entries.some(({ note }) => note.mark === mark)) return; // mended or sent meanwhile
     for (const signature of signaturesOf(save, waiting)) {
       await this.work.addNote(signature, { refusal, isVoid: true });
+    }
+  }
+
+  /** Gives up the confirmation of an estimate that nothing is going to make any more. */
+  private async discardConfirmations(save: Entry): Promise<void> {
+    const { entries, ids } = await this.work.readAll(save.note.owner);
+    const made = entries.flatMap(madeBy);
+    const lost = madeBy(save).filter((name) => !ids[name] && !made.includes(name));
+    for (const entry of entries) {
+      const isOfLost = namesIn(entry).some((name) => lost.includes(name));
+      if (entry.list === 'wo_update_status_payload_holds' && isOfLost) await this.discard(entry);
     }
   }
 
