@@ -149,6 +149,11 @@ describe('held files', () => {
     // the form may have been discarded
     expect(device.replay.waiting()).toEqual([]);
     expect(await device.files.get(held.files[0].filepath)?.text()).toBe('drawn');
+
+    // once the form is saved, the record may have them
+    const files = [{ uuid: held.files[0].uuid }];
+    await sync().storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: L, files });
+    await vi.waitFor(() => expect(server.bodiesOf('/leads/upload')).toHaveLength(1));
   });
 
   it('keep their order when one of them is cut off', async () => {

@@ -104,7 +104,9 @@ export class ImageUploadSyncService {
       const change = ({ item, note }: Noted<HeldUploadRequest>): Noted<HeldUploadRequest> => {
         if (note.at !== at) return { item, note };
         const file = isHidden ? { ...item.files[0], show_client: false } : item.files[0];
-        return { note, item: { ...item, uploadRequest, files: [file] } };
+        // it was the form's upload that the server has refused
+        const untried = { refusal: undefined, isClash: undefined, unanswered: undefined };
+        return { note: { ...note, ...untried }, item: { ...item, uploadRequest, files: [file] } };
       };
       await this.work.edit('uploadRequests', (own) => own.map(change), owner);
       if (!this.courier.canSend(owner)) continue;
