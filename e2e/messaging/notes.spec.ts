@@ -136,6 +136,13 @@ test('the list is always that of the chosen filter', async ({ page }) => {
   await (await answered).finished();
   await expect(entry(page, 'Prefers to be reached')).toHaveCount(0);
   await expect(entries(page)).toHaveCount(6);
+
+  // a new note shows, although the filter would hide it
+  await write(page, 'The crown is thin');
+  await send(page).click();
+  await expect(entry(page, 'The crown is thin').getByRole('button', { name: 'Pin' })).toBeEnabled();
+  await expect(entry(page, 'Prefers to be reached')).toHaveCount(1);
+  await expect(page.getByRole('combobox', { name: 'Filter' })).toContainText('All notes');
 });
 
 test('the oldest of many notes can be read, though a page is late or doesn’t come', async ({

@@ -175,22 +175,23 @@ export class ClientNotesComponent {
     this.notes.update((shown) => [...(shown ?? []), ...added]);
   }
 
-  /** Shows a new note at once, in its place. Its id comes with the next load. */
+  /**
+   * Shows a new note at once, in its place; a filter that would hide it is removed. Its id comes with the next load.
+   */
   private add({ text, file }: WrittenNote): void {
     const log_name = file ? 'attachment' : 'info';
-    if (['all', log_name].includes(this.kind())) {
-      const files = file && [
-        {
-          full_path: file.editedUrl || file.url,
-          original_filename: file.name,
-          extension: file.ext,
-        },
-      ];
-      const { id, name } = this.users.user();
-      const raw = { client_id: this.clientId(), causer_id: id, user: { full_name: name } };
-      const note = this.ux.getFormattedNote({ ...raw, log_name, description: text, files });
-      this.notes.update((notes) => [note as FeedNote, ...(notes ?? [])]);
-    }
+    if (!['all', log_name].includes(this.kind())) this.kind.set('all');
+    const files = file && [
+      {
+        full_path: file.editedUrl || file.url,
+        original_filename: file.name,
+        extension: file.ext,
+      },
+    ];
+    const { id, name } = this.users.user();
+    const raw = { client_id: this.clientId(), causer_id: id, user: { full_name: name } };
+    const note = this.ux.getFormattedNote({ ...raw, log_name, description: text, files });
+    this.notes.update((notes) => [note as FeedNote, ...(notes ?? [])]);
     void this.loadNotes();
   }
 
