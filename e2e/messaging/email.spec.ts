@@ -91,6 +91,10 @@ test('a letter of the user’s own is theirs: no key sends it, and no template t
 
   await choose(page, 'Choose template', /Watering/);
   await expect(text(page)).toContainText('Priya Raman');
+  await expect.poll(() => keysWith(page, '"ownLetter"')).not.toEqual([]);
+  await page.reload();
+  await open(page, 'client');
+  await expect(text(page)).toContainText('Priya Raman');
   await dialog(page).getByRole('button', { name: 'Clear: Choose template' }).click();
   await expect(text(page)).toHaveText('See you on Monday');
   await dialog(page).getByLabel('Send SMS').check();

@@ -212,11 +212,14 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
         smsText,
         parts,
         emailChoice: this.emailChoice(),
+        ownLetter: this.emailChoice() ? this.ownLetter : undefined,
         smsChoice: this.smsChoice(),
       };
     },
-    restore: ({ emailChoice, smsChoice, smsText, parts, ...letter }) => {
+    restore: ({ emailChoice, ownLetter, smsChoice, smsText, parts, ...letter }) => {
       if (emailChoice) void this.chooseEmail(emailChoice as number);
+      // the choice has taken the empty form for it
+      if (ownLetter) this.ownLetter = ownLetter as MailDetails;
       if (smsChoice) void this.chooseSms(smsChoice as string);
       // without network the templates don't come
       const { letter: before, sms } = this.typed.seen<FilledIn>();
