@@ -93,7 +93,9 @@ it.each([
     [seen, next],
   ].entries()) {
     const note = { owner: 'ann', at: place, mark: `${place}`, seen: [{ lead_body: before }] };
-    const item = { url: '/leads/update_lead', doc: { lead_id: 5, lead_body } };
+    // a screen may give each change a mark of its own
+    const doc = { lead_id: 5, lead_body, request_mark: `${place}` };
+    const item = { url: '/leads/update_lead', doc };
     own = withHeldPost(own, { item, note }) as Noted<HeldCall>[];
   }
   expect(own.map(({ item }) => (item.doc as Payload)['lead_body'])).toEqual(expected);

@@ -1,6 +1,7 @@
 import { isRecord } from '../core/records';
 import { coversChange, Payload } from './offline-request';
 import { mergeThree, saysSame } from './merge/three-way';
+import { MARK } from './replay/outcome';
 import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
 import { payloadOf, TREE_DELETION, TREE_SAVE } from './temporary-ids';
@@ -62,7 +63,9 @@ function isKnownTo(next: Draft<HeldCall>, { item, note }: Noted<HeldCall>): bool
   const [earlier, later] = [item.doc, next.item.doc].map(payloadOf);
   const shown = next.note?.seen?.at(-1);
   if (!shown || !note.seen) return true;
-  const texts = Object.keys(earlier).filter((name) => !saysSame(earlier[name], later[name]));
+  const texts = Object.keys(earlier).filter(
+    (name) => name !== MARK && !saysSame(earlier[name], later[name]),
+  );
   const only = (version: Payload): Payload =>
     Object.fromEntries(texts.map((name) => [name, version[name]]));
   const { merged } = mergeThree(note.seen.map(only), only(earlier), only(shown), { texts });

@@ -265,6 +265,12 @@ describe('the order of a replay', () => {
     expect(waitsFor.slice(3)).toEqual([[], [0, 3], [4, 2]]);
   });
 
+  it('lets the right expenses follow refused ones', () => {
+    const [refused, right] = entries([expenses(7), expenses(7)]);
+    refused.note.refusal = '';
+    expect(plan({ entries: [refused, right], ids: {} })[1].waitsFor).toEqual([]);
+  });
+
   it("lets a contact's deletion wait until their project has got another one", () => {
     const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
     const all = entries([update, change(20002), held('/contacts/delete/15002')]);

@@ -41,14 +41,17 @@ export const isChange = (path: string) =>
 /** Whether later work on the same record must not overtake a call at this path. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
 
+/** Whether a call says what a member of a crew has worked or spent on a day. */
+const isOfMember = (path: string) => /^\/(payroll|jobs\/save_expenses)\//.test(path);
+
 /**
  * The records of an entry whose later changes it holds back. Once it was refused, some go on: the copy of a crew can be
- * changed all the same, and the user enters the right working time after a wrong one. A crew's day goes on without a job
- * that couldn't be booked or moved, and its jobs go on without the crew's note.
+ * changed all the same, and the user enters the right working time or expenses after wrong ones. A crew's day goes on
+ * without a job that couldn't be booked or moved, and its jobs go on without the crew's note.
  */
 function heldBackBy({ path, note }: Entry, subjects: string[]): string[] {
   if (!isRefused(note)) return subjects;
-  if (path === SyncEndpoints.schedule.copyTeam || path.startsWith('/payroll/')) return [];
+  if (path === SyncEndpoints.schedule.copyTeam || isOfMember(path)) return [];
   return path.startsWith('/schedule/')
     ? subjects.filter((subject) => kindOf(subject) !== 'team')
     : subjects;
@@ -229,10 +232,8 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   if (list === 'uploadRequests') return [];
   if (list === 'formSubmitted') return entry.item.job_id ? [`job_${entry.item.job_id}`] : [];
   if (path === SyncEndpoints.tracker.timer) return [path];
-  if (/^\/(payroll|jobs\/save_expenses)\//.test(path)) {
-    // what a member of a crew has worked or spent on a day
+  if (isOfMember(path))
     return [`${path.split('/')[1]} ${body.member ?? body.user_id} ${body.date}`];
-  }
   if (path === SyncEndpoints.clients.create) {
     // it writes the client's first lead too
     return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));
