@@ -389,4 +389,15 @@ describe('TrackerService', () => {
     expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
     expect(localStorage.getItem('quorvin_tracker')).toBeNull();
   });
+
+  it('keeps nothing of a user who signs out while the queue is read after an answer', async () => {
+    await start(atWork('07:00:00'));
+    await comeToFront();
+    const read = new Promise<Waiting>((done) => setTimeout(done, 500, { entries: [], ids: {} }));
+    vi.spyOn(TestBed.inject(WaitingWorkService), 'readToShow').mockReturnValue(read);
+    await answer(trackerData(atWork('07:00:00')));
+    TestBed.inject(CoreService).emit('logout');
+    await pass(500);
+    expect(tracker.trackerState()).toBe(false);
+  });
 });

@@ -415,6 +415,7 @@ export class TrackerService {
   }
 
   private forget(): void {
+    this.turn++;
     this.showToday();
     this.known.set(null);
     this.clocking.set(false);
