@@ -405,3 +405,54 @@ test('two people draft for one lead: the second one adds to what the first has s
   await page.goto('/estimator/estimate/drafts');
   await expect(page.getByText('Nothing found')).toBeVisible();
 });
+
+test('one draft on two devices: what is typed after the other one has saved it is not lost', async ({
+  page,
+  company,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  const lead = { client_id: 10036, lead_id: 20068 };
+  const draft = async () => {
+    const answer = await laptop.ask<{ lead: { estimate?: Estimate } }>(
+      '/estimates/getDraftEstimate',
+      lead,
+    );
+    return answer.lead.estimate ?? ({ estimates_service: [] as Line[] } as Estimate);
+  };
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  for (const [line, price] of [
+    ['Crown cleaning', '500'],
+    ['Brush hauling', '90'],
+  ]) {
+    await page.getByRole('button', { name: line, exact: true }).click();
+    await page.locator('#servTotal').fill(price);
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+  }
+  const drafted = async () => brief(await draft());
+  await expect.poll(drafted).toEqual(['Crown cleaning 500', 'Brush hauling 90']);
+  const { estimates_service } = await draft();
+  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+    ...lead,
+    estimates_service,
+  });
+
+  await setPrice(page, 'Crown cleaning', '800');
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await expectTold(page, 'Your draft was added');
+  await expect(page.locator('estimate-line')).toContainText(['800.00', '90.00']);
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
+
+  // the laptop may have changed the price too, so she says which one counts
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question.getByRole('radio')).toHaveCount(2);
+  await question.getByRole('radio', { name: '$ 800.00' }).check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  const saved = await read(laptop, estimate_id);
+  expect(brief(saved)).toEqual(['Crown cleaning 800', 'Brush hauling 90']);
+  expect(saved.estimate_crew_notes).toBe('Beware of the dog');
+});

@@ -203,7 +203,9 @@ export class EstimateOpening {
     if (!lead || !client) return undefined;
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
-    const opened = await this.saved.read(id, clientId, leadId, lead, kept);
+    const draft = kept || isJob ? undefined : (await this.drafts.find(leadId))?.estimate;
+    const drafted = draft?.isRefused && (await this.saved.readDrafted(id, draft));
+    const opened = drafted || (await this.saved.read(id, clientId, leadId, lead, kept));
     const { saved, seen, versions } = opened;
     const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
       this.saved.working(it, client, lead),
@@ -212,6 +214,7 @@ export class EstimateOpening {
     // the app may have ended when the server had them already
     if (kept && this.changes.hasChanges(estimate))
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
+    if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted();
     if (!isJob) await this.addDrafted(estimate);
     return estimate;
   }
@@ -222,10 +225,15 @@ export class EstimateOpening {
     const draft = (await this.drafts.find(leadId))?.estimate;
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const isDraftMissing = !!draft && addDrafted(estimate, draft);
-    if (draft && !isDraftMissing) await this.drafts.removeEstimateDrafts(draft);
+    const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
+    if (draft && !isDraftMissing && !isUnsaved) await this.drafts.removeEstimateDrafts(draft);
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused))) return;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
+    this.tellDrafted();
+  }
+
+  private tellDrafted(): void {
     this.alert.info({ text: this.translate.instant('a.draftAdded'), unique: 'drafted' });
   }
 

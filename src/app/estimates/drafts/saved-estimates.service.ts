@@ -10,6 +10,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import {
@@ -24,6 +25,7 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import type { KeptChanges } from './estimate-changes.service';
 import {
+  blankEstimate,
   CompanyDefaults,
   completeEstimate,
   SavedEstimate,
@@ -109,6 +111,27 @@ export class SavedEstimates {
     };
   }
 
+  /**
+   * Reads a saved estimate with the user's changes of the lines that it shares with their draft: another device has saved
+   * the same draft. New lines aren't in it yet. Undefined if the two share no line, or without an answer.
+   */
+  async readDrafted(id: number, draft: WorkingEstimate): Promise<Opened | undefined> {
+    const blank = blankEstimate(draft.client, draft.lead, this.company());
+    const [save, begun] = [draft, blank].map((it) => this.saveOf(it));
+    // nobody knows what a line was when the devices parted, so the next save asks wherever the two differ
+    const linesOf = (items: ServiceModel[]): Payload[] =>
+      items.map(({ tempId, items }) => ({
+        tempId,
+        ...(items && { bundles_services: linesOf(items) }),
+      }));
+    const seen = { ...begun, estimates_service: linesOf(draft.items) };
+    const opened = await this.renewed({ ...save, estimate_id: id }, [seen]);
+    const known = new Set(draft.items.map(({ tempId }) => tempId));
+    if (!opened?.before?.items?.some(({ tempId }) => tempId && known.has(tempId))) return undefined;
+    const items = opened.saved.items?.filter(({ _id }) => _id);
+    return { ...opened, saved: { ...opened.saved, items } };
+  }
+
   private async readNow(
     id: number,
     clientId: number,
@@ -174,8 +197,12 @@ export class SavedEstimates {
     const { client, lead } = this.ux.getFormattedEstimate(raw);
     const estimate = this.working(this.fromServer(raw, reply), client!, lead!);
     this.pricing.priceAll(estimate.items);
-    const body = estimateForBackend(estimate, (id) => this.catalogue.crew(id));
+    const body = this.saveOf(estimate);
     return withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]);
+  }
+
+  private saveOf(estimate: WorkingEstimate): Payload {
+    return estimateForBackend(estimate, (id) => this.catalogue.crew(id));
   }
 
   company(): CompanyDefaults {

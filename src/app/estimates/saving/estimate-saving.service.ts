@@ -154,6 +154,8 @@ export class EstimateSaving {
     this.alert.destroy();
     const { message, errors } = isRecord(reply) ? reply : ({} as Record<string, unknown>);
     if (message === 'Estimate Already Exists') {
+      estimate.isRefused = true;
+      void this.drafts.saveDraft();
       void this.offerExisting(estimate, type);
       return true;
     }
