@@ -299,6 +299,15 @@ describe('LeadService', () => {
       await vi.waitFor(() => expect(leads.leadsEdited()).toEqual([]));
     });
 
+    it('keeps what another tab has added to the text of a new lead since it was opened', async () => {
+      const { leads, id } = await made();
+      const seen = (await leads.fetch(id))!;
+      for (const text of ['Gate', 'Dog'])
+        await leads.update({ ...seen, description: `Oak\n${text}` }, seen);
+      expect(await waiting()).toMatchObject([{ new_client_lead: 'Oak\nDog\nGate' }]);
+      expect((await leads.fetch(id))?.description).toBe('Oak\nDog\nGate');
+    });
+
     it('lets an edit of a new lead win over a change that waits for it, also when it restores a value', async () => {
       const { leads, id } = await made();
       const other = { lead_id: id, lead_estimator: 9 };

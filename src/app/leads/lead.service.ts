@@ -13,7 +13,7 @@ import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
-import { changedMembers } from '../offline/merge/three-way';
+import { changedMembers, mergeThree } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import type { Waiting } from '../offline/waiting-work';
@@ -226,12 +226,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    * changed meanwhile. `destroyAlert` removes earlier messages.
    */
   async update(
-    lead: LeadFormRecord,
+    record: LeadFormRecord,
     seen?: LeadFormRecord,
     destroyAlert = true,
   ): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
     const { update } = SyncEndpoints.lead;
+    const lead = seen ? await this.withQueuedText(record, seen) : record;
     const body = updatePayload(lead, this.company);
     const before = seen && shownPayload(seen, this.company);
     let saved: Payload | undefined;
@@ -408,15 +409,36 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Changes the lead's queued creation. Undefined for a lead that the server has, or is getting. */
   private async changeQueued(lead: LeadFormRecord): Promise<ChangeOutcome | undefined> {
     const path = SyncEndpoints.lead.create;
-    const requests = isTemporaryId(lead._id) && (await this.getStoredRequestsByURL(path));
-    const queued = (requests || []).find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, lead._id));
-    if (!queued?.obj) return undefined;
-    const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
+    const queued = await this.queuedCreation(lead);
+    if (!queued) return undefined;
+    const payload = convertLeadToPartialLeadCreatePayload(queued, lead, this.company);
     const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
     // the server may have taken it in this moment: only its body tells then what the user has changed
-    const seen = [queued.obj];
+    const seen = [queued];
     const isStored = await this.storeRequestOffline(path, 'post', payload, change, seen);
     return isStored ? 'waiting' : 'failed';
+  }
+
+  /** The body of the lead's queued creation. */
+  private async queuedCreation({ _id }: LeadFormRecord): Promise<Payload | undefined> {
+    if (!isTemporaryId(_id)) return undefined;
+    const requests = await this.getStoredRequestsByURL(SyncEndpoints.lead.create);
+    return requests?.find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, _id))?.obj;
+  }
+
+  /** An edited new lead whose text has what another tab has added to it since the user has `seen` it. */
+  private async withQueuedText(
+    lead: LeadFormRecord,
+    seen: LeadFormRecord,
+  ): Promise<LeadFormRecord> {
+    const queued = lead.description !== undefined && (await this.queuedCreation(lead));
+    if (!queued) return lead;
+    const draft = convertPartialLeadPayloadToLead(queued, this.company);
+    const [before, mine, theirs] = [seen, lead, ...(await this.withWaiting([draft]))].map(
+      ({ description }) => ({ description }),
+    );
+    const { merged } = mergeThree([before], mine, theirs, { texts: ['description'] });
+    return { ...lead, ...merged };
   }
 
   /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */
