@@ -57,9 +57,18 @@ test('a note whose first save has failed is saved as it stands in its field', as
   await marcus.ask('/workorders/update_notes', { id: workorder, estimate_crew_notes: 'Ring.' });
   await signIn(page, 'olivia.hart');
   await openSchedule(page);
-  const writeOn = async (note: Locator, path: string, name: string) => {
+  const writeOn = async (note: Locator, path: string, name: string, isTaken = false) => {
     const text = await note.inputValue();
-    await page.route(path, (route) => route.fulfill({ status: 500 }), { times: 1 });
+    await page.route(
+      path,
+      async (route) => {
+        const { pathname } = new URL(route.request().url());
+        // a server may have a fault after it has saved the note
+        if (isTaken) await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+        await route.fulfill({ status: 500 });
+      },
+      { times: 1 },
+    );
     for (const more of [' Gate code 4711.', ' Mind the dog.']) {
       const answer = page.waitForResponse(path);
       await note.press('ControlOrMeta+End');
@@ -73,7 +82,10 @@ test('a note whose first save has failed is saved as it stands in its field', as
   await page.locator('#scheduleNotes').click();
   const ofCrew = page.getByLabel('Team note', { exact: true }).first();
   await writeOn(ofCrew, '**/save_team_note', 'team_note');
+  await writeOn(ofCrew, '**/save_team_note', 'team_note', true);
   await page.locator('#scheduleNotes').click();
   await eventsOf(page).nth(2).locator('.event-time').click();
-  await writeOn(page.getByLabel('Crew notes'), '**/update_notes', 'estimate_crew_notes');
+  const ofJob = page.getByLabel('Crew notes');
+  await writeOn(ofJob, '**/update_notes', 'estimate_crew_notes');
+  await writeOn(ofJob, '**/update_notes', 'estimate_crew_notes', true);
 });

@@ -40,11 +40,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
   private readonly kept = new RecordCache<WorkorderModel>('workorder', 150);
+  /** Notes whose save has failed, by their work orders' ids: after a fault the server may have them all the same. */
+  private readonly tried = new Map<number, WorkorderNotes[]>();
 
   readonly filters = this.listFilters;
 
   constructor() {
     super('workorders', 'workorder');
+    this.core.on('logout').subscribe(() => this.tried.clear());
   }
 
   /** Loads a work order. Without an answer, or if the server doesn't have it yet, the cached one is returned. */
@@ -106,9 +109,12 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     let saved = notes;
     // the reply only shows a failure by a missing "Saved successfully"
     let isSaved = true;
+    const tried = this.tried.get(id) ?? [];
+    const versions = tried.length ? [{}, ...tried] : [];
     const outcome = await this.changes.update(NOTES_PATH, {
       body: notesBody(id, notes),
       seen: notesBody(id, before),
+      earlier: versions.map((one) => notesBody(id, { ...before, ...one })),
       onTaken: (reply, sent) => {
         isSaved = (reply as { message?: string }).message === 'Saved successfully';
         saved = { ...notes, ...notesIn(sent ?? {}) };
@@ -116,7 +122,11 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
       onStored,
     });
     if (!isSaved) this.ask.tell({});
-    if (!isSaved || outcome === 'failed') return undefined;
+    if (!isSaved || outcome === 'failed') {
+      this.tried.set(id, [...tried, notes]);
+      return undefined;
+    }
+    this.tried.delete(id);
     void this.kept.change(id, ({ estimate, ...copy }) => ({
       ...copy,
       ...saved,
