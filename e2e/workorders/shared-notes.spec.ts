@@ -1,5 +1,7 @@
 import type { Locator } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import type { Team } from '../../server/workorders/records.ts';
+import { expect, expectTold, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
 import { eventsOf, openSchedule } from './schedule-page.ts';
 
@@ -88,4 +90,30 @@ test('a note whose first save has failed is saved as it stands in its field', as
   const ofJob = page.getByLabel('Crew notes');
   await writeOn(ofJob, '**/update_notes', 'estimate_crew_notes');
   await writeOn(ofJob, '**/update_notes', 'estimate_crew_notes', true);
+});
+
+test("a crew's note that the server has refused joins what a colleague has written since", async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  const { day, teams } = await openSchedule(page);
+  const { team_id } = teams[0];
+  const path = '**/save_team_note';
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+  await page.route(path, (route) => route.fulfill(fault), { times: 1 });
+  await page.locator('#scheduleNotes').click();
+  await page.getByLabel('Team note', { exact: true }).first().fill('Gate code 4711');
+  await expectTold(page, 'Something went wrong');
+  const note = { team_id, team_note: 'Ring', hidden_team_note: '', team_date: day };
+  await marcus.ask('/schedule/save_team_note', note);
+  await stepTo(page, '/estimator/dashboard');
+  await expect(page.locator('crew-column')).toHaveCount(0);
+  await stepTo(page, '/estimator/schedule');
+  const saved = async () => {
+    const { teams } = await marcus.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+    return teams[0].team_note;
+  };
+  await expect.poll(saved).toBe('Ring\nGate code 4711');
 });

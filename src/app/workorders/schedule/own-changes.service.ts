@@ -211,8 +211,9 @@ export class OwnChangesService {
     const body = refused.body as Payload;
     const isLater = (one: OwnChange) => one !== refused && 'record' in one && one.record === record;
     if (this.own().some(isLater)) return;
-    // after a fault the server may have it all the same
-    const versions = earlier.includes(body) ? earlier : [...earlier, body];
+    // After a fault the server may have it all the same. What the user saw comes first, or the merge drops their words.
+    const before = earlier.length ? earlier : [refused.seen];
+    const versions = before.includes(body) ? before : [...before, body];
     const change = { ...refused, isRefused: true, earlier: versions };
     this.own.update((all) => [...all, change]);
     this.typed.set(record, change);
