@@ -306,11 +306,11 @@ test('a note that was typed right before the app ended is there again, and is se
   const path = '**/workorders/update_notes';
   const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
   await page.route(path, (route) => route.fulfill(fault), { times: 2 });
-  for (const act of [() => note.fill('Bring both'), () => stepTo(page, '/estimator/schedule')]) {
-    const answered = page.waitForResponse(path);
-    await act();
-    await answered;
-  }
+  await note.fill('Bring both');
+  await expectTold(page, 'Something went wrong');
+  const answered = page.waitForResponse(path);
+  await stepTo(page, '/estimator/schedule');
+  await answered;
   await stepTo(page, appointment.pathname + appointment.search);
   await expect(note).toHaveValue('Bring both');
   await expect.poll(saved).toMatchObject({ estimate_office_notes: 'Bring both' });

@@ -249,6 +249,7 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
 
   // and for whoever comes back to it from another screen
   await stepTo(page, '/estimator/dashboard');
+  await expect(page.locator('crew-column')).toHaveCount(0);
   await page.clock.fastForward('24:00:00');
   const reopened = await dayAfter(page, () => stepTo(page, '/estimator/schedule'));
   expect(Date.parse(reopened.day) - Date.parse(day)).toBe(72 * 3600_000);
