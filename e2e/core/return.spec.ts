@@ -4,6 +4,7 @@ import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
+import { settled } from '../shell/whole.ts';
 
 /** A colleague's change that puts a text on the user's screen. */
 type Change = (office: Office, text: string) => Promise<unknown>;
@@ -44,6 +45,7 @@ async function expectFresh(
   await box.evaluate((element) => (element.scrollTop = 60));
   // from the end: what is new above the view doesn't move it
   const place = () => box.evaluate(({ scrollHeight, scrollTop }) => scrollHeight - scrollTop);
+  await settled(page); // what is still loading makes the page longer
   const before = await place();
 
   await change(office, 'After');
