@@ -9,7 +9,7 @@ import { HeldCallsService } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
-import { RecentChanges } from './recent-changes.service';
+import { OwnChange, RecentChanges } from './recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
 import type { Entry, StatusChangeHold, Waiting } from './waiting-work';
@@ -106,7 +106,7 @@ export class ChangesService {
     const versions = isList
       ? [before]
       : await this.versionsOf({ path, body: own }, before, await waiting);
-    const correct = this.remember(path, body);
+    const correct = this.remember(path, body, before);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, noted) => this.merged(url, doc, noted),
@@ -159,17 +159,17 @@ export class ChangesService {
     return this.end(answer, onTaken);
   }
 
-  private remember(path: string, body: unknown) {
-    return this.recent.add(path, isRecord(body) ? body : {});
+  private remember(path: string, body: unknown, seen?: Payload) {
+    return this.recent.add(path, isRecord(body) ? body : {}, seen);
   }
 
   /** The record as the user saw it, and as their own earlier changes may have left it on the server. */
   private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
     const waiting = entries.filter(({ list }) => list === 'post_requests');
-    const own = aboutSame<Call & Partial<Entry>>([...waiting, ...this.recent.all()], call, ids);
-    const bodies = own.map(({ body }) => body);
+    const all: (OwnChange & Partial<Entry>)[] = [...waiting, ...this.recent.all()];
+    const own = aboutSame(all, call, ids);
     const before = own.flatMap(({ note }) => note?.seen ?? []);
-    return this.merge.versionsOf(call, seen, bodies, before);
+    return this.merge.versionsOf(call, seen, own, before);
   }
 
   private end(

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
+import { paragraphsOf } from './merge/three-way';
 import type { Payload } from './offline-request';
 import { currentOwner } from './own-records';
 import type { Call } from './temporary-ids';
@@ -11,9 +12,14 @@ const LATEST = 50;
 /** Characters beyond which a call, such as the save of an estimate, is forgotten when the app ends. */
 const LONG = 2000;
 
+export interface OwnChange extends Call {
+  /** Of each text in the body, the paragraphs that the user has typed. */
+  typed?: Payload;
+}
+
 interface Kept {
   owner: string;
-  calls: Call[];
+  calls: OwnChange[];
 }
 
 /**
@@ -34,15 +40,18 @@ export class RecentChanges {
       });
   }
 
-  all(): Call[] {
+  all(): OwnChange[] {
     const owner = currentOwner(this.http);
     if (this.kept?.owner !== owner) this.kept = readKept(owner) ?? { owner, calls: [] };
     return this.kept.calls;
   }
 
-  /** Remembers a change. Returns the function that corrects its body, once it is known what has become of it. */
-  add(path: string, body: Payload): (now: Payload) => void {
-    const call = { path, body };
+  /**
+   * Remembers a change. `seen`: the record before it, as far as the caller knows. Returns the function that corrects its
+   * body, once it is known what has become of it.
+   */
+  add(path: string, body: Payload, seen?: Payload): (now: Payload) => void {
+    const call: OwnChange = { path, body, typed: seen && typedIn(body, seen) };
     const calls = [...this.all().slice(1 - LATEST), call];
     this.kept = { ...this.kept!, calls };
     this.write();
@@ -61,6 +70,23 @@ export class RecentChanges {
       console.error(error); // storage full
     }
   }
+}
+
+function typedIn(body: Payload, seen: Payload): Payload {
+  return Object.fromEntries(
+    Object.entries(body).flatMap(([name, text]) => {
+      if (typeof text !== 'string' || text === seen[name]) return [];
+      const known = paragraphsOf(seen[name]);
+      return [
+        [
+          name,
+          paragraphsOf(text)
+            .filter((it) => !known.includes(it))
+            .join('\n'),
+        ],
+      ];
+    }),
+  );
 }
 
 function readKept(owner: string): Kept | undefined {

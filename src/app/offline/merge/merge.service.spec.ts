@@ -253,6 +253,29 @@ describe('a change of a record that a colleague changes too', () => {
     ]);
   });
 
+  it.each([
+    ['Two dogs', 'No dog', 'No dog\nCode 4711'],
+    [
+      'Mind the dog\nLong ladder',
+      'Mind the dog\nRope',
+      'Mind the dog\nRope\nLong ladder\nCode 4711',
+    ],
+  ])(
+    'joins what the user writes after %j on a screen that still shows what was there before',
+    async (first, second, joined) => {
+      const save = (note: string) =>
+        TestBed.inject(ChangesService).update(WHOLE, {
+          body: { lead_id: 1, note },
+          seen: { note: 'Mind the dog' },
+        });
+      now = { note: 'Mind the dog\nCode 4711' };
+      await save(first);
+      [now] = sent(WHOLE);
+      await save(second);
+      expect(sent(WHOLE)[1].note).toBe(joined);
+    },
+  );
+
   it('replaces a text also while the server has refused the earlier change of it', async () => {
     await device.online(false);
     const texts = ['Mind the dog', 'Two dogs', 'No dog', 'A cat', 'Two cats', 'No cat', 'No pets'];

@@ -7,6 +7,7 @@ import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
+import type { OwnChange } from '../recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
 import { briefVersions } from '../waiting-work';
@@ -19,7 +20,7 @@ import {
   SHARED_RECORDS,
   SharedRecord,
 } from './shared-record';
-import { changedMembers, Choices, Clash, mergeThree, saysSame } from './three-way';
+import { changedMembers, Choices, Clash, mergeThree, paragraphsOf, saysSame } from './three-way';
 
 /** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
@@ -62,20 +63,20 @@ export class MergeService {
 
   /**
    * The record as the user saw it, and as it is after their `own` latest changes that the screen may not have shown yet: the
-   * server may have either without a colleague's doing. `own`: the bodies of calls about the same record, the oldest first.
+   * server may have either without a colleague's doing. `own`: their changes of the same record, the oldest first.
    * `before`: what the user had seen before those that are still queued.
    */
   async versionsOf(
     { path, body }: Call,
     seen: Payload,
-    own: Payload[],
+    own: OwnChange[],
     before: Payload[],
   ): Promise<Payload[]> {
     // without its code, which the network has kept from coming, each member stands for itself
     const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
     if (!record || record.open || record.kind === 'decision') return [seen];
     const { aliases = {}, shape = {} } = record;
-    // what is joined is never asked about, and a colleague may have put something into the latest
+    // into the latest of what is joined a colleague may have put something
     const isJoined = (name: string) =>
       [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));
     const all = changedMembers(seen, body, shape);
@@ -83,13 +84,21 @@ export class MergeService {
     const nameOf = (name: string, body: Payload) =>
       [name, aliases[name]].find((it) => it && it in body);
     // an earlier value of theirs may be a colleague's by now
+    const newestFirst = [...own].reverse();
     const latest = changed.flatMap((name): [string, unknown][] => {
-      const last = [...own].reverse().find((it) => nameOf(name, it));
+      const last = newestFirst.find(({ body }) => nameOf(name, body))?.body;
       const value = last && last[nameOf(name, last)!];
       return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
     });
-    // the server has a text that a queued change replaces until it takes that; it may refuse it at first
     const texts = all.filter((name) => shape.texts?.includes(name));
+    // the user's own words are theirs to replace, unless they were only added to what the screen shows
+    for (const name of texts) {
+      const last = newestFirst.find(({ typed = {} }) => nameOf(name, typed));
+      const known = last && nameOf(name, last.typed!)!;
+      if (known && !shareParagraph(last.body[known], seen[name]))
+        latest.push([name, last.typed![known]]);
+    }
+    // the server has a text that a queued change replaces until it takes that; it may refuse it at first
     const replaced = before.flatMap((version) => {
       const older = texts.flatMap((name): [string, unknown][] => {
         const known = nameOf(name, version);
@@ -272,6 +281,11 @@ function ifGone(failure: unknown): undefined {
 }
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
+
+function shareParagraph(one: unknown, other: unknown): boolean {
+  const paragraphs = paragraphsOf(other);
+  return paragraphsOf(one).some((it) => it && paragraphs.includes(it));
+}
 
 /** The given members of a body, and those that say which record is meant. */
 function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {

@@ -326,7 +326,7 @@ const within = (choices: Choices, prefix: string): Choices =>
     ),
   );
 
-const paragraphsOf = (text: unknown) =>
+export const paragraphsOf = (text: unknown) =>
   String(text ?? '')
     .split(/\r?\n/)
     .map((paragraph) => paragraph.trimEnd());
