@@ -102,7 +102,7 @@ test('an e-mail is typed in a frame whose events WebKit keeps to itself', async 
   await open('/estimator/client/profile/10001');
   await click('#clientMenu');
   await click('//*[contains(@class, "popmenu_item")][contains(., "Send email")]');
-  await type('#wInput_from', 'office@example.com');
+  await expectValue('#wInput_from', 'olivia.hart@example.com');
   await type('#wInput_subject', 'Your trees');
   await reveal('#emailText');
   await click('#emailText');
