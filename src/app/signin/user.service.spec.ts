@@ -31,6 +31,7 @@ describe('UserService', () => {
 
   beforeEach(() => {
     localStorage.clear();
+    sessionStorage.clear();
     vi.spyOn(console, 'error').mockReturnValue();
   });
   afterEach(() => {
@@ -69,6 +70,17 @@ describe('UserService', () => {
     const headers = { ...JSON.parse(kept.http_headers), role };
     await start({ ...kept, http_headers: JSON.stringify(headers) });
     expect(users.role()).toBe(expected);
+  });
+
+  it('a tab keeps its role over a reload, whatever another tab has stored', async () => {
+    const kept = signedIn(undefined, { id: 7, isEstimator: true, isFieldworker: true });
+    await start(kept);
+    users.useRole('fieldworker');
+    await start(kept);
+    expect([users.role(), TestBed.inject(HttpService).header('role')]).toEqual([
+      'fieldworker',
+      'worker',
+    ]);
   });
 
   it('files those that the device knows when the server can’t be asked', async () => {

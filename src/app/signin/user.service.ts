@@ -36,6 +36,8 @@ export interface EstimatorOption {
 export const USER_ID_KEY = 'quorv_user_id';
 /** Key of the address that opens after the next start or sign-in. Every sign-out removes it, also one that the server forces. */
 export const LAST_PAGE_KEY = 'memorizeUrl';
+/** Key of the role header in `sessionStorage`, followed by the user's id: each tab keeps its own over a reload. */
+const ROLE_KEY = 'role_of_';
 /** Key in `StoreService` that says whether the user's calendar is synchronised. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
@@ -113,11 +115,18 @@ export class UserService {
     this.current.set(authorized);
     this.user$.next(authorized);
     if (this.role()) return;
-    // the header outlasts a restart, and says in which role they had worked
-    const wasWorker = user.isFieldworker && this.http.header('role') === 'worker';
-    const isEstimator = user.isEstimator && !wasWorker;
-    this.role.set(isEstimator ? 'estimator' : user.isFieldworker ? 'fieldworker' : '');
-    this.http.set('role', this.role() === 'fieldworker' ? 'worker' : this.role());
+    // a new tab, and the app after a restart, begin with the role that was used last
+    const last = sessionStorage.getItem(ROLE_KEY + user.id) ?? this.http.header('role');
+    const isEstimator = user.isEstimator && !(user.isFieldworker && last === 'worker');
+    this.useRole(isEstimator ? 'estimator' : user.isFieldworker ? 'fieldworker' : '');
+  }
+
+  /** Sets the role in which the user works in this tab. */
+  useRole(role: Role): void {
+    const header = role === 'fieldworker' ? 'worker' : role;
+    this.role.set(role);
+    this.http.set('role', header);
+    sessionStorage.setItem(ROLE_KEY + this.UserId(), header);
   }
 
   /** Changes the signed-in user, on the device too. */
@@ -211,6 +220,7 @@ export class UserService {
     this.http.lock();
     this.http.remove('authorization');
     this.http.remove('role');
+    sessionStorage.removeItem(ROLE_KEY + this.UserId());
     this.http.removeUrl();
     for (const key of Object.keys(localStorage).filter(goesAtSignOut)) localStorage.removeItem(key);
 

@@ -1,7 +1,6 @@
 import { inject } from '@angular/core';
 import { CanActivateFn, Router, UrlTree } from '@angular/router';
 import { CoreService } from '../../core/core.service';
-import { HttpService } from '../../core/http.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import type { UserModel } from '../../signin/user.model';
 import { LAST_PAGE_KEY, Role, UserService } from '../../signin/user.service';
@@ -67,10 +66,8 @@ export type ChosenRole = Exclude<Role, ''>;
 /** Returns a function that sets the role in which the user works, according to the area that they enter. */
 export function injectRole(): (role: ChosenRole) => true {
   const users = inject(UserService);
-  const http = inject(HttpService);
   return (role) => {
-    users.role.set(role);
-    http.set('role', role === 'fieldworker' ? 'worker' : role);
+    users.useRole(role);
     return true;
   };
 }
