@@ -31,4 +31,10 @@ test("a work order opens alone by its id, and its notes are kept when they can't
 
   await stepTo(page, '/estimator/workorder/profile/99');
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
+
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
+  await page.route('**/workorders/fetch/**', (call) => call.fulfill(fault), { times: 1 });
+  await stepTo(page, '/estimator/workorder/profile/60010');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(tab).toContainText('-W');
 });

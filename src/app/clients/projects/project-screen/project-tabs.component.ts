@@ -1,5 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { NetworkService } from '../../../core/network.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { ClientProjectEstimateComponent } from '../estimate-tab/client-project-estimate.component';
@@ -56,17 +57,24 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/client-project
         <load-failure (retry)="projects.load(undefined, true)" />
       }
       @case ('none') {
-        <p class="empty" role="status">
+        <div class="empty" role="status">
           <app-icon name="search-off" />{{
             (projects.project() ? 'c.notFound' : 'a.projectNotAvailable') | translate
           }}
-        </p>
+          <!-- For a record that is shown alone, it isn't known whether it is gone or the server has failed. -->
+          @if (!projects.projectId() && online()) {
+            <button type="button" class="btn _secondary" (click)="projects.load(undefined, true)">
+              {{ 'c.tryAgain' | translate }}
+            </button>
+          }
+        </div>
       }
     }
   `,
 })
 export class ProjectTabsComponent {
   protected readonly projects = inject(ProjectService);
+  protected readonly online = inject(NetworkService).isOnline;
 
   protected readonly shown = computed(() => {
     const { project, tab, estimate, workorder, invoice, invoiceId } = this.projects;
