@@ -30,7 +30,7 @@ export interface TypedChange extends OwnChange {
   seen: Payload | Payload[];
   /** Key of what is changed. A later change with the same key replaces an unsent one. */
   record: string;
-  /** What the user saw before earlier changes of the same record that were still being sent, or have failed. */
+  /** What the user saw before earlier changes of the same record that were still being sent, or texts that have failed. */
   earlier?: (Payload | Payload[])[];
   /** For a change of events: the events as they are now. */
   events?: ScheduleEventModel[];
@@ -61,7 +61,7 @@ export class OwnChangesService {
   private readonly typed = new Map<string, TypedChange>();
   /** Typed changes that aren't in the queue yet. */
   private readonly unqueued = new Set<TypedChange>();
-  /** What the user saw before changes that have failed, by record: a note's field still shows its text. */
+  /** What the user saw before texts that have failed, by record: their fields still show them. */
   private readonly failed = new Map<string, (Payload | Payload[])[]>();
   /** The user whose typed changes from the app's last run have been sent. */
   private resumedFor = '';
@@ -141,7 +141,7 @@ export class OwnChangesService {
     change: OwnChange & Partial<TypedChange>,
     onStored?: () => void,
   ): Promise<ChangeOutcome> {
-    const { path, body, seen, record, earlier = [] } = change;
+    const { path, body, seen, record, earlier = [], isText } = change;
     let [isMerged, isRefused] = [false, false];
     const onTaken = (_: unknown, saved?: Payload) => {
       isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
@@ -154,9 +154,9 @@ export class OwnChangesService {
             ...{ onStored, onTaken, onRefused },
           })
         : this.changes.send(path, body));
-      if (record && outcome === 'failed') this.failed.set(record, [...earlier, seen!]);
-      else if (record) this.failed.delete(record);
-      if (isRefused && change.isText) this.putBack(change as TypedChange);
+      if (isText && outcome === 'failed') this.failed.set(record!, [...earlier, seen!]);
+      else if (isText) this.failed.delete(record!);
+      if (isRefused && isText) this.putBack(change as TypedChange);
       const isOther = isMerged || outcome === 'failed';
       return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
     });

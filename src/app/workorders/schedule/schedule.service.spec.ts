@@ -1,8 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
+import { MergeService } from '../../offline/merge/merge.service';
+import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import type { TeamModel } from '../../signin/models/schedule.model';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { sharedRecords } from '../../shell/shared-records';
 import { eventPayload } from './event-changes';
 import { teamPayload } from './schedule-payload';
 import { ScheduleService } from './schedule.service';
@@ -103,6 +106,32 @@ describe('the schedule', () => {
     await figures({ teams: {} });
     expect([await moved, team().team_closed]).toEqual(['failed', 1]);
     expect(app.told).toEqual([refusal.message]);
+  });
+
+  it('asks about a job that a colleague has moved back to where it was before a refused drag', async () => {
+    app = startLists({}, [{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    const question = vi.spyOn(TestBed.inject(MergeService), 'whatCounts');
+    question.mockResolvedValue(undefined);
+    schedule = TestBed.inject(ScheduleService);
+    const dayAt = (start: string) => {
+      const [event] = dayWith().teams[0].events;
+      return dayWith({ events: [{ ...event, event_date_time: `${DAY} ${start}:00` }] });
+    };
+    const answerDay = (start: string) => app.answer(`/schedule/teams/get/${DAY}`, dayAt(start));
+    const drag = (start: string) =>
+      schedule.updateEvents([{ ...team().events[0], startDate: `${DAY} ${start}` }]);
+    await load(DAY, dayAt('08:00'));
+    await figures({ teams: {} });
+    const refused = drag('08:30');
+    await answerDay('08:00');
+    await app.answer('/schedule/event/update', refusal, 409);
+    await answerDay('08:15');
+    await figures({ teams: {} });
+    expect(await refused).toBe('failed');
+
+    void drag('08:45');
+    await answerDay('08:00');
+    expect(question).toHaveBeenCalled();
   });
 
   it('saves what is typed once the user pauses, with its own day, and keeps it meanwhile', async () => {
