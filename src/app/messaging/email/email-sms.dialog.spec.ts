@@ -53,30 +53,47 @@ it.each<[SendOutcome, boolean, string[]]>([
   expect(await send(outcome, ride)).toEqual([...then, 'to ann@example.com']);
 });
 
-it('a half-written letter has its text back although its template can’t be loaded again', async () => {
-  const kept = new Map<string, string>();
+/** Opens the dialog, types a subject and leaves the letter unsent. Returns the subject that the dialog has shown. */
+async function begin(
+  letter: string,
+  kept: Map<string, string>,
+  { mail = {}, answer = { data: template } as object } = {},
+): Promise<string> {
   const store = {
     keep: async (name: string, input: unknown) => !!kept.set(name, JSON.stringify(input)),
     read: async (name: string) => JSON.parse(kept.get(name) ?? 'null') ?? undefined,
     drop: async (name: string) => kept.delete(name),
   };
-  for (const answer of [{ data: template }, { failure: 'offline' }]) {
-    startApp(signedIn(), [
-      { provide: MessageSenderService, useValue: { fetchEmail: async () => answer } },
-      { provide: AlertService, useValue: { error: () => undefined } },
-      { provide: KeptInputService, useValue: store },
-    ]);
-    const fixture = TestBed.createComponent(EmailSmsModalComponent);
-    fixture.componentRef.setInput('mail', { emails: ['ann@example.com'] });
-    fixture.componentRef.setInput('close', () => undefined);
-    const page: HTMLElement = fixture.nativeElement;
-    const send = () => page.querySelector('.modal-footer .btn:last-child');
-    await vi.waitFor(() => expect(send()?.ariaDisabled).toBeNull(), 5000);
-    const subject = page.querySelector<HTMLInputElement>('input[name=subject]')!;
-    if (kept.size) expect(subject.value).toBe('Good news');
-    subject.value = 'Good news';
-    subject.dispatchEvent(new Event('input', { bubbles: true }));
-    await fixture.whenStable();
-    fixture.destroy();
-  }
+  startApp(signedIn(), [
+    { provide: MessageSenderService, useValue: { fetchEmail: async () => answer } },
+    { provide: AlertService, useValue: { error: () => undefined } },
+    { provide: KeptInputService, useValue: store },
+  ]);
+  const fixture = TestBed.createComponent(EmailSmsModalComponent);
+  fixture.componentRef.setInput('mail', { emails: ['ann@example.com'], ...mail });
+  fixture.componentRef.setInput('close', () => undefined);
+  const page: HTMLElement = fixture.nativeElement;
+  const send = () => page.querySelector('.modal-footer .btn:last-child');
+  await vi.waitFor(() => expect(send()?.ariaDisabled).toBeNull(), 5000);
+  const subject = page.querySelector<HTMLInputElement>('input[name=subject]')!;
+  const shown = subject.value;
+  subject.value = letter;
+  subject.dispatchEvent(new Event('input', { bubbles: true }));
+  await fixture.whenStable();
+  fixture.destroy();
+  return shown;
+}
+
+it('a half-written letter has its text back although its template can’t be loaded again', async () => {
+  const kept = new Map<string, string>();
+  await begin('Good news', kept);
+  expect(await begin('', kept, { answer: { failure: 'offline' } })).toBe('Good news');
+});
+
+it('a letter about one job doesn’t appear in that about another job of the same estimate', async () => {
+  const kept = new Map<string, string>();
+  const about = (jobId: number) => ({ mail: { entityType: 'job', entityId: '30001', jobId } });
+  await begin('At your gate by 8', kept, about(1));
+  expect(await begin('', kept, about(2))).toBe(template.email_template_title);
+  expect(await begin('', kept, about(1))).toBe('At your gate by 8');
 });

@@ -286,9 +286,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** Name under which the typed text is kept, by the record that it is about. */
   private letterName(): string {
     if (this.isCustomize()) return `${this.keptAs()}_typed`;
-    const { entityType, entityId, invoiceId, clientId } = this.mail();
+    const { entityType, entityId, invoiceId, jobId, clientId } = this.mail();
     const [label = 'own'] = this.templates().email ?? [];
-    return ['letter', entityType, invoiceId ?? entityId ?? clientId, label].join('_');
+    // the `entityId` of a job's letter may be that of its estimate, which other jobs share
+    return ['letter', entityType, invoiceId ?? jobId ?? entityId ?? clientId, label].join('_');
   }
 
   private filledIn(): FilledIn {
