@@ -415,7 +415,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
     // the server may have taken it in this moment: only its body tells then what the user has changed
     const seen = [queued];
-    const isStored = await this.storeRequestOffline(path, 'post', payload, change, seen);
+    const isStored = await this.storeRequestOffline(path, 'post', payload, { change, seen });
     return isStored ? 'waiting' : 'failed';
   }
 

@@ -85,7 +85,7 @@ export class CreationsService {
     }
     if (!isQueued) return 'waiting';
     const isStored = await (queue?.() ??
-      this.queue.storeRequestOffline(path, 'post', body, undefined, seen));
+      this.queue.storeRequestOffline(path, 'post', body, { seen }));
     if (isStored) onStored?.();
     return isStored ? 'waiting' : 'failed';
   }

@@ -304,14 +304,7 @@ describe('OfflineCrudService', () => {
     it('keeps the files of a lead that is taken out and queued again, whatever id it has got', async () => {
       const id = 1709629200000;
       const create = (step?: SyncStep) =>
-        events.storeRequestOffline(
-          '/leads/create_lead',
-          'post',
-          { tmp_lead_id: id },
-          undefined,
-          undefined,
-          step,
-        );
+        events.storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: id }, { step });
       await events.storeRequestOffline('/clients/create', 'post', { id, client_id: id });
       await create({ type: 'lead', backupImagesKey: 'its files' });
       vi.setSystemTime(Date.now() + 60_000);

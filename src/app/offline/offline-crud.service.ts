@@ -10,19 +10,12 @@ import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import {
-  isPayment,
-  isProjectSave,
-  isSecret,
-  OfflineRequest,
-  Payload,
-  SyncStep,
-} from './offline-request';
+import { isPayment, isProjectSave, isSecret, OfflineRequest, Payload } from './offline-request';
 import { currentOwner, docsPrefix } from './own-records';
 import { isChange } from './replay/order';
 import { isSilence } from './replay/outcome';
-import { RequestQueueService } from './request-queue.service';
-import { Call, isTemporaryName, namesIn, payloadOf } from './temporary-ids';
+import { QueueOptions, RequestQueueService } from './request-queue.service';
+import { isTemporaryName, namesIn, payloadOf } from './temporary-ids';
 import { isDeletion } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -84,19 +77,14 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
   // ── requests that wait for the network ──
 
-  /**
-   * Queues a request and tells the user that it waits. False when it wasn't queued. For the last three arguments see
-   * `RequestQueueService`.
-   */
+  /** Queues a request and tells the user that it waits. False when it wasn't queued. */
   storeRequestOffline(
     path: string,
     method: 'post',
     payload?: Payload,
-    change?: Call,
-    seen?: Payload[],
-    step?: SyncStep,
+    options?: QueueOptions,
   ): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload, change, seen, step);
+    return this.queue.storeRequestOffline(path, method, payload, options);
   }
 
   /** Queued requests of a path. Null for a path that isn't looked up. */

@@ -42,14 +42,29 @@ import {
 } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
-interface AddOptions {
+export interface QueueOptions {
+  /**
+   * What the user has now changed in a creation, for the case that other changes of its record wait already: these may
+   * have changed the same. Without it, the difference from the older version is taken.
+   */
+  change?: Call;
+  /** For a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`). */
+  seen?: Payload[];
+  /**
+   * The place in a chain of a request that makes a record; by default the one that `NextToSyncService` has prepared.
+   */
+  step?: SyncStep;
+  /**
+   * For the save of a project, the mark of the queued one that its editor has shown; "" for none. Any other was made in
+   * another tab, and stays: both are sent.
+   */
+  shown?: string;
+}
+
+interface AddOptions extends Pick<QueueOptions, 'shown' | 'step'> {
   /** Whether the caller has already dealt with the user's change of a creation. */
   hasChange?: boolean;
   note?: Partial<Note>;
-  /** See `storeRequestOffline`. */
-  shown?: string;
-  /** The request's place in a chain. */
-  step?: SyncStep;
   /** Function that is awaited in the edit that stores the request. */
   begin?: () => Promise<unknown>;
 }
@@ -75,22 +90,13 @@ export class RequestQueueService {
 
   /**
    * Queues a request in place of an older one for the same record, and tells the user that it waits. False when it
-   * wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes of its
-   * record wait already: these may have changed the same. Without it, the difference from the older version is taken.
-   * `seen`: for a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`).
-   * `step`: the place in a chain of a request that makes a record; by default the one that `NextToSyncService` has
-   * prepared.
-   * `shown`: for the save of a project, the mark of the queued one that its editor has shown; "" for none. Any other was
-   * made in another tab, and stays: both are sent.
+   * wasn't queued.
    */
   async storeRequestOffline(
     path: string,
     method: 'post',
     payload?: Payload,
-    change?: Call,
-    seen?: Payload[],
-    step?: SyncStep,
-    shown?: string,
+    { change, seen, step, shown }: QueueOptions = {},
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {

@@ -76,15 +76,11 @@ export class SyncService extends OfflineCrudService {
       isNew || backupImagesKey
         ? { type, backupImagesKey, prevId: client?.id, clearOptions: { holds: isNew ? holds : [] } }
         : undefined;
-    const isStored = await this.requests.storeRequestOffline(
-      path,
-      'post',
-      body,
-      undefined,
+    const isStored = await this.requests.storeRequestOffline(path, 'post', body, {
       seen,
       step,
       shown,
-    );
+    });
     if (!isStored) return undefined;
 
     if (isNew) await this.keepStep(id, await this.findSave(body.client_id, leadOf(body)));
