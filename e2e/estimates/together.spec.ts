@@ -4,7 +4,7 @@ import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
-import { goOffline, goOnline } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it at a desk.
@@ -406,7 +406,7 @@ test('two people draft for one lead: the second one adds to what the first has s
   await expect(page.getByText('Nothing found')).toBeVisible();
 });
 
-test('one draft on two devices: what is typed after the other one has saved it is not lost', async ({
+test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({
   page,
   company,
 }) => {
@@ -439,6 +439,9 @@ test('one draft on two devices: what is typed after the other one has saved it i
 
   await setPrice(page, 'Crown cleaning', '800');
   await page.getByLabel('Crew notes').fill('Beware of the dog');
+  const files = page.locator('estimate-files');
+  await add(files, pdf('permit.pdf'));
+  await expect(files.locator('[aria-busy]')).toHaveCount(0);
   await page.locator('#estimateSubmit').click();
   await answer(page, 'Yes');
   await expectTold(page, 'Your draft was added');
@@ -455,4 +458,5 @@ test('one draft on two devices: what is typed after the other one has saved it i
   const saved = await read(laptop, estimate_id);
   expect(brief(saved)).toEqual(['Crown cleaning 800', 'Brush hauling 90']);
   expect(saved.estimate_crew_notes).toBe('Beware of the dog');
+  expect(saved.client_files.map(({ name }) => name)).toEqual(['permit.pdf']);
 });

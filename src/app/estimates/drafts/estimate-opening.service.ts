@@ -224,10 +224,10 @@ export class EstimateOpening {
     const { clientId, leadId } = estimate;
     const draft = (await this.drafts.find(leadId))?.estimate;
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
-    const isDraftMissing = !!draft && addDrafted(estimate, draft);
+    const isDraftMissing = !!draft && addDrafted(estimate, draft, draft.isRefused);
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
     if (draft && !isDraftMissing && !isUnsaved) await this.drafts.removeEstimateDrafts(draft);
-    if (!isDraftMissing && !(refused && addDrafted(estimate, refused))) return;
+    if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true))) return;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     this.tellDrafted();

@@ -84,12 +84,13 @@ it.each([
   ['lines, notes and files', 'A B', 'C D', 'A B C D', true],
   ['what both have drafted together', 'A B', 'B C', 'A B C', true],
   ['nothing of a draft that was saved', 'A B C', 'B C', 'A B C', false],
-])('adds to a saved estimate %s', (_, saved, drafted, result, isAdded) => {
+  ['new files of a draft that was refused', 'A B', 'A B', 'A B', true, true],
+])('adds to a saved estimate %s', (_, saved, drafted, result, isAdded, isRefused = false) => {
   const [estimate, draft] = [saved, drafted].map((text) => draftOf(text).estimate);
   const file = { filepath: 'uploads/a.png', projectFileData: { entityType: 'estimate' } };
   Object.assign(estimate, { crewNotes: 'Gate code 12', scheme: {} });
   Object.assign(draft, { crewNotes: 'Beware of the dog', clientFiles: [file] });
-  expect(addDrafted(estimate, draft as never)).toBe(isAdded);
+  expect(addDrafted(estimate, draft as never, isRefused)).toBe(isAdded);
   expect(textOf(estimate)).toBe(result);
   const crewNotes = isAdded ? 'Gate code 12\nBeware of the dog' : 'Gate code 12';
   expect(estimate).toMatchObject({ crewNotes, clientFiles: isAdded ? [file] : [] });

@@ -88,15 +88,23 @@ function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boo
 
 /**
  * Adds to a saved estimate the lines, notes and files that the user had drafted for its lead before they heard of it.
- * False when it has all these lines, as after a save of their own. Discount and tax are those of the whole estimate,
- * and stay.
+ * False when it has all these lines, as after a save of their own. Only a draft that the server has refused is known to
+ * be unsaved: files are added from it even when there are no new lines. Otherwise a file that the estimate lacks may have
+ * been deleted since the save. Discount and tax are those of the whole estimate, and stay.
  */
-export function addDrafted(estimate: WorkingEstimate, draft: SavedEstimate): boolean {
+export function addDrafted(
+  estimate: WorkingEstimate,
+  draft: SavedEstimate,
+  isRefused = false,
+): boolean {
   const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
   const items = (draft.items ?? []).filter(
     ({ _id, tempId }) => !_id && !(tempId && known.has(tempId)),
   );
-  if (!items.length) return false;
+  const isKnown = ({ filepath }: FileModel) =>
+    estimate.clientFiles.some((file) => file.filepath === filepath);
+  const picked = (draft.clientFiles ?? []).filter((file) => isPicked(file) && !isKnown(file));
+  if (!items.length && !(isRefused && picked.length)) return false;
   estimate.items.push(...deepClone(items));
 
   const notesOf = ({ officeNotes, crewNotes }: SavedEstimate) => ({ officeNotes, crewNotes });
@@ -105,9 +113,6 @@ export function addDrafted(estimate: WorkingEstimate, draft: SavedEstimate): boo
     estimate,
     mergeThree([{}], notesOf(draft), notesOf(estimate as SavedEstimate), { texts }).merged,
   );
-  const isKnown = ({ filepath }: FileModel) =>
-    estimate.clientFiles.some((file) => file.filepath === filepath);
-  const picked = (draft.clientFiles ?? []).filter((file) => isPicked(file) && !isKnown(file));
   estimate.clientFiles.push(...deepClone(picked));
   if (!estimate.scheme.result) estimate.scheme = draft.scheme ?? {};
   return true;

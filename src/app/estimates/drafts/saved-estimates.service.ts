@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { deepClone, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import { Payload, snapshot } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { AskService, isGone, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -117,7 +117,8 @@ export class SavedEstimates {
    */
   async readDrafted(id: number, draft: WorkingEstimate): Promise<Opened | undefined> {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
-    const [save, begun] = [draft, blank].map((it) => this.saveOf(it));
+    // a copy, as reading a save marks its files as those of the saved estimate
+    const [save, begun] = [draft, blank].map((it) => snapshot(this.saveOf(it)));
     // nobody knows what a line was when the devices parted, so the next save asks wherever the two differ
     const linesOf = (items: ServiceModel[]): Payload[] =>
       items.map(({ tempId, items }) => ({
