@@ -94,7 +94,7 @@ export class FileInputComponent {
    */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
   /** Called like `filesChange`, but also when the user has left the screen while the picked files were being read. */
-  readonly filesChanged = input<(change: FilesChange) => void>();
+  readonly filesChangeEvenAfterLeaving = input<(change: FilesChange) => void>();
   /** Resolves when the device has stored the record that names the files. Until then they count as uploading. */
   readonly recordKept = input<() => Promise<unknown>>();
 
@@ -301,7 +301,7 @@ export class FileInputComponent {
 
   private reportChange(change: FilesChange): void {
     this.report(this.filesChange, change);
-    this.filesChanged()?.(change);
+    this.filesChangeEvenAfterLeaving()?.(change);
   }
 
   /** Emits an event, unless the screen has been left: an upload goes on even then. */
