@@ -121,12 +121,8 @@ export class GalleryComponent {
       return same >= 0 ? same : Math.max(0, Math.min(before.value, items.length) - 1);
     },
   });
-  /** The file that the user is asked about. Its record may be loaded again meanwhile, which gives it another key. */
-  private readonly asked = linkedSignal<GalleryItem[], GalleryItem | undefined>({
-    source: this.items,
-    computation: (items, before) =>
-      before?.value && (items[placeOf(before.value, items)] ?? before.value),
-  });
+  /** The file that the user is asked about, as the list has it now: see `followAsked`. */
+  private asked?: GalleryItem;
   protected readonly current = computed(() => this.items().slice(this.index(), this.index() + 1));
   protected readonly ofList = computed(() =>
     this.info()?.estimate_services?.length
@@ -137,7 +133,15 @@ export class GalleryComponent {
 
   constructor() {
     effect(() => this.items().length || untracked(() => this.close()()));
-    effect(() => this.asked()); // follows each change of the list
+    effect(() => this.followAsked(this.items()));
+  }
+
+  /**
+   * Finds the file that the user is asked about in the changed list. Its upload gives it a path, and loading its record
+   * again another `uuid`, so after both changes it couldn't be found any more.
+   */
+  private followAsked(items: GalleryItem[]): void {
+    if (this.asked) this.asked = items[placeOf(this.asked, items)] ?? this.asked;
   }
 
   protected urlOf({ url, filepath }: GalleryItem): string {
@@ -217,12 +221,12 @@ export class GalleryComponent {
   protected async deleteFile(asked: GalleryItem): Promise<void> {
     if (this.isBusy()) return;
     this.isBusy.set(true);
-    this.asked.set(asked);
+    this.asked = asked;
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
     // One that waits for its upload leaves the list with it. One that is being sent is deleted when the server has it.
     if (isSure && asked.uuid) await this.fileService.takeBack(asked.uuid);
-    const item = this.items()[placeOf(this.asked()!, this.items())];
+    const item = this.items()[placeOf(this.asked, this.items())];
     const isDeleted =
       isSure &&
       !!item &&
