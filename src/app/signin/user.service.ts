@@ -126,7 +126,11 @@ export class UserService {
     const header = role === 'fieldworker' ? 'worker' : role;
     this.role.set(role);
     this.http.set('role', header);
-    sessionStorage.setItem(ROLE_KEY + this.UserId(), header);
+    try {
+      sessionStorage.setItem(ROLE_KEY + this.UserId(), header);
+    } catch (error) {
+      console.error(error); // the device is full
+    }
   }
 
   /** Changes the signed-in user, on the device too. */
