@@ -7,7 +7,7 @@ import { addressOf, todaysJobs } from './jobs.ts';
 
 const IN_PROGRESS = 1;
 
-async function summarize(page: Page, finish: string, note: string): Promise<void> {
+async function write(page: Page, finish: string, note: string): Promise<void> {
   // the form stores what is typed once it shows what it had stored before
   await expect(async () => {
     await page.getByLabel('Job report note').fill(note);
@@ -17,6 +17,10 @@ async function summarize(page: Page, finish: string, note: string): Promise<void
   await page.getByLabel('Start work').fill('06:30');
   await page.getByLabel('Finish work').fill(finish);
   await page.getByRole('button', { name: 'Save' }).click();
+}
+
+async function summarize(page: Page, finish: string, note: string): Promise<void> {
+  await write(page, finish, note);
   await expect(page.getByText('What to do next?')).toBeVisible();
 }
 
@@ -53,6 +57,36 @@ test('the leader writes the summary of a job on two phones', async ({
   const { event_report } = await job();
   expect(event_report.ev_end_work).toBe(`${day} 07:05:00`);
   expect(event_report.ev_description.split('\n').sort()).toEqual(['Done', 'The stump is out']);
+});
+
+test("the summary shows the other phone's times once the user has taken them", async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[IN_PROGRESS]!;
+  const day = addressOf(job).slice(-10);
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${addressOf(job)}/summary`);
+  const start = page.getByLabel('Start work');
+  await expect(start).not.toHaveValue('');
+  const { ev_start_travel, ev_start_work } = job.event_report;
+  const other = await new Office(company.port, 'diego.ramos').signIn();
+  await other.ask(`/jobs/stop_summary/${job.id}`, {
+    ...{ ev_start_travel, ev_start_work, ev_end_work: `${day} 23:05`, ev_date: day },
+  });
+  await write(page, '06:50', 'Done');
+  await page.getByRole('radiogroup').getByText('11:05 PM').click();
+  await page.locator('#applyBtn').click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  const expectTheirs = async () => {
+    await expect(page.getByLabel('Finish work')).toHaveValue('23:05');
+    await expect(start).toHaveValue(ev_start_work.slice(11, 16));
+  };
+  await expectTheirs();
+  // nor does what was typed come back with the form
+  await page.reload();
+  await expect(page.getByLabel('Job report note')).toHaveValue('Done');
+  await expectTheirs();
 });
 
 for (const isCorrected of [false, true]) {

@@ -236,7 +236,7 @@ export class FormComponent {
   }
 
   /** Stores the values at once, as the user may leave the screen, and for kinds of fields that don't report changes. */
-  protected keep(values = this.form().submition): void {
+  keep(values = this.form().submition): void {
     const { config, storeKey } = this.form();
     this.hasInput = true;
     if (!config.store || this.isRestoring) return;

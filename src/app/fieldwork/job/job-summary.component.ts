@@ -7,6 +7,7 @@ import {
   output,
   signal,
   untracked,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { Router } from '@angular/router';
@@ -70,6 +71,7 @@ export class JobSummaryComponent {
   readonly data = input.required<JobRecord>();
   readonly reload = output<void>();
 
+  private readonly shownForm = viewChild.required(FormComponent);
   /** Whether the summary is saved or queued. */
   protected readonly workIsDone = signal(false);
   private readonly isSending = signal(false);
@@ -204,12 +206,15 @@ export class JobSummaryComponent {
     const done = this.completesLines()
       ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
       : [];
-    const isKept = await this.open.stop(summaryOf(this.data(), entry), done);
+    const report = await this.open.stop(summaryOf(this.data(), entry), done);
     this.isSending.set(false);
-    if (!isKept) return config.clearSubmition();
+    if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
     // who went back meanwhile sees the job as it was before
     if (this.destroyRef.destroyed) return this.core.emit('sync', true);
+    const saved = valuesOf(report);
+    Object.assign(entry, saved, { from: saved });
+    this.shownForm().keep();
     void this.findNextJob(id);
     if (this.config.online()) this.reload.emit();
   }

@@ -26,7 +26,14 @@ import {
   type WorkReport,
 } from '../job.model';
 import { invoicesOf, withoutDeleted } from './job-sums';
-import { asCompleted, knownSummary, type StopSummary, withWork } from './stop-summary';
+import {
+  asCompleted,
+  knownSummary,
+  reportOf,
+  type StopSummary,
+  withUsed,
+  withWork,
+} from './stop-summary';
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
@@ -218,48 +225,40 @@ export class OpenJobService {
 
   // ── the summary ──
 
-  /**
-   * Sets the used amounts of the lines' add-ons, in the order of `usedAddons`, as two lines may have the same add-on.
-   */
+  /** Sets the used amounts of the lines' add-ons, in the order of `usedAddons`. */
   use(id: number, used: StopSummary['addons']): void {
-    const kept = [...used];
-    const withUsed = (services: JobService[]): JobService[] =>
-      services.map((line) => ({
-        ...line,
-        addons: line.addons?.map((addon) => {
-          const place = kept.findIndex((one) => one.id === Number(addon.id));
-          return place < 0 ? addon : { ...addon, used: kept.splice(place, 1)[0].used };
-        }),
-        items: withUsed(line.items ?? []),
-      }));
     const services = this.job()?.services;
-    if (services) this.update(id, { services: withUsed(services) });
+    if (services) this.update(id, { services: withUsed(services, used) });
   }
 
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
-   * with it.
+   * with it. Returns the report as it was saved, in which the user may have taken a colleague's times, or undefined after
+   * a failure.
    */
-  async stop(summary: StopSummary, done: number[]): Promise<boolean> {
-    const { id, services } = this.job()!;
+  async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
+    const { id, services: before } = this.job()!;
+    let saved = summary;
     let onStored!: () => void;
     const stored = new Promise<void>((resolve) => (onStored = resolve));
     const sending = this.changes.update(`/jobs/stop_summary/${id}`, {
       body: { ...summary },
       seen: { ...this.seenSummary },
       onStored,
+      onTaken: (_, merged) => (saved = { ...summary, ...merged }),
     });
     // what comes of the summary stands behind it in the queue, and isn't kept by a device without room for both
-    if ((await Promise.race([stored, sending])) === 'failed') return false;
+    if ((await Promise.race([stored, sending])) === 'failed') return undefined;
     const lines = done.map((line) => this.complete(line, id, sending));
-    if ((await sending) === 'failed') return false;
+    if ((await sending) === 'failed') return undefined;
+    const event_report = reportOf(saved);
+    const services = withUsed(before, saved.addons);
     if (summary.work_done === 'yes' && this.config.permissions().FWSS) await this.completeAdded(id);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
     };
     mark(done, COMPLETED);
-    const { addons: _, ev_date: __, ...event_report } = summary;
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       event_state: FINISHED,
@@ -273,7 +272,7 @@ export class OpenJobService {
     const areDone = await Promise.all(lines);
     const refused = done.filter((_line, place) => !areDone[place]);
     if (refused.length) mark(refused, NEW);
-    return true;
+    return event_report;
   }
 
   /** Marks work that the crew has added as completed while it is still queued, as its lines have no ids yet. */

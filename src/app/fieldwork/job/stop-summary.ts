@@ -108,6 +108,21 @@ export const addonsOf = (services: JobService[]): NonNullable<JobService['addons
 export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
   addonsOf(services).map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 }));
 
+/** The lines with these used amounts of their add-ons, in the order of `usedAddons`: two lines may have the same add-on. */
+export function withUsed(services: JobService[], used: StopSummary['addons']): JobService[] {
+  const kept = [...used];
+  const changed = (lines: JobService[]): JobService[] =>
+    lines.map((line) => ({
+      ...line,
+      addons: line.addons?.map((addon) => {
+        const place = kept.findIndex((one) => one.id === Number(addon.id));
+        return place < 0 ? addon : { ...addon, used: kept.splice(place, 1)[0].used };
+      }),
+      items: changed(line.items ?? []),
+    }));
+  return changed(services);
+}
+
 /**
  * What a job says of its summary, as members of `StopSummary`. Until the server has one, the times are only those that the
  * device or the server has noted of the crew's steps, which nobody has entered: they are left out.
@@ -126,6 +141,12 @@ export function knownSummary({ event_report, pdfs, services }: JobRecord): Parti
     }),
   };
 }
+
+/** The part of a summary that belongs to the job's report. */
+export const reportOf = (summary: StopSummary): WorkReport => {
+  const { ev_description, ev_end_work, ev_start_travel, ev_start_work, work_done } = summary;
+  return { ev_description, ev_end_work, ev_start_travel, ev_start_work, work_done };
+};
 
 /** Marks an unsent line and its bundled lines as completed. */
 export function asCompleted(line: Payload): Payload {
