@@ -228,6 +228,8 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(addressOf(job!)));
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 2');
+  const line = page.locator('#jobServices').getByRole('button', { name: 'Stump grinding' });
+  await expect(line).toContainText('Waiting to be sent');
   await page.locator('#jobFinishWork').click();
   for (const time of ['Ride time', 'Start work', 'Finish work'])
     await page.getByLabel(time).fill('06:30');

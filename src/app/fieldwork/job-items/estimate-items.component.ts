@@ -117,7 +117,7 @@ export class EstimateItemsComponent {
   }
 
   protected canChangeStatus(line: JobLine): boolean {
-    return this.mayChangeStatus() && !isSettled(line, this.areBooksClosed());
+    return this.mayChangeStatus() && !line.isWaiting && !isSettled(line, this.areBooksClosed());
   }
 
   protected openStatus(line: JobLine): void {

@@ -31,6 +31,8 @@ export interface JobLine extends Raw<
   files?: GivenPhoto[];
   /** The lines in a bundle. */
   items?: JobLine[];
+  /** Whether the line waits in the queue. The server doesn't know it yet, so it has no photos and its status stays. */
+  isWaiting?: boolean;
 }
 
 /** What the component for a job's lines needs to know about the job. */

@@ -115,10 +115,11 @@ export class JobProfileComponent {
     requestPayload: { id: this.data().id },
     parseFilesSeparately: true,
   }));
-  protected readonly total = computed(() => totalOf(this.data().services));
+  protected readonly lines = computed(() => [...this.data().services, ...this.open.addedLines()]);
+  protected readonly total = computed(() => totalOf(this.lines()));
   protected readonly times = computed(() => [
-    { label: 'f.serviceTime', hours: hoursOf(this.data().services, 'service_time') },
-    { label: 'f.travelTime', hours: hoursOf(this.data().services, 'service_travel_time') },
+    { label: 'f.serviceTime', hours: hoursOf(this.lines(), 'service_time') },
+    { label: 'f.travelTime', hours: hoursOf(this.lines(), 'service_travel_time') },
   ]);
   protected readonly crewForm = inject(WFormService).getForm('jobCrew', {
     record: null,

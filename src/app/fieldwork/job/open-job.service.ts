@@ -25,6 +25,7 @@ import {
   ON_MY_WAY,
   type WorkReport,
 } from '../job.model';
+import { addedLines } from './added-lines';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import {
   asCompleted,
@@ -57,6 +58,8 @@ export class OpenJobService {
 
   private readonly shown = signal<JobRecord | undefined>(undefined);
   readonly job = this.shown.asReadonly();
+  /** Lines that the crew has added to the job, and that wait in the queue. They aren't among the job's `services`. */
+  readonly addedLines = signal<JobService[]>([]);
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
@@ -111,7 +114,9 @@ export class OpenJobService {
 
   private async showKnown(id: number): Promise<void> {
     const job = await this.events.loadOne(id);
+    const { entries } = await this.work.readToShow();
     if (!job || this.wanted !== id) return;
+    this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);
     // the address may have been looked up meanwhile
     const { latitude, longitude } = this.job() ?? job;
