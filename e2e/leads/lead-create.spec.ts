@@ -168,6 +168,32 @@ test('what was filled in for one client goes when another is chosen, however lat
   await expect(create(page)).toBeDisabled();
 });
 
+test('a lead that is typed in one tab outlasts the making of one in another, and the end of its tab', async ({
+  page,
+  context,
+}) => {
+  const path = '/estimator/lead/create';
+  const text = (tab: Page) => tab.getByLabel('Lead description');
+  await page.goto(path);
+  await text(page).fill('Hedge along the lane');
+  const other = await context.newPage();
+  await other.goto(path);
+  await choose(other, 'Client', 'Astrid Nyberg');
+  await choose(other, 'Referred by', 'Website');
+  await text(other).fill('Two ash trees');
+  await Promise.all([page, other].map((tab) => tab.reload()));
+  await expect(text(page)).toHaveValue('Hedge along the lane');
+  await expect(text(other)).toHaveValue('Two ash trees');
+  await Promise.all([made(other), create(other).click()]);
+  await expect(other).not.toHaveURL(path);
+
+  await page.reload();
+  await expect(text(page)).toHaveValue('Hedge along the lane');
+  await page.close();
+  await other.goto(path);
+  await expect(text(other)).toHaveValue('Hedge along the lane');
+});
+
 test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await page.goto('/estimator/lead/create');
   await choose(page, 'Client', 'Astrid Nyberg');

@@ -4,6 +4,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { newFileKey } from '../core/files';
 import { HttpService } from '../core/http.service';
 import { DEVICE_FILES } from '../core/platform/device-files';
+import { InputPlaces } from './input-places';
 import { currentOwner } from './own-records';
 
 /** Matches the address of a photo, a drawing or a recording that only the page has. */
@@ -17,7 +18,8 @@ type Types = Record<string, string>;
 
 /**
  * Keeps what a user types into a form, a note or a letter on the device, until it is sent or thrown away on purpose.
- * Only the same user gets it back. `form` names the form and, where there are several, the record.
+ * Only the same user gets it back, and another tab only once the one in which it was typed is closed. `form` names the form
+ * and, where there are several, the record.
  */
 @Service()
 export class KeptInputService {
@@ -25,6 +27,9 @@ export class KeptInputService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
+  private readonly places = new InputPlaces();
+  /** The places of the input that was read, by the key of its form. */
+  private readonly readFrom = new Map<string, number>();
   /** The last call that hasn't ended, by the key of its form. */
   private readonly underWay = new Map<string, Promise<unknown>>();
   /** Addresses of the files that the device has, with their placeholders and types, by the key of their form. */
@@ -48,10 +53,11 @@ export class KeptInputService {
       return mark;
     });
     return this.inTurn(key, async () => {
+      const stored = await this.storedKey(key);
       try {
         for (const [address, mark] of added) {
           const bytes = await asyncUrlToBlob(address);
-          await this.store.withRoom(() => this.device.write(pathOf(key, mark), bytes));
+          await this.store.withRoom(() => this.device.write(pathOf(stored, mark), bytes));
           files.set(address, { mark, type: bytes.type });
         }
       } catch (error) {
@@ -59,7 +65,7 @@ export class KeptInputService {
         return false;
       }
       const types = Object.fromEntries([...files.values()].map(({ mark, type }) => [mark, type]));
-      return this.store.set(key, `{"types":${JSON.stringify(types)},"input":${text}}`);
+      return this.store.set(stored, `{"types":${JSON.stringify(types)},"input":${text}}`);
     });
   }
 
@@ -67,11 +73,13 @@ export class KeptInputService {
     const key = this.keyOf(form);
     if (!key) return undefined;
     return this.inTurn(key, async () => {
-      const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(key);
+      this.readFrom.set(key, await this.find(key));
+      const stored = await this.storedKey(key);
+      const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(stored);
       if (!kept?.types) return undefined;
       const files = new Map<string, { mark: string; type: string }>();
       for (const [mark, type] of Object.entries(kept.types)) {
-        const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
+        const bytes = await this.device.read(pathOf(stored, mark), type).catch(() => null);
         if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
       }
       this.files.set(key, files);
@@ -84,10 +92,13 @@ export class KeptInputService {
     const key = this.keyOf(form);
     if (!key) return false;
     return this.inTurn(key, async () => {
+      // at once, as what is kept next must not count on the removed files
       this.files.delete(key);
-      const hasFiles = (await this.store.get(key))?.includes(MARK);
-      if (hasFiles) await this.device.removeFolder(pathOf(key)).catch(console.error);
-      return this.store.remove(key);
+      const stored = await this.storedKey(key);
+      this.readFrom.delete(key);
+      const hasFiles = (await this.store.get(stored))?.includes(MARK);
+      if (hasFiles) await this.device.removeFolder(pathOf(stored)).catch(console.error);
+      return this.store.remove(stored);
     });
   }
 
@@ -99,11 +110,32 @@ export class KeptInputService {
     return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
   }
 
-  /** Storage key of the user's input in a form; empty while nobody is signed in. */
+  /** Finds the place of a form's input: this tab's own, or one with the input of a tab that was closed. */
+  private async find(key: string): Promise<number> {
+    const own = await this.places.own();
+    const stored = (await this.store.keys(key)).flatMap((it) => placeIn(it, key) ?? []).sort();
+    if (stored.includes(own)) return own;
+    for (const place of stored) if (await this.places.take(place)) return place;
+    return own;
+  }
+
+  /** Storage key of this tab's input in a form. */
+  private async storedKey(key: string): Promise<string> {
+    const place = this.readFrom.get(key) ?? (await this.places.own());
+    return place === 1 ? key : `${key} #${place}`;
+  }
+
+  /** Key of the user's input in a form, without its place; empty while nobody is signed in. */
   private keyOf(form: string): string {
     const owner = currentOwner(this.http);
     return owner && `typed_${form} ${owner}`;
   }
+}
+
+/** The place in a storage key; undefined for the key of another form or user. */
+function placeIn(stored: string, key: string): number | undefined {
+  const found = /^(?: #(\d+))?$/.exec(stored.slice(key.length));
+  return found ? Number(found[1] ?? 1) : undefined;
 }
 
 /** Path on the device of a file in a form's input, or of the folder for all of them. */
