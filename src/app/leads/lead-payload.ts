@@ -247,9 +247,11 @@ export function changedLead(body: Payload): LeadFormRecord {
   return clearUndefined({
     ...said,
     estimatorId: Number(said.estimatorId),
-    refferedBy: Number(said.refferedBy),
-    refferedClientId: Number(said.refferedClientId) || null,
-    refferedEmployeeId: Number(said.refferedEmployeeId) || null,
+    ...(said.refferedBy !== undefined && {
+      refferedBy: Number(said.refferedBy),
+      refferedClientId: Number(said.refferedClientId) || null,
+      refferedEmployeeId: Number(said.refferedEmployeeId) || null,
+    }),
     servicesId: idsIn(body.est_services),
     productsId: idsIn(body.est_products),
     bundlesId: idsIn(body.est_bundles),

@@ -299,6 +299,26 @@ describe('LeadService', () => {
       await vi.waitFor(() => expect(leads.leadsEdited()).toEqual([]));
     });
 
+    it('joins what two tabs have changed in a new lead since both have opened it', async () => {
+      const { leads, id } = await made();
+      const seen = (await leads.fetch(id))!;
+      const tags = [{ id: 1, name: 'Hedge' }];
+      await leads.update({ ...seen, priority: 'Emergency', estimatorId: 9, addressInfo }, seen);
+      await leads.update({ ...seen, estimatorId: 8, refferedBy: 3, tags }, seen);
+      await leads.update({ _id: id, isCallClient: 2 }, seen);
+      expect(await waiting()).toMatchObject([
+        {
+          new_lead_priority: 'Emergency',
+          new_address: '9 Lake Road',
+          lead_estimator: 8,
+          reffered: 3,
+          lead_tags: ['Hedge'],
+          lead_call: 2,
+          new_client_lead: 'Oak',
+        },
+      ]);
+    });
+
     it('keeps what another tab has added to the text of a new lead since it was opened', async () => {
       const { leads, id } = await made();
       const seen = (await leads.fetch(id))!;

@@ -13,7 +13,7 @@ import { RecordCache } from '../offline/lists/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
-import { changedMembers, mergeThree } from '../offline/merge/three-way';
+import { changedMembers } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import type { Waiting } from '../offline/waiting-work';
@@ -46,7 +46,7 @@ import {
   updatePayload,
 } from './lead-payload';
 import { leadShape, shownPayload } from './shown-lead';
-import { ASSIGN, LEAD_CHANGES, waitingChanges } from './waiting-leads';
+import { ASSIGN, LEAD_CHANGES, waitingChanges, withOtherEdits } from './waiting-leads';
 
 const KEPT_LEADS = 300;
 
@@ -232,7 +232,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   ): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
     const { update } = SyncEndpoints.lead;
-    const lead = seen ? await this.withQueuedText(record, seen) : record;
+    const lead = seen ? await this.withQueuedEdits(record, seen) : record;
     const body = updatePayload(lead, this.company);
     const before = seen && shownPayload(seen, this.company);
     let saved: Payload | undefined;
@@ -426,19 +426,16 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return requests?.find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, _id))?.obj;
   }
 
-  /** An edited new lead whose text has what another tab has added to it since the user has `seen` it. */
-  private async withQueuedText(
+  /** An edited lead that is still queued, with what another tab has changed in it since the user has `seen` it. */
+  private async withQueuedEdits(
     lead: LeadFormRecord,
     seen: LeadFormRecord,
   ): Promise<LeadFormRecord> {
-    const queued = lead.description !== undefined && (await this.queuedCreation(lead));
+    const queued = await this.queuedCreation(lead);
     if (!queued) return lead;
     const draft = convertPartialLeadPayloadToLead(queued, this.company);
-    const [before, mine, theirs] = [seen, lead, ...(await this.withWaiting([draft]))].map(
-      ({ description }) => ({ description }),
-    );
-    const { merged } = mergeThree([before], mine, theirs, { texts: ['description'] });
-    return { ...lead, ...merged };
+    const [now] = await this.withWaiting([draft]);
+    return withOtherEdits(lead, seen, now, this.company);
   }
 
   /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */

@@ -1,12 +1,15 @@
 import { areIdsEqual } from '../core/records';
-import { mergeThree } from '../offline/merge/three-way';
+import type { AddressInfo } from '../maps/address.model';
+import { changedMembers, mergeThree } from '../offline/merge/three-way';
 import { asChange, changeBetween } from '../offline/replay/later-changes';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { withServerIds } from '../offline/temporary-ids';
 import { type Entry, isRefused, type Waiting } from '../offline/waiting-work';
 import type { LeadModel } from '../signin/models/lead.model';
+import { clearUndefined } from '../signin/models/raw';
+import { placeFields, valuesIn } from '../signin/models/saved-fields';
 import type { LeadFormRecord } from './lead-form.model';
-import { changedLead, LeadCompany } from './lead-payload';
+import { changedLead, LeadCompany, placeOf, updatePayload } from './lead-payload';
 import { leadShape, shownPayload } from './shown-lead';
 
 export const ASSIGN = '/leads/assign_lead';
@@ -19,6 +22,27 @@ function editIn({ path, body, note }: Entry, ids: Waiting['ids']) {
   const change = isKnown && first && changeBetween(path, first, body);
   if (!change) return undefined;
   return { ...change, note: { seen: note.seen!.map((version) => asChange(path, version)!.body) } };
+}
+
+/**
+ * An edited lead, with what the same user has changed in another tab since they have `seen` it here. `now`: the lead with
+ * those changes. Where both tabs have changed the same value, the edited lead's counts.
+ */
+export function withOtherEdits(
+  lead: LeadFormRecord,
+  seen: LeadFormRecord,
+  now: LeadFormRecord,
+  company: Pick<LeadCompany, 'getReference'>,
+): LeadFormRecord {
+  const [before, theirs] = [seen, now].map((version) => shownPayload(version, company));
+  const mine = { ...before, ...updatePayload(lead, company) };
+  const { merged } = mergeThree([before], mine, theirs, leadShape);
+  const changed = changedMembers(mine, merged, leadShape);
+  if (!changed.length) return lead;
+  const others = Object.fromEntries(changed.map((name) => [name, merged[name]]));
+  const place = clearUndefined(valuesIn(others, placeFields, 'update')) as Partial<AddressInfo>;
+  // the form has the address there
+  return { ...lead, ...changedLead(others), addressInfo: { ...placeOf(lead), ...place } };
 }
 
 type Edit = <T extends LeadModel>(lead: T, record: LeadFormRecord) => T;
