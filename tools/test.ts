@@ -28,7 +28,6 @@ for (const subject of subjects) {
 const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
 const sum = { passed: 0, failed: 0 };
 const failures: string[] = [];
-const repeated: string[] = [];
 
 /**
  * Runs a step, prints its line and counts its failures: one for a step that fails without a failed test, such as a build.
@@ -83,13 +82,6 @@ const tests = (
     const failedTests = failed.length;
     failures.push(...failed.map((text) => `${name}: ${/ name="(.*?)"/.exec(text)?.[1]}`));
     sum.passed += ran.length - failedTests;
-    const flaky = /^ *\d+ flaky\n((?: {4}.*\n)+)/m.exec(output)?.[1] ?? '';
-    repeated.push(
-      ...flaky
-        .split('\n')
-        .filter(Boolean)
-        .map((line) => line.replace(/ ─*$/, '')),
-    );
     return ran.length
       ? { ok: ok && !failedTests, output, failedTests }
       : { ok: false, output: `${output}\nNo test ran.` };
@@ -148,8 +140,7 @@ async function browserTests(files: string[] = []): Promise<boolean> {
   if (ready.includes(false)) return false;
   return tests('browser tests', (report) => [
     'node_modules/@playwright/test/cli.js',
-    // A few browser tests depend on timing. One that fails is run once more, and named at the end.
-    ['test', '--retries=1', '--reporter=list,junit', ...files],
+    ['test', '--reporter=list,junit', ...files],
     { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
   ]);
 }
@@ -169,7 +160,6 @@ await Promise.all(
 );
 
 rmSync(reports, { recursive: true });
-if (repeated.length) console.log(`\nPassed only at the second try:\n${repeated.join('\n')}`);
 // a log that is cut off keeps its end
 if (failures.length) console.log(`\nFailed:\n${failures.join('\n')}`);
 console.log(`\n${sum.passed} passed, ${sum.failed} failed`);
