@@ -102,7 +102,8 @@ describe('uploads', () => {
 
   it.each([
     ['/estimates/services/preupload', [1, 1]],
-    ['/leads/upload', [0, 1]],
+    ['/leads/upload', [1, 1]],
+    ['/paint/save', [0, 1]],
     ['/leads/preupload', [0, 0]],
   ])('keeps a file that is on its way to %s on the device', async (requestUrl, counts) => {
     const destination = { uploadRequest: ofForm, directory: '', key: '' };

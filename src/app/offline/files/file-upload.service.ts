@@ -35,7 +35,10 @@ import type {
   UploadReply,
 } from './upload.model';
 
-/** Milliseconds after which the files of an upload are also stored on the device. A quick one needn't pay for that. */
+/**
+ * Milliseconds after which a drawing or the file of a message is also stored on the device during its upload. A quick
+ * upload needn't pay for that.
+ */
 const SLOW_UPLOAD = 1000;
 
 /** How the upload of files that are to be held has ended. Empty when they haven't been sent. */
@@ -200,8 +203,9 @@ export class FileUploadService {
       isSessionOver = true;
       keep();
     });
-    // A draft names its files at once. After the end of the app it would show them without their content.
-    const slow = setTimeout(keep, isOfDraft ? 0 : SLOW_UPLOAD);
+    // A phone may end the app in the next moment, as soon as the camera covers it. A photo that was just taken may exist only
+    // here, and a draft that names its files at once would show them without their content.
+    const slow = setTimeout(keep, isOfDraft || isOfRecord(requestUrl) ? 0 : SLOW_UPLOAD);
     const settle = async () => {
       clearTimeout(slow);
       await holding;
