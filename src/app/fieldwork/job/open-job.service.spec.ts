@@ -1,18 +1,42 @@
 import { TestBed } from '@angular/core/testing';
+import type { Line } from '../../../../server/estimates/records';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
+import { ChangesService } from '../../offline/changes.service';
 import { JobDocumentsStore } from '../../offline/document-stores';
 import { settled, startLists } from '../../offline/lists/lists.testing';
+import { LINE_STATUS } from '../../offline/temporary-ids';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { EventsService } from '../events.service';
+import { NEW } from '../job-items/job-line';
+import { FINISHED } from '../job.model';
 import { OpenJobService } from './open-job.service';
+import type { StopSummary } from './stop-summary';
 
-it('starts a job on the device only once the start is in the queue, as the app may end right then', async () => {
+async function openJob(entry: Partial<AgendaEntry>) {
   localStorage.clear();
-  startLists(undefined, [OpenJobService]);
-  await TestBed.inject(JobDocumentsStore).mutate({ id: 1, event_state: 0 } as AgendaEntry);
+  const { server } = startLists(undefined, [OpenJobService]);
+  await TestBed.inject(JobDocumentsStore).mutate({ id: 1, ...entry } as AgendaEntry);
   const open = TestBed.inject(OpenJobService);
   void open.load(1, '2026-03-05');
-  await vi.waitFor(() => expect(open.job()?.state).toBe(0));
+  await vi.waitFor(() => expect(open.job()?.state).toBe(entry.event_state));
+  return { open, server };
+}
+
+it("completes no line when the user has taken the other phone's answer that the work isn't done", async () => {
+  const line: Partial<Line> = { id: 7, service_status: 0, addons: [] };
+  const { open, server } = await openJob({ event_state: 2, estimate_services: [line as Line] });
+  vi.spyOn(TestBed.inject(ChangesService), 'update').mockImplementation(async (_, { onTaken }) => {
+    onTaken?.({}, { work_done: 'no' });
+    return 'taken';
+  });
+  void open.stop({ work_done: 'yes', addons: [] as StopSummary['addons'] } as StopSummary, [7]);
+  await vi.waitFor(() => expect(open.job()?.state).toBe(FINISHED));
+  expect(open.job()?.services[0].service_status).toBe(NEW);
+  expect(server.match(({ url }) => url.endsWith(LINE_STATUS))).toEqual([]);
+});
+
+it('starts a job on the device only once the start is in the queue, as the app may end right then', async () => {
+  const { open } = await openJob({ event_state: 0 });
 
   const work = TestBed.inject(WaitingWorkService);
   let goOn!: () => void;

@@ -3,7 +3,7 @@ import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
-import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import type { Payload } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
@@ -238,8 +238,8 @@ export class OpenJobService {
 
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
-   * with it. Returns the report as it was saved, in which the user may have taken a colleague's times, or undefined after
-   * a failure.
+   * with it, unless the user has taken a colleague's answer that the work isn't done. Returns the report as it was saved,
+   * in which the user may have taken a colleague's times too, or undefined after a failure.
    */
   async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
     const { id, services: before } = this.job()!;
@@ -254,16 +254,17 @@ export class OpenJobService {
     });
     // what comes of the summary stands behind it in the queue, and isn't kept by a device without room for both
     if ((await Promise.race([stored, sending])) === 'failed') return undefined;
-    const lines = done.map((line) => this.complete(line, id, sending));
+    const isDone = sending.then((outcome) => outcome !== 'failed' && saved.work_done === 'yes');
+    const lines = done.map((line) => this.complete(line, id, isDone));
     if ((await sending) === 'failed') return undefined;
     const event_report = reportOf(saved);
     const services = withUsed(before, saved.addons);
-    if (summary.work_done === 'yes' && this.config.permissions().FWSS) await this.completeAdded(id);
+    if ((await isDone) && this.config.permissions().FWSS) await this.completeAdded(id);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
     };
-    mark(done, COMPLETED);
+    mark((await isDone) ? done : [], COMPLETED);
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       event_state: FINISHED,
@@ -298,13 +299,9 @@ export class OpenJobService {
 
   /**
    * Completes a line. The request is stored while the summary is being sent, as the app may end meanwhile. It is sent
-   * after the summary, and dropped if that is refused.
+   * after the summary, and dropped if that is refused or doesn't say that the work is done.
    */
-  private async complete(
-    line: number,
-    job_id: number,
-    summary: Promise<ChangeOutcome>,
-  ): Promise<boolean> {
+  private async complete(line: number, job_id: number, isDone: Promise<boolean>): Promise<boolean> {
     const doc = {
       estimates_services_id: String(line),
       estimates_services_status_id: String(COMPLETED),
@@ -312,7 +309,7 @@ export class OpenJobService {
     };
     const sending = this.calls.tryOrHold<Answer<unknown>>(
       { url: LINE_STATUS, doc },
-      async (path, body) => ((await summary) === 'failed' ? {} : this.post(path, body)),
+      async (path, body) => ((await isDone) ? this.post(path, body) : {}),
       { note: { isOfSummary: true } },
     );
     return this.isKept(sending);

@@ -5,6 +5,7 @@ import { HeldCallsService } from '../held-calls.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { OfflineQueue, Payload } from '../offline-request';
 import { Answer, Device, Server, stored } from '../offline.testing';
+import { MergeService } from '../merge/merge.service';
 import { WaitingWorkService } from '../waiting-work.service';
 import { SyncService } from '../sync.service';
 import { LINE_STATUS } from '../temporary-ids';
@@ -460,16 +461,28 @@ describe('the replay', () => {
     },
   );
 
-  it('drops what a summary says of the lines of its job when the user gives it up', async () => {
-    await hold('/jobs/stop_summary/5');
-    await setLine(1, { isOfSummary: true });
-    await setLine(2);
-    answer({ '/jobs/stop_summary/5': 409 });
-    await device.online(true);
-    await device.replay.discard(device.replay.refused()[0]);
-    expect(server.bodiesOf(LINE_STATUS)).toMatchObject([{ estimates_services_id: 2 }]);
-    expect(device.replay.waiting()).toEqual([]);
-  });
+  it.each([
+    { how: 'gives it up' },
+    { how: "takes a colleague's answer that the work isn't done", settled: { work_done: 'no' } },
+  ])(
+    'drops what a summary says of the lines of its job when the user $how',
+    async ({ settled }) => {
+      await hold('/jobs/stop_summary/5');
+      await setLine(1, { isOfSummary: true });
+      await setLine(2);
+      answer({ '/jobs/stop_summary/5': 409 });
+      await device.online(true);
+      const [summary] = device.replay.refused();
+      if (settled) {
+        answer({});
+        const decided = { body: settled, seen: [{}] };
+        vi.spyOn(TestBed.inject(MergeService), 'settle').mockResolvedValue(decided);
+        await device.replay.settleClash(summary);
+      } else await device.replay.discard(summary);
+      expect(server.bodiesOf(LINE_STATUS)).toMatchObject([{ estimates_services_id: 2 }]);
+      expect(device.replay.waiting()).toEqual([]);
+    },
+  );
 
   it('completes added work that the server has taken before it was completed, when only the answer was lost', async () => {
     const work = '/estimatesservices/add_additional_services';

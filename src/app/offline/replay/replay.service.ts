@@ -238,6 +238,11 @@ export class ReplayService {
     // a decision stays as it was, also for a server that may have it already
     const isSame = body === call.body;
     const { owner, mark } = entry.note;
+    // a colleague's summary may say that the work on the job isn't done
+    if (body.work_done === 'no') {
+      const lines = linesOf(entry, await this.work.readAll(owner)).map(({ note }) => note.mark);
+      await this.work.remove('post_requests', ({ note }) => lines.includes(note.mark), owner);
+    }
     const edited = <T>(noted: Noted<T>, item: T) => {
       const { note } = revised(noted, item);
       return { item, note: { ...note, seen } };
