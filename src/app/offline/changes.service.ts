@@ -5,7 +5,7 @@ import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
-import { HeldCallsService } from './held-calls.service';
+import { HeldCallsService, type KeepDecided } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
@@ -109,7 +109,7 @@ export class ChangesService {
     const correct = this.remember(path, body, before);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
-      (url, doc, noted) => this.merged(url, doc, noted),
+      (url, doc, noted, keep) => this.merged(url, doc, noted, keep),
       { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] }, onStored },
     );
     // what the user has given up for a colleague's isn't theirs
@@ -190,9 +190,12 @@ export class ChangesService {
     return 'failed';
   }
 
-  private async merged(path: string, doc: unknown, seen: Payload[]) {
-    const answer = await this.merge.send({ path, body: payloadOf(doc) }, seen, (body) =>
-      this.post(path, Array.isArray(doc) ? body.list : body),
+  private async merged(path: string, doc: unknown, seen: Payload[], keep?: KeepDecided) {
+    const answer = await this.merge.send(
+      { path, body: payloadOf(doc) },
+      seen,
+      (body) => this.post(path, Array.isArray(doc) ? body.list : body),
+      keep,
     );
     return answer.isGivenUp ? answer : heard(answer);
   }

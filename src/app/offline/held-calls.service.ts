@@ -23,11 +23,19 @@ import {
 import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
+/** Stores what the user has decided about a call before it leaves. `seen`: the record about which they were asked. */
+export type KeepDecided = (body: Payload, seen: Payload) => Promise<unknown>;
+
 /**
  * Sends a call once. Resolves to the server's yes or no, or to undefined when neither has come. `seen`: what was noted
  * of the call, with the server's ids.
  */
-type Attempt<T> = (path: string, body: unknown, seen: Payload[]) => Promise<T | undefined>;
+type Attempt<T> = (
+  path: string,
+  body: unknown,
+  seen: Payload[],
+  keep: KeepDecided,
+) => Promise<T | undefined>;
 
 type TriedList = 'post_requests' | 'formSubmitted' | 'wo_update_status_payload_holds';
 
@@ -108,7 +116,9 @@ export class HeldCallsService {
         const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
         // a bare list has no place for a mark
         const sent = isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc;
-        const answer = await attempt(path, sent, seen);
+        const answer = await attempt(path, sent, seen, (decided, now) =>
+          this.keepDecided(mark, decided, now).catch(console.error),
+        );
         await this.learnIds(call, mark, answer);
         return answer;
       },
@@ -200,6 +210,19 @@ export class HeldCallsService {
       if (ends.includes(undefined)) return undefined;
       await Promise.all(ends);
     }
+  }
+
+  /** Changes a call on its first try to what the user has decided: if its answer is lost, they aren't asked again. */
+  private keepDecided(mark: string, decided: Payload, seen: Payload): Promise<boolean> {
+    const changed = ({ item, note }: Noted<HeldCall>): Noted<HeldCall> => {
+      const { [MARK]: sent, ...body } = decided;
+      const isOwn = MARK in payloadOf(item.doc); // any other mark is only in the note
+      const doc = Array.isArray(item.doc) ? body.list : { ...body, ...(isOwn && { [MARK]: sent }) };
+      return { item: { ...item, doc }, note: { ...note, seen: [seen] } };
+    };
+    return this.work.edit('post_requests', (own) =>
+      own.map((entry) => (entry.note.mark === mark ? changed(entry) : entry)),
+    );
   }
 
   /** Stores the id of the contact or tree that a call has made: what was done with it meanwhile names the temporary one. */

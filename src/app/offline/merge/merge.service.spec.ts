@@ -136,6 +136,18 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(WHOLE)).toMatchObject([{ price: 6, name: 'Ash' }]);
   });
 
+  it('asks nobody again about a decision whose answer is lost', async () => {
+    now = { ...seen, price: 7 };
+    answer = { price: 'theirs' };
+    const others = device.server.answer;
+    device.server.answer = (path, body) =>
+      path === WHOLE && sent(WHOLE).length === 1 ? 0 : others(path, body);
+    expect(await update(WHOLE, { price: 6, name: 'Oak' })).toBe('waiting');
+    await device.replay.sync();
+    expect([asked.length, device.replay.refused(), stored('post_requests')]).toEqual([1, [], null]);
+    expect(sent(WHOLE)).toEqual(Array(2).fill({ ...now, id: 1, name: 'Oak' }));
+  });
+
   it('that has waited is merged when it is sent', async () => {
     await device.online(false);
     expect(await update(CHANGED, { name: 'Oak' })).toBe('waiting');

@@ -115,16 +115,23 @@ export class MergeService {
     return latest.length ? [seen, now] : [seen];
   }
 
-  /** Sends a call, merged with what the server has now. The user is asked about clashes. Always ends. */
+  /**
+   * Sends a call, merged with what the server has now. The user is asked about clashes; `onDecided` is awaited before
+   * their decision leaves, and gets the record on which it is based. Always ends.
+   */
   async send<T>(
     call: Call,
     seen: Payload[],
     post = (merged: Payload): Promise<Answer<T>> => this.ask.post(call.path, merged),
+    onDecided?: (merged: Payload, record: Payload) => Promise<unknown>,
   ): Promise<MergedAnswer<T>> {
-    let before: Payload = {};
+    const records: Payload[] = [];
     try {
-      const body = await this.mergedByUser(call, seen, (record) => (before = record));
+      const body = await this.mergedByUser(call, seen, (record) => records.push(record));
       if (!body) return { failure: 'left', isGivenUp: true };
+      const before = records.at(-1) ?? {};
+      // the record is read anew after each decision
+      if (records.length > 1) await onDecided?.(body, before);
       return { ...(await post(body)), saved: { ...before, ...body } };
     } catch (failure) {
       if (!(failure instanceof Refused || failure instanceof Unanswered)) console.error(failure);
