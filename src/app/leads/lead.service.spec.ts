@@ -319,6 +319,16 @@ describe('LeadService', () => {
       ]);
     });
 
+    it('keeps the services that another tab has added when a change says nothing of them', async () => {
+      const { leads, id } = await made();
+      const services = [5, 7].map((serviceId) => ({ serviceId }) as ServiceModel);
+      await leads.update({ _id: id, services: services.slice(0, 1) });
+      const seen = (await leads.fetch(id))!;
+      await leads.update({ ...seen, services }, seen);
+      await leads.update({ _id: id, isCallClient: 2 }, seen);
+      expect(await waiting()).toMatchObject([{ est_services: '5|7', lead_call: 2 }]);
+    });
+
     it('keeps what another tab has added to the text of a new lead since it was opened', async () => {
       const { leads, id } = await made();
       const seen = (await leads.fetch(id))!;

@@ -35,7 +35,7 @@ export function withOtherEdits(
   company: Pick<LeadCompany, 'getReference'>,
 ): LeadFormRecord {
   const [before, theirs] = [seen, now].map((version) => shownPayload(version, company));
-  const mine = { ...before, ...updatePayload(lead, company) };
+  const mine = { ...before, ...clearUndefined(updatePayload(lead, company)) };
   const { merged } = mergeThree([before], mine, theirs, leadShape);
   const changed = changedMembers(mine, merged, leadShape);
   if (!changed.length) return lead;
