@@ -266,21 +266,23 @@ describe('a change of a record that a colleague changes too', () => {
   });
 
   it.each([
-    ['Two dogs', 'No dog', 'No dog\nCode 4711'],
+    ['Mind the dog', 'Two dogs', 'No dog', 'No dog\nCode 4711'],
     [
+      'Mind the dog',
       'Mind the dog\nLong ladder',
       'Mind the dog\nRope',
       'Mind the dog\nRope\nLong ladder\nCode 4711',
     ],
+    ['', 'Long ladder', 'Rope', 'Code 4711\nLong ladder\nRope'],
   ])(
-    'joins what the user writes after %j on a screen that still shows what was there before',
-    async (first, second, joined) => {
+    'joins what the user writes on a screen that still shows %j after %j',
+    async (before, first, second, joined) => {
       const save = (note: string) =>
         TestBed.inject(ChangesService).update(WHOLE, {
           body: { lead_id: 1, note },
-          seen: { note: 'Mind the dog' },
+          seen: { note: before },
         });
-      now = { note: 'Mind the dog\nCode 4711' };
+      now = { note: `${before}\nCode 4711` };
       await save(first);
       [now] = sent(WHOLE);
       await save(second);

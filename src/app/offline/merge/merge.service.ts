@@ -95,7 +95,7 @@ export class MergeService {
     for (const name of texts) {
       const last = newestFirst.find(({ typed = {} }) => nameOf(name, typed));
       const known = last && nameOf(name, last.typed!)!;
-      if (known && !shareParagraph(last.body[known], seen[name]))
+      if (known && seen[name] && !shareParagraph(last.body[known], seen[name]))
         latest.push([name, last.typed![known]]);
     }
     // the server has a text that a queued change replaces until it takes that; it may refuse it at first
