@@ -4,22 +4,24 @@ const LOCK = 'quorvin_typed_';
 /** Key in the tab's session storage, which outlasts a reload. */
 const KEY = 'input_place';
 
+const hasLocks = () => !isNative && 'locks' in navigator;
+
+/** Without locks, all tabs share one place. */
+const newPlace = () => (hasLocks() ? Date.now() : 1);
+
 /**
  * Numbered places for what is typed, so that two tabs with the same form don't overwrite each other's input. A tab holds
- * its places with locks, which end with it: the next tab may then go on with the input that it has left there.
+ * its place with a lock, which ends with it: another tab may then take over the input that it has left there.
  */
 export class InputPlaces {
-  private readonly taken = new Set<number>();
-  private readonly releases: (() => void)[] = [];
+  private release?: () => void;
   private found?: Promise<number>;
 
   constructor() {
-    // Safari keeps a page that is left for the back button, and its locks with it
-    addEventListener('pagehide', ({ persisted }) => {
-      if (persisted) this.releases.splice(0).forEach((release) => release());
-    });
+    // Safari keeps a page that is left for the back button, and its lock with it
+    addEventListener('pagehide', ({ persisted }) => persisted && this.release?.());
     addEventListener('pageshow', ({ persisted }) => {
-      if (persisted) this.taken.forEach((place) => void this.lock(place));
+      if (persisted) void this.found?.then((place) => this.hold(place));
     });
   }
 
@@ -28,25 +30,35 @@ export class InputPlaces {
     return (this.found ??= this.find());
   }
 
-  /** Takes a place over. False while another tab holds it. */
-  async take(place: number): Promise<boolean> {
-    if (!this.taken.has(place) && (await this.lock(place))) this.taken.add(place);
-    return this.taken.has(place);
+  /** Does something with a place that no open tab has. False while one has it. */
+  async whileFree(place: number, work: () => Promise<boolean>): Promise<boolean> {
+    if (!hasLocks()) return work();
+    // shared, as several forms may be opened together
+    const options = { mode: 'shared', ifAvailable: true } as const;
+    return navigator.locks
+      .request(LOCK + place, options, async (lock) => !!lock && work())
+      .catch(work);
   }
 
   private async find(): Promise<number> {
-    let place = Number(sessionStorage.getItem(KEY)) || 1;
-    if (!(await this.take(place))) for (place = 1; !(await this.take(place));) place++;
-    sessionStorage.setItem(KEY, String(place));
+    // A new tab gets a new place: a browser may end a tab in the background, and start it again when the user returns.
+    let place = Number(sessionStorage.getItem(KEY)) || newPlace();
+    while (!(await this.hold(place))) place = newPlace();
+    try {
+      sessionStorage.setItem(KEY, String(place));
+    } catch (error) {
+      console.error(error); // the device is full
+    }
     return place;
   }
 
-  private lock(place: number): Promise<boolean> {
-    if (isNative || !('locks' in navigator)) return Promise.resolve(true);
+  /** Holds a place until the tab ends. False while another tab has it. */
+  private hold(place: number): Promise<boolean> {
+    if (!hasLocks()) return Promise.resolve(true);
     return new Promise((resolve) => {
       const hold = (lock: Lock | null) => {
         resolve(!!lock);
-        return lock && new Promise<void>((release) => this.releases.push(release));
+        return lock && new Promise<void>((release) => (this.release = release));
       };
       navigator.locks.request(LOCK + place, { ifAvailable: true }, hold).catch(() => resolve(true));
     });

@@ -28,8 +28,6 @@ export class KeptInputService {
   private readonly store = inject(DataStoreService);
 
   private readonly places = new InputPlaces();
-  /** The places of the input that was read, by the key of its form. */
-  private readonly readFrom = new Map<string, number>();
   /** The last call that hasn't ended, by the key of its form. */
   private readonly underWay = new Map<string, Promise<unknown>>();
   /** Addresses of the files that the device has, with their placeholders and types, by the key of their form. */
@@ -53,11 +51,10 @@ export class KeptInputService {
       return mark;
     });
     return this.inTurn(key, async () => {
-      const stored = await this.storedKey(key);
       try {
         for (const [address, mark] of added) {
           const bytes = await asyncUrlToBlob(address);
-          await this.store.withRoom(() => this.device.write(pathOf(stored, mark), bytes));
+          await this.store.withRoom(() => this.device.write(pathOf(key, mark), bytes));
           files.set(address, { mark, type: bytes.type });
         }
       } catch (error) {
@@ -65,6 +62,7 @@ export class KeptInputService {
         return false;
       }
       const types = Object.fromEntries([...files.values()].map(({ mark, type }) => [mark, type]));
+      const stored = await this.storedKey(key);
       return this.store.set(stored, `{"types":${JSON.stringify(types)},"input":${text}}`);
     });
   }
@@ -73,13 +71,13 @@ export class KeptInputService {
     const key = this.keyOf(form);
     if (!key) return undefined;
     return this.inTurn(key, async () => {
-      this.readFrom.set(key, await this.find(key));
       const stored = await this.storedKey(key);
+      await this.takeOver(key, stored);
       const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(stored);
       if (!kept?.types) return undefined;
       const files = new Map<string, { mark: string; type: string }>();
       for (const [mark, type] of Object.entries(kept.types)) {
-        const bytes = await this.device.read(pathOf(stored, mark), type).catch(() => null);
+        const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
         if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
       }
       this.files.set(key, files);
@@ -95,9 +93,9 @@ export class KeptInputService {
       // at once, as what is kept next must not count on the removed files
       this.files.delete(key);
       const stored = await this.storedKey(key);
-      this.readFrom.delete(key);
-      const hasFiles = (await this.store.get(stored))?.includes(MARK);
-      if (hasFiles) await this.device.removeFolder(pathOf(stored)).catch(console.error);
+      const kept = await this.store.getJsonAsync<{ types?: Types }>(stored);
+      for (const mark of Object.keys(kept?.types ?? {}))
+        await this.device.remove(pathOf(key, mark)).catch(console.error);
       return this.store.remove(stored);
     });
   }
@@ -110,19 +108,24 @@ export class KeptInputService {
     return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
   }
 
-  /** Finds the place of a form's input: this tab's own, or one with the input of a tab that was closed. */
-  private async find(key: string): Promise<number> {
-    const own = await this.places.own();
-    const stored = (await this.store.keys(key)).flatMap((it) => placeIn(it, key) ?? []).sort();
-    if (stored.includes(own)) return own;
-    for (const place of stored) if (await this.places.take(place)) return place;
-    return own;
+  /** Gives this tab what a closed one has left in a form, unless this one has kept something there itself. */
+  private async takeOver(key: string, own: string): Promise<void> {
+    const places = (await this.store.keys(key)).flatMap((it) => placeIn(it, key) ?? []);
+    if (places.some((place) => keyAt(place, key) === own)) return;
+    // the input of the latest tab first
+    for (const place of places.sort((one, other) => other - one)) {
+      const left = keyAt(place, key);
+      const isTaken = await this.places.whileFree(place, async () => {
+        const text = await this.store.get(left);
+        return !!text && (await this.store.set(own, text)) && this.store.remove(left);
+      });
+      if (isTaken) return;
+    }
   }
 
   /** Storage key of this tab's input in a form. */
   private async storedKey(key: string): Promise<string> {
-    const place = this.readFrom.get(key) ?? (await this.places.own());
-    return place === 1 ? key : `${key} #${place}`;
+    return keyAt(await this.places.own(), key);
   }
 
   /** Key of the user's input in a form, without its place; empty while nobody is signed in. */
@@ -132,15 +135,17 @@ export class KeptInputService {
   }
 }
 
+const keyAt = (place: number, key: string) => (place === 1 ? key : `${key} #${place}`);
+
 /** The place in a storage key; undefined for the key of another form or user. */
 function placeIn(stored: string, key: string): number | undefined {
   const found = /^(?: #(\d+))?$/.exec(stored.slice(key.length));
   return found ? Number(found[1] ?? 1) : undefined;
 }
 
-/** Path on the device of a file in a form's input, or of the folder for all of them. */
-const pathOf = (key: string, mark = '') =>
-  ['quorvin/typed', encodeURIComponent(key), mark.slice(MARK.length)].filter(Boolean).join('/');
+/** Path on the device of a file in a form's input. All tabs share the folder, so that one can take over another's. */
+const pathOf = (key: string, mark: string) =>
+  `quorvin/typed/${encodeURIComponent(key)}/${mark.slice(MARK.length)}`;
 
 function withAddresses<T>(input: T, addresses: Map<string, string>): T {
   if (!addresses.size) return input;
