@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -59,35 +60,53 @@ test('the leader writes the summary of a job on two phones', async ({
   expect(event_report.ev_description.split('\n').sort()).toEqual(['Done', 'The stump is out']);
 });
 
-test("the summary shows the other phone's times once the user has taken them", async ({
-  page,
-  company,
-}) => {
-  const job = (await todaysJobs(company))[IN_PROGRESS]!;
-  const day = addressOf(job).slice(-10);
-  await signIn(page, 'diego.ramos');
-  await page.goto(`${addressOf(job)}/summary`);
-  const start = page.getByLabel('Start work');
-  await expect(start).not.toHaveValue('');
-  const { ev_start_travel, ev_start_work } = job.event_report;
-  const other = await new Office(company.port, 'diego.ramos').signIn();
-  await other.ask(`/jobs/stop_summary/${job.id}`, {
-    ...{ ev_start_travel, ev_start_work, ev_end_work: `${day} 23:05`, ev_date: day },
+for (const isLeft of [false, true]) {
+  const when = isLeft ? ', also if they leave before the answer' : '';
+  test(`the summary shows the other phone's times once the user has taken them${when}`, async ({
+    page,
+    company,
+  }) => {
+    const job = (await todaysJobs(company))[IN_PROGRESS]!;
+    const day = addressOf(job).slice(-10);
+    await signIn(page, 'diego.ramos');
+    await page.goto(`${addressOf(job)}/summary`);
+    const start = page.getByLabel('Start work');
+    await expect(start).not.toHaveValue('');
+    const { ev_start_travel, ev_start_work } = job.event_report;
+    const other = await new Office(company.port, 'diego.ramos').signIn();
+    await other.ask(`/jobs/stop_summary/${job.id}`, {
+      ...{ ev_start_travel, ev_start_work, ev_end_work: `${day} 23:05`, ev_date: day },
+    });
+    let goOn!: () => void;
+    const hasLeft = new Promise<void>((resolve) => (goOn = resolve));
+    await page.route('**/jobs/stop_summary/*', async (route) => {
+      if (isLeft) await hasLeft;
+      await route.continue();
+    });
+    await write(page, '06:50', 'Done');
+    await page.getByRole('radiogroup').getByText('11:05 PM').click();
+    const sent = page.waitForRequest('**/jobs/stop_summary/*');
+    await page.locator('#applyBtn').click();
+    await sent;
+    const expectTheirs = async () => {
+      await expect(page.getByLabel('Finish work')).toHaveValue('23:05');
+      await expect(start).toHaveValue(ev_start_work.slice(11, 16));
+    };
+    if (isLeft) {
+      await stepTo(page, addressOf(job));
+      await expect(page.locator('#jobStatus')).toBeVisible();
+      goOn();
+      await expect.poll(() => keysWith(page, '"finishWork":"23:05"')).not.toEqual([]);
+    } else {
+      await expect(page.getByText('What to do next?')).toBeVisible();
+      await expectTheirs();
+    }
+    // nor does what was typed come back with the form
+    await page.goto(`${addressOf(job)}/summary`);
+    await expect(page.getByLabel('Job report note')).toHaveValue('Done');
+    await expectTheirs();
   });
-  await write(page, '06:50', 'Done');
-  await page.getByRole('radiogroup').getByText('11:05 PM').click();
-  await page.locator('#applyBtn').click();
-  await expect(page.getByText('What to do next?')).toBeVisible();
-  const expectTheirs = async () => {
-    await expect(page.getByLabel('Finish work')).toHaveValue('23:05');
-    await expect(start).toHaveValue(ev_start_work.slice(11, 16));
-  };
-  await expectTheirs();
-  // nor does what was typed come back with the form
-  await page.reload();
-  await expect(page.getByLabel('Job report note')).toHaveValue('Done');
-  await expectTheirs();
-});
+}
 
 for (const isCorrected of [false, true]) {
   const what = isCorrected ? 'corrected' : 'repeated';

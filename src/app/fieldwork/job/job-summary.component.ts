@@ -202,6 +202,7 @@ export class JobSummaryComponent {
       return config.clearSubmition();
     }
     const { id, services } = this.data();
+    const form = this.shownForm();
     this.isSending.set(true);
     const done = this.completesLines()
       ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
@@ -210,11 +211,11 @@ export class JobSummaryComponent {
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
-    // who went back meanwhile sees the job as it was before
-    if (this.destroyRef.destroyed) return this.core.emit('sync', true);
     const saved = valuesOf(report);
     Object.assign(entry, saved, { from: saved });
-    this.shownForm().keep();
+    form.keep();
+    // who went back meanwhile sees the job as it was before
+    if (this.destroyRef.destroyed) return this.core.emit('sync', true);
     void this.findNextJob(id);
     if (this.config.online()) this.reload.emit();
   }
