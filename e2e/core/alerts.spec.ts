@@ -40,6 +40,20 @@ test('the second half of a double tap does not answer the question that the firs
   await expect(page.locator('.qix-alert')).toHaveCount(0);
 });
 
+test('a tap that lands as a message appears reaches what the message covers', async ({ page }) => {
+  await page.goto('/');
+  await page.locator('#loginClearAppCache').waitFor();
+  const isHit = () =>
+    page.evaluate(() => {
+      const column = document.getElementById('bottomCenter')!;
+      column.innerHTML ||= '<div class="qix-alert"><p class="qix-alert-in">All is saved.</p></div>';
+      const { x, y } = column.firstElementChild!.getBoundingClientRect();
+      return column.contains(document.elementFromPoint(x + 20, y + 20));
+    });
+  expect(await isHit()).toBe(false);
+  await expect.poll(isHit).toBe(true); // a tap on it then closes it
+});
+
 test('a message leaves the button that it is about free, under a resting mouse too @wide', async ({
   page,
 }) => {
