@@ -41,8 +41,8 @@ test('the second half of a double tap does not answer the question that the firs
 });
 
 test('a tap that lands as a message appears reaches what the message covers', async ({ page }) => {
-  await page.goto('/');
-  await page.locator('#loginClearAppCache').waitFor();
+  await signIn(page, 'olivia.hart');
+  await page.locator('#bottomCenter').waitFor({ state: 'attached' });
   const isHit = () =>
     page.evaluate(() => {
       const column = document.getElementById('bottomCenter')!;

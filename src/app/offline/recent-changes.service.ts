@@ -63,7 +63,8 @@ export class RecentChanges {
 
   private write(): void {
     if (!this.kept) return; // the user has signed out meanwhile
-    const calls = this.kept.calls.filter((call) => JSON.stringify(call).length < LONG);
+    const isShort = ({ path, body }: Call) => JSON.stringify({ path, body }).length < LONG;
+    const calls = this.kept.calls.filter(isShort);
     try {
       localStorage.setItem(KEY, JSON.stringify({ ...this.kept, calls }));
     } catch (error) {
