@@ -392,6 +392,7 @@ export class EditsService {
     const key = held.open(uploadRequest, directory);
     if (held.isOfForm)
       await this.backups.addNewOfflineStoredImagesNamesBranch(key, uploadRequest, directory);
+    await this.backups.changeBranchUploadRequest(key, uploadRequest);
     const picked = files.map(mediaFile);
     for (const file of picked) {
       if (file.notDownloaded) await this.backups.saveTmpImageState(file, key);

@@ -76,12 +76,7 @@ export class HeldPhotosService {
     this.close();
     this.request = request;
     this.key = this.backups.provideUniqBackupMapKey(request);
-    // a record's key comes from its ids; that of a form is found again only through its branch
-    if (request && this.isOfForm) {
-      this.backups
-        .addNewOfflineStoredImagesNamesBranch(this.key, request, directory)
-        .catch(console.error);
-    }
+    if (request) this.openBranch(this.key, request, directory).catch(console.error);
     return this.key;
   }
 
@@ -131,6 +126,17 @@ export class HeldPhotosService {
       ended$.pipe(take(1)).subscribe(({ stored }) => this.sentAhead$.next({ file, stored }));
     }
     if (ahead.length) void this.replay.sync();
+  }
+
+  private async openBranch(key: string, request: UploadRequest, directory: string): Promise<void> {
+    // a record's key comes from its ids; that of a form is found again only through its branch
+    if (this.isOfForm)
+      await this.backups.addNewOfflineStoredImagesNamesBranch(key, request, directory);
+    // An estimate has the key of the form in which it was made, whose branch may still be there: the estimate's new
+    // pictures would wait for another save of that form.
+    const branch = await this.backups.getOfflineStoredImagesNamesBranch(key);
+    if (branch && !deepEqual(branch.uploadRequest, snapshot(request)))
+      await this.backups.changeBranchUploadRequest(key, request);
   }
 
   private end(held: HeldFile): void {
