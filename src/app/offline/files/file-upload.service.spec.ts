@@ -74,13 +74,10 @@ describe('uploads', () => {
 
     const reply = { status: true, data: [{ id: 1 }, { id: 2 }] };
     upload.flush(reply);
-    await pass();
+    // the copies on the device go first
+    await vi.waitFor(() => expect(uploadedFilesAmount()).toEqual(none));
     expect(cb.mock.calls).toEqual([[reply]]);
-    expect([progress.isFileInMap('id b.png'), uploadedFilesAmount(), told]).toEqual([
-      false,
-      none,
-      [],
-    ]);
+    expect([progress.isFileInMap('id b.png'), told]).toEqual([false, []]);
   });
 
   const refusal = (body: object | null, status: number) => (upload: TestRequest) =>
@@ -132,8 +129,7 @@ describe('uploads', () => {
       first.event({ type: HttpEventType.UploadProgress, loaded, total: 3 });
     }
     first.flush({ status: true, data: [{ id: 1 }] });
-    await pass();
-    const second = server.expectOne(UPLOAD);
+    const second = await vi.waitFor(() => server.expectOne(UPLOAD));
     await pass(29_000);
     expect([first, second].map(nameIn)).toEqual(['a.pdf', 'b.pdf']);
     expect(second.cancelled).toBe(false);
@@ -179,9 +175,9 @@ describe('uploads', () => {
     await add([pickedFile('a.png')]);
     TestBed.inject(HttpService).remove('authorization');
     TestBed.inject(CoreService).emit('logout');
-    await pass();
+    await vi.waitFor(() => expect(errorHandler).toHaveBeenCalledOnce());
     expect(server.expectOne(UPLOAD).cancelled).toBe(true);
-    expect([told, errorHandler.mock.calls.length]).toEqual([[], 1]);
+    expect(told).toEqual([]);
   });
 
   it('announces the new address of an edited picture', async () => {
