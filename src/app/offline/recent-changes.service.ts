@@ -17,33 +17,33 @@ export interface OwnChange extends Call {
   typed?: Payload;
 }
 
-interface Kept {
-  owner: string;
-  calls: OwnChange[];
+interface Remembered extends OwnChange {
+  /** When it was made. It differs from that of every other change, and so names it. */
+  at: number;
 }
 
 /**
- * Remembers the user's latest changes, the oldest first, also those from before a restart of the app. A screen or a
- * cached record that is older than a change doesn't show it, and it must not be taken for a colleague's.
+ * Remembers the user's latest changes, the oldest first, also those of other tabs and from before a restart of the app. A
+ * screen or a cached record that is older than a change doesn't show it, and it must not be taken for a colleague's.
  */
 @Service()
 export class RecentChanges {
   private readonly http = inject(HttpService);
-  private kept?: Kept;
+  /** Changes that aren't stored. */
+  private unstored: Remembered[] = [];
 
   constructor() {
     inject(CoreService)
       .on('logout')
       .subscribe(() => {
-        this.kept = undefined;
+        this.unstored = [];
         localStorage.removeItem(KEY);
       });
   }
 
-  all(): OwnChange[] {
-    const owner = currentOwner(this.http);
-    if (this.kept?.owner !== owner) this.kept = readKept(owner) ?? { owner, calls: [] };
-    return this.kept.calls;
+  all(): Remembered[] {
+    const stored = readStored(currentOwner(this.http));
+    return [...stored, ...this.unstored].sort((a, b) => a.at - b.at);
   }
 
   /**
@@ -51,24 +51,29 @@ export class RecentChanges {
    * body, once it is known what has become of it.
    */
   add(path: string, body: Payload, seen?: Payload): (now: Payload) => void {
-    const call: OwnChange = { path, body, typed: seen && typedIn(body, seen) };
-    const calls = [...this.all().slice(1 - LATEST), call];
-    this.kept = { ...this.kept!, calls };
-    this.write();
+    const others = this.all();
+    const at = Math.max(Date.now(), (others.at(-1)?.at ?? 0) + 1);
+    this.store([...others, { path, body, at, typed: seen && typedIn(body, seen) }]);
     return (now) => {
+      const calls = this.all();
+      const call = calls.find((it) => it.at === at);
+      if (!call) return; // forgotten, or the user has signed out meanwhile
       call.body = now;
-      this.write();
+      this.store(calls);
     };
   }
 
-  private write(): void {
-    if (!this.kept) return; // the user has signed out meanwhile
+  private store(all: Remembered[]): void {
+    const latest = all.slice(-LATEST);
     const isShort = ({ path, body }: Call) => JSON.stringify({ path, body }).length < LONG;
-    const calls = this.kept.calls.filter(isShort);
+    const calls = latest.filter(isShort);
+    this.unstored = latest.filter((call) => !calls.includes(call));
     try {
-      localStorage.setItem(KEY, JSON.stringify({ ...this.kept, calls }));
+      localStorage.setItem(KEY, JSON.stringify({ owner: currentOwner(this.http), calls }));
     } catch (error) {
       console.error(error); // storage full
+      localStorage.removeItem(KEY);
+      this.unstored = latest;
     }
   }
 }
@@ -90,7 +95,10 @@ function typedIn(body: Payload, seen: Payload): Payload {
   );
 }
 
-function readKept(owner: string): Kept | undefined {
-  const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as Kept | null;
-  return kept?.owner === owner ? kept : undefined;
+function readStored(owner: string): Remembered[] {
+  const stored = JSON.parse(localStorage.getItem(KEY) ?? 'null') as {
+    owner: string;
+    calls: Remembered[];
+  } | null;
+  return stored?.owner === owner ? stored.calls : [];
 }

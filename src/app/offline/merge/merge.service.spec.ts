@@ -1,6 +1,7 @@
 import { Service } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../core/modal/modal.service';
+import { kindOfKey } from '../../core/stored-keys';
 import { ChangesService } from '../changes.service';
 import { CreationsService } from '../creations.service';
 import type { Payload } from '../offline-request';
@@ -224,6 +225,8 @@ describe('a change of a record that a colleague changes too', () => {
     await device.online(false);
     await TestBed.inject(ChangesService).send('/leads/assign_lead', { lead_id: 1, price: 6 });
     await device.online(true);
+    // a browser's start moves caches and drafts out of the storage in which this is read
+    expect(kindOfKey('quorvin_recent_changes')).toBe('session');
     device.start();
     await device.online(true);
     const changes = TestBed.inject(ChangesService);
