@@ -16,6 +16,13 @@ interface WorkerFixtures {
   appUrl: string;
 }
 
+/** Answer of a company's server that has a fault, for a route. */
+export const FAULT = {
+  status: 500,
+  headers: { 'access-control-allow-origin': '*' },
+  json: {},
+};
+
 /* eslint-disable no-empty-pattern -- Playwright reads from it what a fixture needs */
 
 /** A test with a fresh company. Each worker has a web server for the build in dist/ and a company server. */

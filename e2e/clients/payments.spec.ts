@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -192,8 +192,7 @@ test('a payment that the server took before it had a fault counts once', async (
     `**${path}`,
     async (route) => {
       await route.fetch({ url: `http://127.0.0.1:${companyPort}/app${path}` });
-      const headers = { 'access-control-allow-origin': '*' };
-      await route.fulfill({ status: 500, headers, json: {} });
+      await route.fulfill(FAULT);
     },
     { times: 1 },
   );

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -81,8 +81,7 @@ test('an address never shows the records of another project', async ({ page }) =
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
 
   // a fault of the server says nothing about the project
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-  await page.route(details(20004), (route) => route.fulfill(fault), { times: 1 });
+  await page.route(details(20004), (route) => route.fulfill(FAULT), { times: 1 });
   await stepTo(page, project('lead', 20004));
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(page.locator('.stem')).toBeVisible();

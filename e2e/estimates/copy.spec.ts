@@ -1,4 +1,4 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 
 test('an estimate is copied for another client, once, although the first answers are lost @wide', async ({
   page,
@@ -28,8 +28,7 @@ test('an estimate is copied for another client, once, although the first answers
     async (route) => {
       const url = `http://127.0.0.1:${companyPort}/app/estimates/copyFast`;
       await route.fetch({ url });
-      const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-      await (tries++ ? route.fulfill(fault) : route.abort());
+      await (tries++ ? route.fulfill(FAULT) : route.abort());
     },
     { times: 2 },
   );

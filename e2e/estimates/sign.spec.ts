@@ -1,6 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -30,8 +30,7 @@ test(
   { tag: '@wide' },
   async ({ page, company }) => {
     await signIn(page, 'olivia.hart');
-    const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-    await page.route('**/estimates/fetch/**', (route) => route.fulfill(fault), { times: 1 });
+    await page.route('**/estimates/fetch/**', (route) => route.fulfill(FAULT), { times: 1 });
     await stepTo(page, `/estimator/estimate/sign/${estimate}`);
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(page.locator('#estimateSignStatus')).toHaveText('New');

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 import {
   deleteShown,
   expectNames,
@@ -41,8 +41,7 @@ test('the sheet adds files of the device and copies from the library', async ({ 
   await expect(files.locator('[aria-busy]')).toHaveCount(0);
 
   const headers = { 'access-control-allow-origin': '*' };
-  const fault = { status: 500, headers };
-  await page.route('**/files/library', (route) => route.fulfill(fault), { times: 1 });
+  await page.route('**/files/library', (route) => route.fulfill(FAULT), { times: 1 });
   await files.getByRole('button', { name: 'Add file' }).click();
   await page.locator('#addFileTabCloud').click();
   await page.getByRole('button', { name: 'Try again' }).click();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from './documents.ts';
 import {
   add,
@@ -237,7 +237,7 @@ test('a file that meets a broken server arrives later, and a refused one waits f
     if (isPlan) return route.fulfill({ status: 422, headers, json });
     if (!stumbles) return route.continue();
     stumbles = false;
-    return route.fulfill({ status: 500, headers });
+    return route.fulfill(FAULT);
   });
   const files = await open(page);
   await add(files, pdf('plan.pdf'), pdf('permit.pdf'));

@@ -1,6 +1,6 @@
 import type { Locator, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import {
   add,
@@ -175,8 +175,7 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await expect(page.locator('#usWaiting')).toBeHidden();
   await expectShape(drive, 'wide');
 
-  const headers = { 'access-control-allow-origin': '*' };
-  const fault = (route: Route) => route.fulfill({ status: 500, headers });
+  const fault = (route: Route) => route.fulfill(FAULT);
   await drawMeanwhile(drive, 1, () => page.route('**/paint/source', fault, { times: 1 }));
   await expectShape(drive, 'tall');
   await page.locator('#usWaiting').click();

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { expectDrawn, file, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show, signInConnected } from './colleague.ts';
@@ -209,8 +209,7 @@ test('a talk that did not come is asked for again, and what the server refuses s
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' } };
-  await page.route('**/chat/getHistoryRoom', (route) => route.fulfill(fault));
+  await page.route('**/chat/getHistoryRoom', (route) => route.fulfill(FAULT));
   await page.goto(`/chat/${diego}`);
   await page.getByRole('button', { name: 'Try again' }).click({ trial: true });
   await page.unrouteAll();

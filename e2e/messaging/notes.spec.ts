@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { colleague } from './colleague.ts';
 import { expectDrawn, goOffline, goOnline, photo, saveInEditor } from '../media/strip.ts';
@@ -155,8 +155,7 @@ test('the oldest of many notes can be read, though a page is late or doesn’t c
   await openNotes(page);
   await expect(page.locator('.notes-head')).toContainText('100+');
   await expect(entries(page)).toHaveCount(100);
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' } };
-  await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(fault), { times: 1 });
+  await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(FAULT), { times: 1 });
   await entries(page).last().scrollIntoViewIfNeeded();
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(entries(page)).toHaveCount(117);

@@ -1,5 +1,5 @@
 import type { Page, Request } from '@playwright/test';
-import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 
@@ -160,9 +160,7 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   await signIn(page, 'olivia.hart');
   const fetched = '**/Treeinventory/fetch/*';
   await page.route(fetched, (route) =>
-    route.request().method() === 'GET'
-      ? route.fulfill({ status: 500, headers: { 'access-control-allow-origin': '*' } })
-      : route.continue(),
+    route.request().method() === 'GET' ? route.fulfill(FAULT) : route.continue(),
   );
   await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
   const again = page.getByRole('button', { name: 'Try again' });

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -304,8 +304,7 @@ test('a note that was typed right before the app ended is there again, and is se
   // nor does it leave with the user while the server has a fault
   const appointment = new URL(page.url());
   const path = '**/workorders/update_notes';
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-  await page.route(path, (route) => route.fulfill(fault), { times: 2 });
+  await page.route(path, (route) => route.fulfill(FAULT), { times: 2 });
   await note.fill('Bring both');
   await expectTold(page, 'Something went wrong');
   const answered = page.waitForResponse(path);

@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
-import { expect, expectTold, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
 import { eventsOf, openSchedule } from './schedule-page.ts';
@@ -101,8 +101,7 @@ test("a crew's note that the server has refused joins what a colleague has writt
   const { day, teams } = await openSchedule(page);
   const { team_id } = teams[0];
   const path = '**/save_team_note';
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-  await page.route(path, (route) => route.fulfill(fault), { times: 1 });
+  await page.route(path, (route) => route.fulfill(FAULT), { times: 1 });
   await page.locator('#scheduleNotes').click();
   await page.getByLabel('Team note', { exact: true }).first().fill('Gate code 4711');
   await expectTold(page, 'Something went wrong');

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 
 test("a work order opens alone by its id, and its notes are kept when they can't be saved", async ({
@@ -32,8 +32,7 @@ test("a work order opens alone by its id, and its notes are kept when they can't
   await stepTo(page, '/estimator/workorder/profile/99');
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
 
-  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: {} };
-  await page.route('**/workorders/fetch/**', (call) => call.fulfill(fault), { times: 1 });
+  await page.route('**/workorders/fetch/**', (call) => call.fulfill(FAULT), { times: 1 });
   await stepTo(page, '/estimator/workorder/profile/60010');
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(tab).toContainText('-W');

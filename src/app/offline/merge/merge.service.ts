@@ -28,6 +28,9 @@ export class Clashing extends Refused {}
 /** Decides whose value counts where both have changed the same. Undefined when the user gives the change up. */
 type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Choices | undefined>;
 
+/** The name by which a body has a member, which may be another than the record's. */
+type NameIn = (name: string, body: Payload) => string | undefined;
+
 export interface MergedAnswer<T = unknown> extends Answer<T> {
   /** Whether the user has given the change up when asked what counts. They needn't be told. */
   isGivenUp?: boolean;
@@ -81,8 +84,7 @@ export class MergeService {
       [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));
     const all = changedMembers(seen, body, shape);
     const changed = all.filter((name) => !isJoined(name));
-    const nameOf = (name: string, body: Payload) =>
-      [name, aliases[name]].find((it) => it && it in body);
+    const nameOf: NameIn = (name, body) => [name, aliases[name]].find((it) => it && it in body);
     // an earlier value of theirs may be a colleague's by now
     const newestFirst = [...own].reverse();
     const latest = changed.flatMap((name): [string, unknown][] => {
@@ -91,13 +93,7 @@ export class MergeService {
       return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
     });
     const texts = all.filter((name) => shape.texts?.includes(name));
-    // the user's own words are theirs to replace, unless they were only added to what the screen shows
-    for (const name of texts) {
-      const last = newestFirst.find(({ typed = {} }) => nameOf(name, typed));
-      const known = last && nameOf(name, last.typed!)!;
-      if (known && seen[name] && !shareParagraph(last.body[known], seen[name]))
-        latest.push([name, last.typed![known]]);
-    }
+    latest.push(...replacedTexts(texts, seen, newestFirst, nameOf));
     // the server has a text that a queued change replaces until it takes that; it may refuse it at first
     const replaced = before.flatMap((version) => {
       const older = texts.flatMap((name): [string, unknown][] => {
@@ -288,6 +284,21 @@ function ifGone(failure: unknown): undefined {
 }
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
+
+/** The user's own later texts, which their change replaces unless they were only added to what the screen shows. */
+function replacedTexts(
+  texts: string[],
+  seen: Payload,
+  newestFirst: OwnChange[],
+  nameOf: NameIn,
+): [string, unknown][] {
+  return texts.flatMap((name): [string, unknown][] => {
+    const last = newestFirst.find(({ typed = {} }) => nameOf(name, typed));
+    const known = last && nameOf(name, last.typed!)!;
+    const isReplaced = known && seen[name] && !shareParagraph(last.body[known], seen[name]);
+    return isReplaced ? [[name, last.typed![known]]] : [];
+  });
+}
 
 function shareParagraph(one: unknown, other: unknown): boolean {
   const paragraphs = paragraphsOf(other);
