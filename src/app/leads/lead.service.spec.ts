@@ -329,6 +329,14 @@ describe('LeadService', () => {
       expect(await waiting()).toMatchObject([{ est_services: '5|7', lead_call: 2 }]);
     });
 
+    it('shows a new lead as another tab has changed it since this one has cached it', async () => {
+      const { leads, id } = await made();
+      const edited = (body: Payload) => ({ ...body, new_client_lead: 'Elm' });
+      const queue = TestBed.inject(RequestQueueService);
+      await queue.changeCreation('/leads/create_lead', `lead_${id}`, edited);
+      expect(await leads.fetch(id)).toMatchObject({ description: 'Elm', client: { name: 'Ann' } });
+    });
+
     it('keeps what another tab has added to the text of a new lead since it was opened', async () => {
       const { leads, id } = await made();
       const seen = (await leads.fetch(id))!;

@@ -426,6 +426,15 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return requests?.find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, _id))?.obj;
   }
 
+  /** A cached lead as its queued creation has it. Another tab may have changed that since this one has cached the lead. */
+  private async withQueuedCreation(lead: LeadModel): Promise<LeadModel> {
+    const queued = await this.queuedCreation(lead);
+    if (!queued) return lead;
+    const draft = convertPartialLeadPayloadToLead(queued, this.company);
+    const [now] = await this.withWaiting([{ ...lead, ...draft, client: lead.client }]);
+    return now;
+  }
+
   /** An edited lead that is still queued, with what another tab has changed in it since the user has `seen` it. */
   private async withQueuedEdits(
     lead: LeadFormRecord,
@@ -497,7 +506,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const listed = (await this.cachedRecords()).find((lead) =>
       [lead._id, lead.tmp_lead_id].some((own) => areIdsEqual(own, id)),
     );
-    if (listed) return withItemsByKind(listed, (item) => this.catalogue.service(item));
+    if (listed) {
+      const now = await this.withQueuedCreation(listed);
+      return withItemsByKind(now, (item) => this.catalogue.service(item));
+    }
     const found =
       (await this.single.get(id)) ??
       (await this.formatted.get(Number(id))) ??
