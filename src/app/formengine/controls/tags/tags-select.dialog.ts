@@ -100,10 +100,11 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
 const isNamed = (tag: TagModel, name: string) =>
   tag.name.trim().toLowerCase() === name.trim().toLowerCase();
 
+const hasServerId = ({ id }: TagModel) => !!id && !isTemporaryId(id);
+
 /**
  * Whether two tags are the same. One that was created on this device is matched by name, as it keeps its temporary id
- * after it was saved.
+ * after it was saved; so is one of a record that waits to be sent, which has no id.
  */
 const isSame = (one: TagModel, other: TagModel) =>
-  areIdsEqual(one.id, other.id) ||
-  (isTemporaryId(one.id) !== isTemporaryId(other.id) && isNamed(one, other.name));
+  hasServerId(one) && hasServerId(other) ? areIdsEqual(one.id, other.id) : isNamed(one, other.name);

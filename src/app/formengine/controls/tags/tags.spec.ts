@@ -69,6 +69,14 @@ it('knows a tag that was made here once the company has it', async () => {
   expect(ticked()).toEqual(['Hedge']);
 });
 
+it('knows and takes away the tags of a record that waits, of which only the names are known', async () => {
+  const reports = await show({ selected: ['Hedge', 'Storm'].map((name) => ({ id: 0, name })) });
+  expect(ticked()).toEqual(['Storm', 'Hedge']);
+  await tap('Hedge');
+  await press('c.done');
+  expect(reports).toMatchObject([[{ name: 'Storm' }]]);
+});
+
 it('makes none where that is not allowed, not by Enter either', async () => {
   const reports = await show({ allowCreate: false });
   await searchFor('Oak');
