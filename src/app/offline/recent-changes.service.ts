@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
-import { paragraphsOf } from './merge/three-way';
+import { paragraphsOf, saysSame } from './merge/three-way';
 import type { Payload } from './offline-request';
 import { currentOwner } from './own-records';
 import type { Call } from './temporary-ids';
@@ -13,7 +13,9 @@ const LATEST = 50;
 const LONG = 2000;
 
 export interface OwnChange extends Call {
-  /** Of each text in the body, the paragraphs that the user has typed. */
+  /** What the members that the user has changed were before. Without it, all members of the body count as changed. */
+  former?: Payload;
+  /** Of each text that they have changed, the paragraphs that they have typed. */
   typed?: Payload;
 }
 
@@ -29,7 +31,7 @@ interface Remembered extends OwnChange {
 @Service()
 export class RecentChanges {
   private readonly http = inject(HttpService);
-  /** Changes that aren't stored. */
+  /** Changes that aren't stored, or not as they are now. */
   private unstored: Remembered[] = [];
 
   constructor() {
@@ -42,7 +44,8 @@ export class RecentChanges {
   }
 
   all(): Remembered[] {
-    const stored = readStored(currentOwner(this.http));
+    const isNewer = ({ at }: Remembered) => this.unstored.some((call) => call.at === at);
+    const stored = readStored(currentOwner(this.http)).filter((call) => !isNewer(call));
     return [...stored, ...this.unstored].sort((a, b) => a.at - b.at);
   }
 
@@ -53,7 +56,8 @@ export class RecentChanges {
   add(path: string, body: Payload, seen?: Payload): (now: Payload) => void {
     const others = this.all();
     const at = Math.max(Date.now(), (others.at(-1)?.at ?? 0) + 1);
-    this.store([...others, { path, body, at, typed: seen && typedIn(body, seen) }]);
+    const former = seen && formerOf(body, seen);
+    this.store([...others, { path, body, at, former, typed: former && typedIn(body, former) }]);
     return (now) => {
       const calls = this.all();
       const call = calls.find((it) => it.at === at);
@@ -71,26 +75,27 @@ export class RecentChanges {
     try {
       localStorage.setItem(KEY, JSON.stringify({ owner: currentOwner(this.http), calls }));
     } catch (error) {
-      console.error(error); // storage full
-      localStorage.removeItem(KEY);
+      console.error(error); // storage full: what it has already stays there, for other tabs and the next start
       this.unstored = latest;
     }
   }
 }
 
-function typedIn(body: Payload, seen: Payload): Payload {
+function formerOf(body: Payload, seen: Payload): Payload {
+  const isChanged = (name: string) => body[name] !== undefined && !saysSame(body[name], seen[name]);
+  // an undefined one wouldn't be stored
+  const former = (name: string) => [name, seen[name] ?? null];
+  return Object.fromEntries(Object.keys(body).filter(isChanged).map(former));
+}
+
+function typedIn(body: Payload, former: Payload): Payload {
   return Object.fromEntries(
-    Object.entries(body).flatMap(([name, text]) => {
-      if (typeof text !== 'string' || text === seen[name]) return [];
-      const known = paragraphsOf(seen[name]);
-      return [
-        [
-          name,
-          paragraphsOf(text)
-            .filter((it) => !known.includes(it))
-            .join('\n'),
-        ],
-      ];
+    Object.entries(former).flatMap(([name, before]) => {
+      const text = body[name];
+      if (typeof text !== 'string') return [];
+      const known = paragraphsOf(before);
+      const typed = paragraphsOf(text).filter((it) => !known.includes(it));
+      return [[name, typed.join('\n')]];
     }),
   );
 }

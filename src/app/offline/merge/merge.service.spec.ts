@@ -5,7 +5,8 @@ import { kindOfKey } from '../../core/stored-keys';
 import { ChangesService } from '../changes.service';
 import { CreationsService } from '../creations.service';
 import type { Payload } from '../offline-request';
-import { Device, stored } from '../offline.testing';
+import { Device, limitStorage, stored } from '../offline.testing';
+import { RecentChanges } from '../recent-changes.service';
 import type { Call } from '../temporary-ids';
 import { WaitingWorkService } from '../waiting-work.service';
 import { Read, SHARED_RECORDS, SharedRecord } from './shared-record';
@@ -236,6 +237,75 @@ describe('a change of a record that a colleague changes too', () => {
     // a colleague's is
     now = { ...seen, price: 7 };
     expect(await changes.update(CHANGED, { body: change(8), seen: change(5) })).toBe('failed');
+  });
+
+  it.each([
+    [
+      'which the user has only let stand in a change of something else',
+      [{ price: 7 }, { name: 'Oak' }],
+      { price: 7, name: 'Oak' },
+      [{ price: 5 }, { price: 8 }],
+      { asked: 1 },
+    ],
+    [
+      'who has brought back what the user had entered',
+      [{ price: 5 }, { price: 6 }],
+      { price: 6 },
+      [{ price: 7 }, { price: 8 }],
+      { asked: 1 },
+    ],
+    [
+      'who has written the same words again',
+      [{ note: 'Mind the dog' }, { note: 'Two dogs' }],
+      { note: 'No dog\nTwo dogs' },
+      [{ note: 'No dog' }, { note: 'No dogs' }],
+      { note: 'No dogs\nTwo dogs' },
+    ],
+  ])(
+    "doesn't take for its own what is a colleague's, %s",
+    async (_, first, then, later, expected) => {
+      const save = ([before, after]: Payload[]) =>
+        TestBed.inject(ChangesService).update(CHANGED, {
+          body: { lead_id: 1, ...seen, ...before, ...after },
+          seen: { ...seen, ...before },
+        });
+      now = { ...seen, ...first[0] };
+      await save(first);
+      now = { ...seen, ...then };
+      await save(later);
+      expect({ asked: asked.length, note: sent(CHANGED)[1]?.note }).toMatchObject(expected);
+    },
+  );
+
+  it('knows its own changes from two tabs that never show those of the other', async () => {
+    const save = (before: number, price: number) =>
+      TestBed.inject(ChangesService).update(CHANGED, {
+        body: { lead_id: 1, ...seen, price },
+        seen: { ...seen, price: before },
+      });
+    for (const [before, price] of [
+      [5, 6],
+      [5, 7],
+      [6, 8],
+    ]) {
+      expect(await save(before, price)).toBe('taken');
+      now = { ...seen, price };
+    }
+  });
+
+  it('remembers on a full device what it has stored before', () => {
+    const add = (price: number) =>
+      TestBed.inject(RecentChanges).add('/leads/assign_lead', { lead_id: 1, price });
+    const prices = () =>
+      TestBed.inject(RecentChanges)
+        .all()
+        .map(({ body }) => body.price);
+    add(6);
+    limitStorage();
+    add(7);
+    expect(prices()).toEqual([6, 7]);
+    device.start();
+    expect(prices()).toEqual([6]);
   });
 
   it('knows its own earlier change also when the network has kept the code for merging from coming', async () => {

@@ -88,9 +88,15 @@ export class MergeService {
     // an earlier value of theirs may be a colleague's by now
     const newestFirst = [...own].reverse();
     const latest = changed.flatMap((name): [string, unknown][] => {
-      const last = newestFirst.find(({ body }) => nameOf(name, body))?.body;
-      const value = last && last[nameOf(name, last)!];
-      return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
+      // what one has left alone may be a colleague's
+      const changes = newestFirst.filter(
+        ({ body, former = body }) => nameOf(name, body) && nameOf(name, former),
+      );
+      const isShown = (version: Payload) => saysSame(version[nameOf(name, version)!], seen[name]);
+      if (!isOlder(changes, isShown)) return [];
+      const [{ body: last }] = changes;
+      const value = last[nameOf(name, last)!];
+      return saysSame(value, seen[name]) ? [] : [[name, value]];
     });
     const texts = all.filter((name) => shape.texts?.includes(name));
     latest.push(...replacedTexts(texts, seen, newestFirst, nameOf));
@@ -293,12 +299,22 @@ function replacedTexts(
   nameOf: NameIn,
 ): [string, unknown][] {
   return texts.flatMap((name): [string, unknown][] => {
-    const last = newestFirst.find(({ typed = {} }) => nameOf(name, typed));
-    const known = last && nameOf(name, last.typed!)!;
-    const isReplaced = known && seen[name] && !shareParagraph(last.body[known], seen[name]);
-    return isReplaced ? [[name, last.typed![known]]] : [];
+    const changes = newestFirst.filter(({ typed = {} }) => nameOf(name, typed));
+    const isShown = (version: Payload) =>
+      shareParagraph(version[nameOf(name, version)!], seen[name]);
+    if (!seen[name] || !isOlder(changes, isShown)) return [];
+    const [{ body, typed = {} }] = changes;
+    const known = nameOf(name, typed)!;
+    return shareParagraph(body[known], seen[name]) ? [] : [[name, typed[known]]];
   });
 }
+
+/**
+ * Whether the screen is older than the latest of the user's changes, as it shows what one of them has replaced or made.
+ * Anything else has come from a colleague since, who may even have brought back what the user had made of it.
+ */
+const isOlder = (own: OwnChange[], isShown: (version: Payload) => boolean) =>
+  own.some(({ former, body }) => !former || isShown(former) || isShown(body));
 
 function shareParagraph(one: unknown, other: unknown): boolean {
   const paragraphs = paragraphsOf(other);
