@@ -13,13 +13,17 @@ import { type OutputChunk, rolldown } from 'rolldown';
 const MANY = 20;
 
 /**
- * What the first screen of a signed-in user is made of, by the names that its files export: the frame, and the routes and
- * the dashboard of each role. The browser then loads it all beside the main script. Otherwise it would find each part
- * only in the one before, and a slow network would delay them one after another.
+ * What the first screen of a signed-in user is made of, by the names that its files export: the reader of the company's
+ * configuration, the frame, and the routes and the dashboard of each role. The texts come on top. The browser then loads
+ * it all beside the main script. Otherwise it would find each part only in the one before, and a slow network would delay
+ * them one after another.
  */
 const FIRST_SCREENS = {
-  estimator: ['UserLayoutComponent', 'estimatorRoutes', 'EstimatorDashboardComponent'],
-  worker: ['UserLayoutComponent', 'fieldworkerRoutes', 'FwDashboardComponent'],
+  estimator: [
+    'readConfiguration',
+    ...['UserLayoutComponent', 'estimatorRoutes', 'EstimatorDashboardComponent'],
+  ],
+  worker: ['readConfiguration', 'UserLayoutComponent', 'fieldworkerRoutes', 'FwDashboardComponent'],
 };
 
 export async function mergeChunks(folder: string): Promise<void> {
@@ -83,12 +87,17 @@ function preloads(chunks: OutputChunk[]): string {
     }
     return [...files];
   };
-  const files = Object.entries(FIRST_SCREENS).map(([role, names]) => [role, filesOf(names)]);
+  const { en: english, ...others } = textsIn(chunks.find(({ isEntry }) => isEntry)!);
+  const files = Object.entries(FIRST_SCREENS).map(([role, names]) => [
+    role,
+    [...filesOf(names), english],
+  ]);
   return `<script>
       // the first screen of a signed-in user, beside the main script
       if (localStorage.getItem('quorv_user_id')) {
         var role = JSON.parse(localStorage.getItem('quorv_http_headers') || '{}').role;
-        (${JSON.stringify(Object.fromEntries(files))}[role] || []).forEach(function (file) {
+        var texts = ${JSON.stringify(others)}[localStorage.getItem('quorvin_lang')] || [];
+        (${JSON.stringify(Object.fromEntries(files))}[role] || []).concat(texts).forEach(function (file) {
           var link = document.createElement('link');
           link.rel = 'modulepreload';
           link.href = file;
@@ -96,4 +105,12 @@ function preloads(chunks: OutputChunk[]): string {
         });
       }
     </script>`;
+}
+
+/** The files of the app's texts, by language. English fills the gaps of the others. */
+function textsIn({ code }: OutputChunk): Record<string, string> {
+  const files = code.matchAll(/\b(en|sp|fr|ar): ?\(\) ?=> ?import\([`'"]\.\/([\w-]+\.js)/g);
+  const texts = Object.fromEntries([...files].map(([, language, file]) => [language, file]));
+  if (!texts.en) throw new Error('The main script names no file of texts');
+  return texts;
 }
