@@ -94,6 +94,8 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
   await expect.poll(plan).toEqual([`07:30 ${lines}`, ...later]);
   // and shows by itself what the colleague has done
   await expectTimes(eventsOf(page).last(), ['03:30 - 05:00']);
+  // a message that comes at the press would take it
+  await expectTold(page, 'All delayed requests have been saved');
 
   await marcus.ask('/schedule/event/delete', { id: last.id });
   await drag(page, 3, -1);
