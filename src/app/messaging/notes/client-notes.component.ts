@@ -158,7 +158,9 @@ export class ClientNotesComponent {
     } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
   }
 
-  protected async loadMore(): Promise<void> {
+  /** Loads the next page. After a failure only the user asks for it again (`isAsked`). */
+  protected async loadMore(isAsked = false): Promise<void> {
+    if (this.isMoreMissing() && !isAsked) return;
     // the pages before it may be on their way, and would replace it
     if (this.isLoadingMore || this.last !== this.ended) return;
     this.isLoadingMore = true;
