@@ -56,6 +56,10 @@ const POSITIONS_WAIT = 1500;
 /** The access level of users who work with their own records only. */
 const OWN_RECORDS = 2;
 
+/** A cached lead with what its queued creation says. Only the cached one has all of its client. */
+const draftOver = (copy: LeadModel | undefined, draft: LeadModel): LeadModel =>
+  copy ? { ...copy, ...draft, client: copy.client } : draft;
+
 interface LeadReply {
   lead: RawLead;
   client?: RawClient | null;
@@ -106,19 +110,17 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const isWaiting = ({ _id }: LeadModel) =>
       isTemporaryId(_id) || this.replay.records().has(`lead_${_id}`);
     const waiting = { entries: this.replay.waiting(), ids: {} };
-    const changed = waitingChanges(waiting, this.company, this.edited);
-    const copies = new Map(this._docs.filter(isWaiting).map((lead) => [lead._id, changed(lead)]));
+    const copies = new Map(this._docs.filter(isWaiting).map((lead) => [lead._id, lead]));
     for (const entry of waiting.entries) {
       for (const draft of draftsIn(entry, this.company)) {
         const copy = copies.get(draft._id);
-        // What is changed later goes into the lead's own creation, but not into that of its client. The app may have been
-        // killed before the cached lead had it too.
+        // what is changed later goes into the lead's own creation, but not into that of its client
         const isLatest = entry.path === SyncEndpoints.lead.create;
-        if (!copy) copies.set(draft._id, draft);
-        else if (isLatest) copies.set(draft._id, { ...copy, ...draft, client: copy.client });
+        if (!copy || isLatest) copies.set(draft._id, draftOver(copy, draft));
       }
     }
-    return newestFirst([...copies.values()]).map((lead) => ({ ...lead, pending: true }));
+    const changed = waitingChanges(waiting, this.company, this.edited);
+    return newestFirst([...copies.values()]).map((lead) => ({ ...changed(lead), pending: true }));
   });
   private readonly underWay: { body: Payload; end: Promise<number | undefined> }[] = [];
   /** The last creation that has failed. The server may have it all the same, so a retry keeps its id. */
@@ -232,7 +234,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   ): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
     const { update } = SyncEndpoints.lead;
-    const lead = seen ? await this.withQueuedEdits(record, seen) : record;
+    const queued = seen && (await this.asQueued(record));
+    // another tab may have changed it too
+    const lead = queued ? withOtherEdits(record, seen, queued, this.company) : record;
     const body = updatePayload(lead, this.company);
     const before = seen && shownPayload(seen, this.company);
     let saved: Payload | undefined;
@@ -426,25 +430,16 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return requests?.find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, _id))?.obj;
   }
 
-  /** A cached lead as its queued creation has it. Another tab may have changed that since this one has cached the lead. */
-  private async withQueuedCreation(lead: LeadModel): Promise<LeadModel> {
+  /**
+   * A lead as its queued creation has it, with what has been changed since; undefined if none is queued. `copy`: the lead
+   * as this tab has cached it. Another tab may have changed it after that.
+   */
+  private async asQueued(lead: LeadFormRecord, copy?: LeadModel): Promise<LeadModel | undefined> {
     const queued = await this.queuedCreation(lead);
-    if (!queued) return lead;
+    if (!queued) return undefined;
     const draft = convertPartialLeadPayloadToLead(queued, this.company);
-    const [now] = await this.withWaiting([{ ...lead, ...draft, client: lead.client }]);
+    const [now] = await this.withWaiting([draftOver(copy, draft)]);
     return now;
-  }
-
-  /** An edited lead that is still queued, with what another tab has changed in it since the user has `seen` it. */
-  private async withQueuedEdits(
-    lead: LeadFormRecord,
-    seen: LeadFormRecord,
-  ): Promise<LeadFormRecord> {
-    const queued = await this.queuedCreation(lead);
-    if (!queued) return lead;
-    const draft = convertPartialLeadPayloadToLead(queued, this.company);
-    const [now] = await this.withWaiting([draft]);
-    return withOtherEdits(lead, seen, now, this.company);
   }
 
   /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */
@@ -507,7 +502,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       [lead._id, lead.tmp_lead_id].some((own) => areIdsEqual(own, id)),
     );
     if (listed) {
-      const now = await this.withQueuedCreation(listed);
+      const now = (await this.asQueued(listed, listed)) ?? listed;
       return withItemsByKind(now, (item) => this.catalogue.service(item));
     }
     const found =
