@@ -13,18 +13,16 @@ import { type OutputChunk, rolldown } from 'rolldown';
 const MANY = 20;
 
 /**
- * What the first screen of a signed-in user is made of, by the names that its files export: the reader of the company's
- * configuration, the frame, and the routes and the dashboard of each role. The texts come on top. The browser then loads
- * it all beside the main script. Otherwise it would find each part only in the one before, and a slow network would delay
- * them one after another.
+ * What the first screen of a signed-in user is made of, by the names that its files export: the routes and the dashboard
+ * of each role, and for both the reader of the company's configuration and the frame. The texts come on top. The browser
+ * then loads it all beside the main script. Otherwise it would find each part only in the one before, and a slow network
+ * would delay them one after another.
  */
 const FIRST_SCREENS = {
-  estimator: [
-    'readConfiguration',
-    ...['UserLayoutComponent', 'estimatorRoutes', 'EstimatorDashboardComponent'],
-  ],
-  worker: ['readConfiguration', 'UserLayoutComponent', 'fieldworkerRoutes', 'FwDashboardComponent'],
+  estimator: ['estimatorRoutes', 'EstimatorDashboardComponent'],
+  worker: ['fieldworkerRoutes', 'FwDashboardComponent'],
 };
+const EVERY_FIRST_SCREEN = ['readConfiguration', 'UserLayoutComponent'];
 
 export async function mergeChunks(folder: string): Promise<void> {
   const page = join(folder, 'index.html');
@@ -90,7 +88,7 @@ function preloads(chunks: OutputChunk[]): string {
   const { en: english, ...others } = textsIn(chunks.find(({ isEntry }) => isEntry)!);
   const files = Object.entries(FIRST_SCREENS).map(([role, names]) => [
     role,
-    [...filesOf(names), english],
+    [...filesOf([...EVERY_FIRST_SCREEN, ...names]), english],
   ]);
   return `<script>
       // the first screen of a signed-in user, beside the main script
