@@ -5,7 +5,7 @@ import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { pdfPath, rendererFetched, reportOf, stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
-import { add, file, open } from './strip.ts';
+import { add, file, loadSheet, open } from './strip.ts';
 
 const COMPANY = 'http://fernhollow.localhost:3000/app/invoices/showpdf/1';
 const DELETION = 'http://fernhollow.localhost:3000/app/files/80007/delete';
@@ -156,6 +156,7 @@ test('what is no PDF is reported, and the screen steps back unless the user has 
 
 test('a held document is drawn without network', async ({ page, context }) => {
   const strip = await open(page);
+  await loadSheet(strip);
   await rendererFetched(page);
   await context.setOffline(true);
   await add(strip, file('plan.pdf', 'application/pdf', reportOf(2)));

@@ -91,13 +91,19 @@ export async function deleteShown(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
 }
 
-/** Opens the sheet, the viewer and the editor once, so that a browser has their code without waiting for idle time. */
-export async function loadDialogs(strip: Locator): Promise<void> {
+/** Opens the sheet for new files once, so that a browser has its code without waiting for idle time. */
+export async function loadSheet(strip: Locator): Promise<void> {
   const page = strip.page();
   await strip.getByRole('button', { name: 'Add file' }).click();
   await page.locator('#addFileUpload').focus();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(0);
+}
+
+/** Loads the sheet, the viewer and the editor like `loadSheet`. */
+export async function loadDialogs(strip: Locator): Promise<void> {
+  const page = strip.page();
+  await loadSheet(strip);
   await tiles(strip).first().click();
   await page.locator('#galleryEdit').click();
   await page.locator('#ieUndo').click();
