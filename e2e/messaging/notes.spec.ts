@@ -155,7 +155,18 @@ test('the oldest of many notes can be read, though a page is late or doesn’t c
   await openNotes(page);
   await expect(page.locator('.notes-head')).toContainText('100+');
   await expect(entries(page)).toHaveCount(100);
+
+  // the list is loaded again while its next page is on its way
+  const asked = new Promise<Route>(
+    (resolve) => void page.route('**/clientsNotes/getNotes', resolve, { times: 1 }),
+  );
+  await entries(page).last().scrollIntoViewIfNeeded();
+  const late = await asked;
+  const loaded = page.waitForResponse('**/clientsNotes/getNotes');
+  await entries(page).first().getByRole('button', { name: 'Pin' }).click();
+  await (await loaded).finished();
   await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(FAULT), { times: 1 });
+  await late.continue();
   await entries(page).last().scrollIntoViewIfNeeded();
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(entries(page)).toHaveCount(117);

@@ -147,12 +147,13 @@ export class ClientNotesComponent {
     const load = (this.last = {});
     const wanted = this.wanted();
     this.isLoading.set(!isQuiet);
-    const { notes, ...answer } = await this.readPages(wanted, 1, this.pages());
+    const { notes, hasMore, ...answer } = await this.readPages(wanted, 1, this.pages());
     if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
     this.ended = load;
     this.isLoading.set(false);
     if (notes) {
       this.notes.set(notes);
+      this.hasMore.set(hasMore);
       this.isMoreMissing.set(false);
       this.draft().findLost(notes, this.users.UserId()!, wanted.kind !== 'all');
     } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
@@ -165,12 +166,13 @@ export class ClientNotesComponent {
     if (this.isLoadingMore || this.last !== this.ended) return;
     this.isLoadingMore = true;
     const [load, next] = [this.last, this.pages() + 1];
-    const { notes } = await this.readPages(this.wanted(), next, next);
+    const { notes, hasMore } = await this.readPages(this.wanted(), next, next);
     this.isLoadingMore = false;
     if (this.last !== load) return;
     this.isMoreMissing.set(!notes);
     if (!notes) return;
     this.pages.set(next);
+    this.hasMore.set(hasMore);
     // a new note has moved the others
     const known = new Set(this.notes()?.map(({ _id }) => _id));
     const added = notes.filter(({ _id }) => !known.has(_id));
@@ -226,16 +228,14 @@ export class ClientNotesComponent {
     wanted: ReturnType<typeof this.wanted>,
     from: number,
     to: number,
-  ): Promise<Answer<unknown> & { notes?: FeedNote[] }> {
+  ): Promise<Answer<unknown> & { notes?: FeedNote[]; hasMore: boolean }> {
     const all: FeedNote[] = [];
     for (let page = from; ; page++) {
       const { notes, ...answer } = await this.read(wanted, page);
-      if (!notes) return answer;
+      if (!notes) return { ...answer, hasMore: false };
       all.push(...notes);
-      const isFull = !['calls', 'sms'].includes(wanted.kind) && notes.length >= PAGE;
-      if (isFull && page < to) continue;
-      if (this.wanted() === wanted) this.hasMore.set(isFull);
-      return { ...answer, notes: all };
+      const hasMore = !['calls', 'sms'].includes(wanted.kind) && notes.length >= PAGE;
+      if (!hasMore || page >= to) return { ...answer, notes: all, hasMore };
     }
   }
 
