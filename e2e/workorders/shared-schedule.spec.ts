@@ -54,6 +54,12 @@ async function openTogether(page: Page, port: number) {
   };
 }
 
+/** Waits until a message has come and gone: it lies over the events, and would take the press of a drag. */
+const messageOver = async (page: Page, text: string) => {
+  await expectTold(page, text);
+  await expect(page.locator('.qix-alert').filter({ hasText: text })).toHaveCount(0);
+};
+
 const drag = async (page: Page, event: number, steps: number) => {
   const at = await middleOf(eventsOf(page).nth(event));
   await dragByMouse(page, at, down(at, steps));
@@ -94,8 +100,7 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
   await expect.poll(plan).toEqual([`07:30 ${lines}`, ...later]);
   // and shows by itself what the colleague has done
   await expectTimes(eventsOf(page).last(), ['03:30 - 05:00']);
-  // a message that comes at the press would take it
-  await expectTold(page, 'All delayed requests have been saved');
+  await messageOver(page, 'All delayed requests have been saved');
 
   await marcus.ask('/schedule/event/delete', { id: last.id });
   await drag(page, 3, -1);
@@ -134,8 +139,7 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await expect(offlineNote(page)).toBeVisible();
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:00 - 04:45']);
-  // this message comes over the event: only then `drag` can wait until it is gone
-  await expectTold(page, 'Your data has been saved');
+  await messageOver(page, 'Your data has been saved');
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:15 - 05:00']);
   await expect
