@@ -273,7 +273,9 @@ export function editedLead<T extends LeadModel>(
   const { client, clientId = client?._id, estimatorId, projectContact, refferedBy } = lead;
   const { latitude, longitude, fullAddress: _, ...place } = placeOf(lead);
   const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
-  const items = (kind: Kind) => itemIds(lead, kind) && itemsOf(lead, kind, company);
+  // the catalogue lacks what is no longer sold, and a queued change has only the ids
+  const items = (kind: Kind) =>
+    itemIds(lead, kind) && itemsOf({ ...lead, [kind]: lead[kind] ?? before[kind] }, kind, company);
   return {
     ...before,
     ...clearUndefined({

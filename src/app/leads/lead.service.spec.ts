@@ -416,6 +416,17 @@ describe('LeadService', () => {
       expect(await leads.knownClients()).toEqual([]);
     });
 
+    it('keeps an item that is no longer sold when another one is added', async () => {
+      const { leads, answer, online } = start();
+      const fetched = leads.fetch(lead.id);
+      await answer(`/leads/fetch/${lead.id}`, { data: { lead, client } });
+      const seen = (await fetched)!;
+      online.set(false);
+      const servicesId = [seen.services[0].serviceId!, 7];
+      await leads.update({ _id: lead.id, servicesId, services: seen.services }, seen);
+      expect((await leads.fetch(lead.id))?.services).toEqual(seen.services);
+    });
+
     it("keeps one change of a server's lead, the last", async () => {
       const { leads, answer, online } = start();
       void leads.load(true);
