@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, expectNames, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
@@ -181,6 +182,7 @@ test('a lead that is typed in one tab outlasts the making of one in another, and
   await choose(other, 'Client', 'Astrid Nyberg');
   await choose(other, 'Referred by', 'Website');
   await text(other).fill('Two ash trees');
+  await expect.poll(() => keysWith(other, 'Two ash trees')).not.toEqual([]);
   await Promise.all([page, other].map((tab) => tab.reload()));
   await expect(text(page)).toHaveValue('Hedge along the lane');
   await expect(text(other)).toHaveValue('Two ash trees');
