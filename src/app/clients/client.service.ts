@@ -78,7 +78,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly company: LeadCompany = {
     office: () => this.config.office(),
     getReference: (id) => this.config.getReference(id),
-    service: (id) => this.catalogue.service(id),
+    service: (id) => this.catalogue.knownService(id),
   };
 
   readonly filters = this.listFilters;

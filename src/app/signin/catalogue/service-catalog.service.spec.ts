@@ -144,6 +144,11 @@ describe('ServiceCatalogService', () => {
     await load();
     expect(Object.keys(catalogue.getAllServicesWithDisabled(false))).not.toContain('103');
     expect(Object.keys(catalogue.getAllServicesWithDisabled(true))).toContain('103');
+    // who has chosen one must find it in the lead again
+    expect([catalogue.service(103), catalogue.knownService(103)?.serviceId]).toEqual([
+      undefined,
+      103,
+    ]);
     expect([101, 103, null].map((id) => catalogue.isDisabledServiceId(id))).toEqual([
       false,
       true,

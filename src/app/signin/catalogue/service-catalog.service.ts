@@ -132,6 +132,12 @@ export class ServiceCatalogService {
     return found && { ...found };
   }
 
+  /** Finds a service like `service`, also one that is no longer sold. A lead may have it. */
+  knownService(id: number): ServiceModel | undefined {
+    const found = this.getAllServicesWithDisabled(true)[id];
+    return found && { ...found };
+  }
+
   crew(id: number): CrewModel | undefined {
     return this.crews().find(({ _id }) => _id === id);
   }
