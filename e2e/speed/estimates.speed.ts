@@ -46,8 +46,8 @@ const copyDraft = (page: Page) =>
     database.close();
   }, DRAFTS);
 
-/** Types, and gives the time from a key to the end of the frame that shows it, which one key in ten exceeds. */
-async function type(field: Locator, text: string): Promise<number> {
+/** Types amounts one over another, and gives the time from a key to the end of its frame, which one key in ten exceeds. */
+async function type(field: Locator, ...amounts: string[]): Promise<number> {
   await field.click();
   await field.pressSequentially('1.25', { delay: 150 }); // the first figures compile the code
   const times = await field.evaluateHandle((input) => {
@@ -57,7 +57,11 @@ async function type(field: Locator, text: string): Promise<number> {
     );
     return times;
   });
-  await field.pressSequentially(text, { delay: 150 });
+  for (const amount of amounts) {
+    await field.selectText();
+    await field.pressSequentially(amount, { delay: 150 });
+    await expect(field).toHaveValue(amount);
+  }
   const sorted = await times.evaluate((times) => times.sort((a, b) => a - b));
   return sorted[Math.floor(sorted.length * 0.9)]!;
 }
@@ -77,7 +81,7 @@ test('typing hours into a line of a long estimate', async ({ page, server }) => 
   await slowDown(page);
   record(
     `A keystroke in the calculator, with ${LINES} lines and ${DRAFTS} drafts, CPU slowed 4 times`,
-    await type(page.locator('#servHours'), '2.501.753.254.505.75'),
+    await type(page.locator('#servHours'), '2.5', '1.75', '3.25', '4.5', '5.75'),
     { atMost: 50, unit: 'ms' },
   );
 });
