@@ -78,7 +78,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly company: LeadCompany = {
     office: () => this.config.office(),
     getReference: (id) => this.config.getReference(id),
-    service: (id) => this.catalogue.knownService(id),
+    service: (id) => this.catalogue.service(id, true),
   };
 
   readonly filters = this.listFilters;

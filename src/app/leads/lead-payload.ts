@@ -273,7 +273,7 @@ export function editedLead<T extends LeadModel>(
   const { client, clientId = client?._id, estimatorId, projectContact, refferedBy } = lead;
   const { latitude, longitude, fullAddress: _, ...place } = placeOf(lead);
   const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
-  // the catalogue lacks what is no longer sold, and a queued change has only the ids
+  // a queued change has only the ids, and the catalogue may lack an old item
   const items = (kind: Kind) =>
     itemIds(lead, kind) && itemsOf({ ...lead, [kind]: lead[kind] ?? before[kind] }, kind, company);
   return {

@@ -99,7 +99,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     person: (id) => this.estimator(id),
     office: () => this.config.office(),
     getReference: (id) => this.getRefferedBy(id),
-    service: (id) => this.catalogue.knownService(id),
+    service: (id) => this.catalogue.service(id, true),
   };
 
   /**
@@ -503,7 +503,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
     if (listed) {
       const now = (await this.asQueued(listed, listed)) ?? listed;
-      return withItemsByKind(now, (item) => this.catalogue.knownService(item));
+      return withItemsByKind(now, (item) => this.catalogue.service(item, true));
     }
     const found =
       (await this.single.get(id)) ??
@@ -513,7 +513,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       (await this.projects.get(id))?.lead;
     // without what the user has changed since, a later change would take that for a colleague's
     const [lead] = found ? await this.withWaiting([found]) : [];
-    return lead && withItemsByKind(lead, (item) => this.catalogue.knownService(item));
+    return lead && withItemsByKind(lead, (item) => this.catalogue.service(item, true));
   }
 
   // Part of the service's interface, not used by the app's screens.

@@ -167,7 +167,7 @@ export class CoreLeadCreateComponent {
     const lead = finishedLead(form.lead, {
       office: config.office,
       getReference: (id) => config.getReference(id),
-      service: (id) => catalogue.knownService(id),
+      service: (id) => catalogue.service(id, true),
     });
     this.wSubmit.emit(lead);
     const [onSubmit, close] = [this.onSubmit(), this.close()];

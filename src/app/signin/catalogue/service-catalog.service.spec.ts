@@ -145,7 +145,7 @@ describe('ServiceCatalogService', () => {
     expect(Object.keys(catalogue.getAllServicesWithDisabled(false))).not.toContain('103');
     expect(Object.keys(catalogue.getAllServicesWithDisabled(true))).toContain('103');
     // who has chosen one must find it in the lead again
-    expect([catalogue.service(103), catalogue.knownService(103)?.serviceId]).toEqual([
+    expect([catalogue.service(103), catalogue.service(103, true)?.serviceId]).toEqual([
       undefined,
       103,
     ]);

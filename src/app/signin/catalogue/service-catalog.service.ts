@@ -127,14 +127,9 @@ export class ServiceCatalogService {
     return withDisabled ? { ...sold, ...this._disabledServices() } : sold;
   }
 
-  service(id: number): ServiceModel | undefined {
-    const found = this._allServices()[id];
-    return found && { ...found };
-  }
-
-  /** Finds a service like `service`, also one that is no longer sold. A lead may have it. */
-  knownService(id: number): ServiceModel | undefined {
-    const found = this.getAllServicesWithDisabled(true)[id];
+  /** Finds a service; with `withDisabled` also one that is no longer sold, which a lead may still have. */
+  service(id: number, withDisabled = false): ServiceModel | undefined {
+    const found = this.getAllServicesWithDisabled(withDisabled)[id];
     return found && { ...found };
   }
 
