@@ -67,7 +67,7 @@ test('one text finds all that belongs to a client, and is there again on the way
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
   await field.fill('Nyberg');
-  await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  await expect(results).toContainText('No internet connection');
   await context.setOffline(false);
   await expect(results).toContainText('Astrid Nyberg');
 });

@@ -1,7 +1,7 @@
 /** The addresses of clients: their own, and those of their current and former leads. */
 import { type Domain, existing, reading, Refusal, Reply, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
-import { folded } from '../core/listing.ts';
+import { plain } from '../../src/app/core/text.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { leadNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
@@ -24,7 +24,7 @@ const addresses = table<StoredAddress>('addresses', { indexes: ['client'] });
 
 const MAX_NAME_LENGTH = 50;
 
-const keyOf = ({ address, city }: Place) => folded(`${address}, ${city}`).replace(/\s+/g, ' ');
+const keyOf = ({ address, city }: Place) => plain(`${address}, ${city}`).replace(/\s+/g, ' ');
 
 /** Remembers a place that a client or one of their leads gets. */
 export function noteAddress(

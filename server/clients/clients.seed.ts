@@ -1,6 +1,6 @@
 /** The clients that a new company starts with. */
 import { at } from '../core/clock.ts';
-import { folded } from '../core/listing.ts';
+import { plain } from '../../src/app/core/text.ts';
 import type { Store } from '../core/store.ts';
 import { streets } from '../maps/town.ts';
 import { daysAgo, placeAt } from '../seeding.ts';
@@ -78,7 +78,7 @@ const book: [name: string, address: string, special?: Special][] = [
 ];
 
 const emailOf = (name: string) =>
-  `${folded(name)
+  `${plain(name)
     .replace(/[^a-z -]/g, '')
     .replaceAll(' ', '.')}@example.com`;
 

@@ -14,7 +14,7 @@ import { idOf, idsOf, isOn, listOf, numberOf, objectOf } from '../core/fields.ts
 import {
   anyOf,
   checkBookAccess,
-  folded,
+  searchedText,
   inDays,
   inRange,
   narrow,
@@ -56,7 +56,10 @@ export const book: View<(StoredClient & { words: string })[]> = {
     return store.list(clients).map((client) => {
       const { id, name, place } = client;
       const theirs = people.get(id)?.flatMap(contactTexts) ?? [];
-      return { ...client, words: folded(name, place.address, place.city, place.zip, ...theirs) };
+      return {
+        ...client,
+        words: searchedText(name, place.address, place.city, place.zip, ...theirs),
+      };
     });
   },
 };

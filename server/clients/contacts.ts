@@ -32,7 +32,7 @@ export function addContact(
 export const contactTexts = ({ name, email, phone }: StoredContact): string[] => [
   name,
   email,
-  digitsOf(phone),
+  phone,
 ];
 
 function checkedDetails(body: Body, before?: StoredContact): ContactDetails {

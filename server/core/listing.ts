@@ -1,4 +1,5 @@
 /** The common parts of all lists: access, filters, search and pages. */
+import { searchFor, searchedText } from '../../src/app/core/text.ts';
 import type { User } from '../signin/users.ts';
 import { type CallRequest, Refusal, Reply, text } from './domain.ts';
 import { dayOf, idOf, isGiven, numberOf } from './fields.ts';
@@ -48,24 +49,12 @@ export function inRange<T>(from: unknown, to: unknown, amountOf: (row: T) => num
   };
 }
 
-/** Normalises texts for a search: lower case, no accents, and a plain apostrophe, which a phone's keyboard curls. */
-export const folded = (...texts: string[]): string =>
-  texts.join(' ').normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'").toLowerCase();
+export { searchedText };
 
-/**
- * Makes a filter for rows whose `folded` text contains every word. Phone numbers are stored there as digits, in
- * whatever form they are searched.
- */
+/** Makes a filter for rows whose `searchedText` contains every word. */
 export function saying<T>(search: unknown, textOf: (row: T) => string): Filter<T> {
-  const spellings = folded(text(search))
-    .split(/\s+/)
-    .filter(Boolean)
-    .map((word) => (/^[+(]*\d[\d().#-]*$/.test(word) ? [word, word.replace(/\D/g, '')] : [word]));
-  if (!spellings.length) return undefined;
-  return (row) => {
-    const said = textOf(row);
-    return spellings.every((word) => word.some((spelling) => said.includes(spelling)));
-  };
+  const isFound = searchFor(text(search));
+  return isFound && ((row) => isFound(textOf(row)));
 }
 
 /** The page of a list that the path names, newest first. `rows` come in the order of their ids. */

@@ -4,7 +4,7 @@ import { contactRow } from '../clients/clients.rows.ts';
 import { contacts, type StoredClient } from '../clients/tables.ts';
 import { instantOf } from '../core/clock.ts';
 import { type CallRequest, type Domain, reading, text } from '../core/domain.ts';
-import { checkBookAccess, folded, isListedFor, saying } from '../core/listing.ts';
+import { checkBookAccess, searchedText, isListedFor, saying } from '../core/listing.ts';
 import type { DateTime } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { shownStatus } from '../clients/invoices/invoices.rows.ts';
@@ -84,12 +84,12 @@ function search(request: CallRequest): SearchResult[] {
   for (const lead of store.list(leads)) {
     const client = people.get(lead.client)!;
     // a result doesn't show the description, so nobody would see why it was found
-    const words = folded(...leadTexts(store, { ...lead, description: '' }));
+    const words = searchedText(...leadTexts(store, { ...lead, description: '' }));
     const add = (
       record: { id: number; created: DateTime },
       [kind, name, no, status]: [Found['kind'], string, string, string],
     ) => {
-      if (!fits(`${words} ${folded(no)}`)) return;
+      if (!fits(`${words} ${searchedText(no)}`)) return;
       const { id, created } = record;
       found.push({ kind, id, no, title: `${name} ${no}`, status, created, client, lead });
     };

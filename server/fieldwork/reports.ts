@@ -12,7 +12,7 @@ import {
   text,
 } from '../core/domain.ts';
 import { dayOf, idOf, numberOf } from '../core/fields.ts';
-import { folded, saying } from '../core/listing.ts';
+import { searchedText, saying } from '../core/listing.ts';
 import type { DateTime, Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import { workorderNo } from '../leads/project.ts';
@@ -152,7 +152,7 @@ function reportIncident(request: CallRequest): void {
 
 function equipmentPage({ store, body }: CallRequest): Reply {
   const isAsked = saying<ReturnType<typeof equipmentRow>>(body.query, ({ eq_name, eq_code }) =>
-    folded(eq_name, eq_code),
+    searchedText(eq_name, eq_code),
   );
   const found = store
     .list(equipment)

@@ -19,7 +19,7 @@ import { idOf, idsOf, ifSent, isGiven, isOn, listOf, objectOf } from '../core/fi
 import {
   anyOf,
   checkBookAccess,
-  folded,
+  searchedText,
   inDays,
   isListedFor,
   narrow,
@@ -76,7 +76,7 @@ function list(request: CallRequest) {
     anyOf(listOf(body.lead_priority).map(text), ({ priority }): string => priority),
     inDays(body.date_from, body.date_to, ({ created }) => created),
     anyOf(idsOf(body.brands), ({ client }) => store.need(clients, client).brand),
-    saying(body.search_input, (lead) => folded(...leadTexts(store, lead))),
+    saying(body.search_input, (lead) => searchedText(...leadTexts(store, lead))),
   ]);
   return paged(request, found, (page) => ({ leads: page.map((one) => listedLead(request, one)) }));
 }

@@ -2,7 +2,7 @@
 import { forFieldWorkers } from '../core/access.ts';
 import { type CallRequest, type Domain, existing, reading, Reply, text } from '../core/domain.ts';
 import { idOf, idsOf, ifSent, isGiven, isOn, objectOf } from '../core/fields.ts';
-import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
+import { anyOf, searchedText, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
 import { setCertifiedJob } from '../estimates/estimates.changes.ts';
 import { estimateSums } from '../estimates/sums.ts';
 import { estimates, lines, lineStatus } from '../estimates/tables.ts';
@@ -49,10 +49,10 @@ function found(request: CallRequest) {
       workOf(project).map(({ suggested }) => suggested),
     ),
     saying(body.service_description, (project) =>
-      folded(...workOf(project).map((line) => line.description)),
+      searchedText(...workOf(project).map((line) => line.description)),
     ),
     saying(body.search_input, ({ lead }) =>
-      folded(workorderNo(lead.id), ...leadTexts(store, lead)),
+      searchedText(workorderNo(lead.id), ...leadTexts(store, lead)),
     ),
     inRange(body.totalFrom, body.totalTo, totalOf),
     inRange(price.from, price.to, totalOf),

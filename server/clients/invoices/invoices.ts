@@ -20,7 +20,15 @@ import {
   objectOf,
 } from '../../core/fields.ts';
 import type { Day } from '../../core/records.ts';
-import { anyOf, folded, inDays, isListedFor, narrow, paged, saying } from '../../core/listing.ts';
+import {
+  anyOf,
+  searchedText,
+  inDays,
+  isListedFor,
+  narrow,
+  paged,
+  saying,
+} from '../../core/listing.ts';
 import { leadTexts } from '../../leads/leads.ts';
 import { invoiceNo } from '../../leads/project.ts';
 import { removeInvoice } from '../../leads/removal.ts';
@@ -68,7 +76,7 @@ function list(request: CallRequest) {
       : undefined,
     saying(filters.search, (invoice) => {
       const lead = leadOf(invoice);
-      return folded(invoiceNo(lead.id, invoice.part), ...leadTexts(store, lead));
+      return searchedText(invoiceNo(lead.id, invoice.part), ...leadTexts(store, lead));
     }),
   ]);
   return paged(request, found, (page) => page.map((invoice) => wholeInvoice(request, invoice)));

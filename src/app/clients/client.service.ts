@@ -27,6 +27,7 @@ import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import { clearUndefined } from '../signin/models/raw';
+import { clientTexts } from '../signin/models/searched-texts';
 import type { TagModel } from '../signin/models/tag.model';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
@@ -296,8 +297,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   protected readonly passes = clientPasses;
 
-  protected texts({ name, address, city, state, zip, country, primaryContact }: ClientModel) {
-    return [name, address, city, state, zip, country, primaryContact?.phone, primaryContact?.email];
+  protected texts(client: ClientModel) {
+    const { address, city, state, zip, country } = client;
+    return [address, city, state, zip, country, ...clientTexts(client)];
   }
 
   /** Changes a project in both caches: in its own record, and in that of its client. */

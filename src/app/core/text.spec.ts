@@ -1,5 +1,32 @@
-import { convertAddress } from './text';
+import { convertAddress, hasAllWords } from './text';
 
 it('an address leaves no comma for what it lacks', () => {
   expect(convertAddress('12 Elm St', '', null, 'M4C 1B5', undefined)).toBe('12 Elm St, M4C 1B5');
+});
+
+describe('a search', () => {
+  const client = ['Séan O’Neill', '12-14 King Street', 'sean@example.com', '7055550176#204'];
+
+  it.each([
+    '',
+    "o'neill sean",
+    'O‘NEILL',
+    '12-14 king',
+    'example.com',
+    '705-555-0176',
+    '(705) 555-0176 ext. 204',
+    '+1 705.555.0176 #204',
+    '+17055550176',
+    '٧٠٥ ٥٥٥',
+  ])('finds a client by "%s"', (search) => {
+    expect(hasAllWords(client, search)).toBe(true);
+  });
+
+  it.each(['705-555-0177', 'neill 416', '14 princess'])('does not find them by "%s"', (search) => {
+    expect(hasAllWords(client, search)).toBe(false);
+  });
+
+  it('finds a number that was entered with its brackets', () => {
+    expect(hasAllWords(['(705) 555-0176 x204'], '7055550176')).toBe(true);
+  });
 });

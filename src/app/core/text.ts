@@ -2,16 +2,45 @@
 export const latinDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
 
-/** Normalizes a text for a search: lower case, Latin digits, no accents. */
+/** Normalizes a text for a comparison: lower case, Latin digits, no accents, no marks of its direction. */
 export const plain = (text: string) =>
-  latinDigits(text).normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  latinDigits(text)
+    .normalize('NFD')
+    .replace(/[\p{M}\p{Cf}]/gu, '')
+    .replace(/[‘’ʼ]/g, "'") // a phone's keyboard curls the apostrophe
+    .toLowerCase();
 
-/** Searches as the server does: every word must occur in one of the texts, whatever the case and the accents. */
-export function hasAllWords(texts: (string | null | undefined)[], search: string): boolean {
-  const held = plain(texts.join(' '));
-  return plain(search)
+const PHONE_NUMBER = /^[+(]*\d[\d\s().-]*(?:(?:#|x|ext\.?)\s*\d+)?$/;
+const PART_OF_NUMBER = /^[+(#]*\d[\d().#-]*$/;
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+/** Joins the texts of a record in the form that `searchFor` looks into, in which a phone number has only digits. */
+export const searchedText = (...texts: (string | null | undefined)[]): string =>
+  texts
+    .map((text) => plain(text ?? ''))
+    .map((text) => (PHONE_NUMBER.test(text) ? digitsOf(text) : text))
+    .join(' ');
+
+/**
+ * Makes the test for a record's `searchedText`: every word must occur in it, whatever the case and the accents, and a
+ * phone number in whatever form it is written. Undefined for a search without words. The app searches the records on the
+ * device with it, and the development server all of them.
+ */
+export function searchFor(search: string): ((text: string) => boolean) | undefined {
+  const words = plain(search)
+    .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
+    .replace(/\+1(?=[\s(.-]*\d{3})/g, ' ') // a phone's list of calls adds it to North American numbers
     .split(/\s+/)
-    .every((word) => held.includes(word));
+    .filter(Boolean)
+    .map((word) => (PART_OF_NUMBER.test(word) ? [word, digitsOf(word)] : [word]));
+  if (!words.length) return undefined;
+  return (text) => words.every((spellings) => spellings.some((word) => text.includes(word)));
+}
+
+/** Whether a search finds a record with these texts. */
+export function hasAllWords(texts: (string | null | undefined)[], search: string): boolean {
+  const isFound = searchFor(search);
+  return !isFound || isFound(searchedText(...texts));
 }
 
 /** Joins the parts of an address in one line. */

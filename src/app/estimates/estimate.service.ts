@@ -13,6 +13,7 @@ import { isGone, isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
 import type { EstimateModel, RawEstimate } from '../signin/models/estimate.model';
+import { leadTexts } from '../signin/models/searched-texts';
 import type { ServiceModel } from '../signin/models/service.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
@@ -325,7 +326,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   protected readonly passes = estimatePasses;
 
   protected texts({ no, client, lead }: EstimateModel) {
-    return [no, client?.name, lead?.address, lead?.city];
+    return [no, ...leadTexts(lead, client)];
   }
 
   // Part of the service's interface, not used by the app's screens.

@@ -28,6 +28,7 @@ import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { RawFile } from '../signin/models/file.model';
 import type { LeadModel, RawLead } from '../signin/models/lead.model';
 import { estimatorModel, PersonModel } from '../signin/models/person.model';
+import { leadTexts } from '../signin/models/searched-texts';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
@@ -386,8 +387,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected readonly passes = leadPasses;
 
-  protected texts({ no, address, city, zip, client }: LeadModel) {
-    return [no, address, city, zip, client?.name];
+  protected texts(lead: LeadModel) {
+    return leadTexts(lead);
   }
 
   private async make(

@@ -10,6 +10,7 @@ import { isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
 import type { LeadModel } from '../signin/models/lead.model';
+import { leadTexts } from '../signin/models/searched-texts';
 import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
@@ -203,8 +204,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return workorderPasses(workorder, filters, this.users.estimators());
   }
 
-  protected texts({ no, address, city, client }: WorkorderModel) {
-    return [no, address, city, client?.name];
+  protected texts({ no, address, city, lead, client }: WorkorderModel) {
+    return [no, address, city, ...leadTexts(lead, client)];
   }
 
   // Part of the service's interface, not used by the app's screens.

@@ -50,12 +50,12 @@ export class ClientListComponent extends ListScreenBase<ClientModel> {
     if (!this.showClients()) return this.drafts();
     if (!this.config.online()) return this.records();
     const filters = this.clients.list.shownFor() ?? this.clients.filters();
-    return this.clients.withWaiting(this.records(), filters.search, filters);
+    return this.clients.withWaiting(this.records(), this.clients.sought(), filters);
   });
 
   constructor() {
     super();
-    this.show(this.clients, this.clients.filters, 'c.clients');
+    this.show(this.clients, 'c.clients');
   }
 
   protected readonly tagsOf = tagsOfClient;

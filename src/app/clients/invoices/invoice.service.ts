@@ -7,6 +7,7 @@ import { isUnanswered, mayBeDone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EntityFilters } from '../../signin/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model';
+import { leadTexts } from '../../signin/models/searched-texts';
 import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectDecisions } from '../projects/decisions/project-decisions.service';
@@ -114,7 +115,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   protected readonly passes = invoicePasses;
 
   protected texts({ no, client, lead }: InvoiceModel) {
-    return [no, client?.name, lead?.address, lead?.city];
+    return [no, ...leadTexts(lead, client)];
   }
 
   // Part of the service's interface, not used by the app's screens.

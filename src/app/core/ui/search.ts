@@ -1,11 +1,12 @@
 import { isRecord } from '../records';
+import { plain, searchedText, searchFor } from '../text';
 
 export type SearchQuery = string | string[] | Record<string, unknown> | null | undefined;
 
-/** Lists the search texts in lower case. The query is a text, a list of them, or a record whose true members count. */
+/** Lists the search texts. The query is a text, a list of them, or a record whose true members count. */
 function words(query: SearchQuery): string[] {
   const texts = isRecord(query) ? Object.keys(query).filter((key) => query[key]) : [query].flat();
-  return texts.filter((text) => text).map((text) => String(text).toLowerCase());
+  return texts.filter((text) => text).map(String);
 }
 
 /** Lists the values at a dotted path; a list on the way stands for each of its elements. */
@@ -17,8 +18,8 @@ function valuesAt(value: unknown, path: string[]): unknown[] {
 }
 
 /**
- * Finds the items in which one of the fields contains a search text, or is contained in it. `fields` may also be the
- * limit. Without a query all items are returned.
+ * Finds the items in which one of the fields contains the words of a search text, or is contained in it. `fields` may
+ * also be the limit. Without a query all items are returned.
  */
 export function search<T>(
   items: T[] | Record<string, T> | null | undefined,
@@ -37,10 +38,11 @@ export function search<T>(
   const paths = (typeof fields === 'string' ? fields.split(' ') : fields).map((path) =>
     path.split('.'),
   );
+  const searches = texts.map((text) => ({ text: plain(text), isFound: searchFor(text) }));
   const matches = (value: unknown) => {
     if (!value || (typeof value !== 'string' && typeof value !== 'number')) return false;
-    const held = String(value).toLowerCase();
-    return texts.some((text) => held.includes(text) || text.includes(held));
+    const held = searchedText(String(value));
+    return searches.some(({ text, isFound }) => isFound?.(held) || text.includes(held));
   };
   return cut(
     Object.values(items).filter((item) => paths.some((path) => valuesAt(item, path).some(matches))),

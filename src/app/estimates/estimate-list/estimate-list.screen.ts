@@ -52,7 +52,7 @@ export class EstimateListComponent extends ListScreenBase<EstimateModel> {
 
   constructor() {
     super();
-    this.show(this.estimates, this.estimates.filters, 'c.estimates');
+    this.show(this.estimates, 'c.estimates');
   }
 
   protected stateOf({ statusId, statusName }: EstimateModel) {

@@ -17,6 +17,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { overRestart } from '../../core/over-restart';
+import { hasAllWords } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -36,6 +37,7 @@ import {
   pathOf,
   Results,
   resultsOf,
+  textsOf,
   withSearch,
 } from './search-results';
 
@@ -87,11 +89,15 @@ export class GlobalSearchComponent {
   protected readonly history = signal<HistoryEntry[]>([]);
   /** Results of the last answered search; undefined while the field is empty. */
   private readonly results = signal<Results | undefined>(undefined);
+  /** The text that they answer. */
+  private readonly answered = signal('');
   protected readonly hasSearched = computed(() => !!this.results());
 
   protected readonly rows = computed<Row[]>(() =>
     KINDS.filter(({ kind }) => !this.hidden().has(kind)).flatMap(({ kind, label, icon }) => {
-      const found = this.results()?.[kind] ?? [];
+      const all = this.results()?.[kind] ?? [];
+      const isAnswered = this.answered() === this.query();
+      const found = isAnswered ? all : all.filter((one) => hasAllWords(textsOf(one), this.query()));
       if (!found.length) return [];
       const head = { icon, label, count: countText(found.length) };
       return [
@@ -103,6 +109,7 @@ export class GlobalSearchComponent {
 
   protected readonly box: SearchedList = {
     list: { total: signal(0) },
+    isOutdated: computed(() => this.hasSearched() && this.isLoading()),
     searchAfterWhile: (text, pause = PAUSE) => this.type(text, pause),
   };
   /** Number of results on a page; unlimited, as the server sends all at once. */
@@ -142,11 +149,9 @@ export class GlobalSearchComponent {
 
   private type(text: string, pause: number): void {
     this.query.set(text);
-    if (this.isTooShort()) {
-      this.results.set(undefined);
-      this.isLoading.set(false);
-      this.hasFailed.set(false);
-    }
+    if (this.isTooShort()) this.results.set(undefined);
+    this.isLoading.set(!this.isTooShort());
+    this.hasFailed.set(false);
     this.core.afterWhile(this, () => void this.load(text), pause);
   }
 
@@ -165,6 +170,7 @@ export class GlobalSearchComponent {
     }
     const results = resultsOf(answer.data);
     this.results.set(results);
+    this.answered.set(text);
     await this.loadHistory(); // another tab may have searched too
     const history = withSearch(this.history(), text, results);
     if (history === this.history()) return;

@@ -19,6 +19,12 @@ export const resultsOf = (found: SearchResult[]): Results =>
     KINDS.map(({ kind }) => [kind, found.filter((one) => one.item_module_name === kind)]),
   ) as Results;
 
+/** The texts of a result in which the search has looked. */
+export const textsOf = (one: SearchResult) => [
+  ...[one.item_no, one.item_name, one.item_title, one.item_cc_name],
+  ...[one.item_phone, one.item_email, one.item_address, one.item_add_info],
+];
+
 /** A previous search, with the number of results of each type. */
 export type HistoryEntry = Record<Kind, number> & { query: string };
 

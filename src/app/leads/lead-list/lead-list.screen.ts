@@ -65,7 +65,7 @@ export class LeadListComponent extends ListScreenBase<LeadModel> {
 
   constructor() {
     super();
-    this.show(this.leads, this.leads.leadListFilters, 'c.leads');
+    this.show(this.leads, 'c.leads');
   }
 
   protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {

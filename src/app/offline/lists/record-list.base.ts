@@ -1,4 +1,4 @@
-import { inject, signal, WritableSignal } from '@angular/core';
+import { computed, inject, linkedSignal, signal, WritableSignal } from '@angular/core';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 import { AskService } from '../../signin/ask.service';
@@ -47,7 +47,15 @@ export abstract class RecordListService<
     // without network the list screens have no search box
     stored: (filters) => this.stored(filters, this.online() ? filters.search : ''),
   });
-  readonly loading = this.list.loading.asReadonly();
+  private readonly searched = computed(() => this.listFilters().search ?? '');
+  /** The text in the list's search box, for which the search may not have begun yet. */
+  readonly sought = linkedSignal(this.searched);
+  /** Whether the list's rows still belong to another search than the text in its search box. */
+  readonly isOutdated = computed(() => {
+    const query = this.list.shownFor();
+    return !!query && this.online() && (query.search ?? '') !== this.sought();
+  });
+  readonly loading = computed(() => this.list.loading() || this.isOutdated());
 
   /** Single records that came from the server, and not from the cache. */
   protected readonly answers = new WeakSet<T>();
@@ -133,6 +141,7 @@ export abstract class RecordListService<
   }
 
   searchAfterWhile(text?: string, quietTime = QUIET_TIME): void {
+    if (text !== undefined) this.sought.set(text);
     this.core.afterWhile(`${this.type}Search`, () => void this.search(text), quietTime);
   }
 

@@ -64,7 +64,7 @@ export class WorkorderListComponent extends ListScreenBase<WorkorderModel> {
 
   constructor() {
     super();
-    this.show(this.workorders, this.workorders.filters, 'c.workorders');
+    this.show(this.workorders, 'c.workorders');
   }
 
   protected open({ _id, lead }: WorkorderModel): Promise<void> {

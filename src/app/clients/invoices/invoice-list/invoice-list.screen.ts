@@ -59,7 +59,7 @@ export class InvoiceListComponent extends ListScreenBase<InvoiceModel> {
 
   constructor() {
     super();
-    this.show(this.invoices, this.invoices.filters, 'c.invoices');
+    this.show(this.invoices, 'c.invoices');
   }
 
   protected open({ _id, lead }: InvoiceModel): Promise<void> {

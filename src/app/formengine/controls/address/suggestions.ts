@@ -1,4 +1,4 @@
-import { convertAddress } from '../../../core/text';
+import { convertAddress, hasAllWords } from '../../../core/text';
 import type { GeocodingResult, Prediction } from '../../../maps/address.model';
 import type { ClientAddress } from '../../../signin/models/client.model';
 
@@ -7,12 +7,9 @@ export interface Suggestion extends Prediction {
   result?: GeocodingResult;
 }
 
-/** The saved addresses that contain the text in their names or lines. */
+/** The saved addresses that a search finds by their names or lines. */
 export function savedSuggestions(addresses: readonly ClientAddress[], text: string): Suggestion[] {
-  const sought = text.trim().toLowerCase();
-  return addresses
-    .map(suggestionOf)
-    .filter(({ description }) => description.toLowerCase().includes(sought));
+  return addresses.map(suggestionOf).filter(({ description }) => hasAllWords([description], text));
 }
 
 function suggestionOf(saved: ClientAddress): Suggestion {

@@ -1,4 +1,13 @@
-import { computed, Directive, effect, inject, resource, signal, untracked } from '@angular/core';
+import {
+  computed,
+  Directive,
+  effect,
+  inject,
+  resource,
+  Signal,
+  signal,
+  untracked,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
@@ -11,6 +20,8 @@ import type { ShownRecords } from './list.component';
 
 /** The members of a `RecordListService` that a list's screen needs. */
 interface ScreenRecords<T extends Listed> extends ShownRecords<T> {
+  readonly sought: Signal<string>;
+  readonly isOutdated: Signal<boolean>;
   refresh(): unknown;
   refreshQuietly(): Promise<unknown>;
   storedList(): Promise<T[]>;
@@ -30,30 +41,28 @@ export abstract class ListScreenBase<T extends Listed> {
   protected readonly isShowTags = signal(false);
 
   private service!: ScreenRecords<T>;
-  private filters!: () => { search?: string };
   private readonly cached = resource({
     params: () => !this.service.list.shownFor() || undefined,
     loader: () => this.service.storedList(),
   });
-  /** The server's records, or the cached ones until it has answered, so that a slow network doesn't block the user. */
+  /**
+   * The server's records, or the cached ones until it has answered, so that a slow network doesn't block the user. While
+   * a search is under way, only those that its text finds are shown: a tap must not open the first of all clients.
+   */
   protected readonly records = computed(() => {
-    if (!this.cached.hasValue()) return this.service.list.rows();
+    const { list, isOutdated, sought } = this.service;
+    const isCached = this.cached.hasValue();
+    const records = isCached ? this.service.offlineFilter(this.cached.value()) : list.rows();
     // without network there is no search box
-    const search = (this.config.online() && this.filters().search) || '';
-    const found = this.service.offlineFilter(this.cached.value());
-    return found.filter((record) => this.service.holds(record, search));
+    const isSearching = isCached ? this.config.online() : isOutdated();
+    return isSearching ? records.filter((one) => this.service.holds(one, sought())) : records;
   });
 
   /**
    * Connects the screen to its list; call it in the constructor. `title` is the translation key of the screen's name.
    */
-  protected show(
-    service: ScreenRecords<T>,
-    filters: () => { search?: string },
-    title: string,
-  ): void {
+  protected show(service: ScreenRecords<T>, title: string): void {
     this.service = service;
-    this.filters = filters;
     inject(UiService).pageTitle.set(inject(TranslateService).instant(title));
     let isKnown = injectSteppedBack();
     effect(() => {

@@ -27,10 +27,10 @@ export interface SearchedList {
         (input)="type(box.value)"
         (keydown.enter)="searchNow()"
       />
-      @if (records().list.total(); as total) {
-        <span class="end small num" [id]="name() + 'Total'">
-          {{ records().isOutdated?.() ? ('c.loading' | translate) : total }}
-        </span>
+      @if (records().isOutdated?.()) {
+        <span class="end small">{{ 'c.loading' | translate }}</span>
+      } @else if (records().list.total(); as total) {
+        <span class="end small num" [id]="name() + 'Total'">{{ total }}</span>
       }
     </label>
   `,

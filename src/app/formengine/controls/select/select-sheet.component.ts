@@ -21,6 +21,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectVirtualizer } from '@tanstack/angular-virtual';
 import { hangOnOpener } from '../../../core/ui/hang-on';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { plain } from '../../../core/text';
 import { SwipeToCloseDirective } from '../../../core/ui/swipe-to-close.directive';
 import type { Choosing, SelectLine } from './select-items';
 
@@ -256,6 +257,6 @@ export class SelectSheetComponent {
 
   private begins(line: SelectLine, text: string): boolean {
     const name = line.group === undefined ? this.choosing().nameOf(line.item) : line.title;
-    return name.toLowerCase().startsWith(text.toLowerCase());
+    return plain(name).startsWith(plain(text));
   }
 }
