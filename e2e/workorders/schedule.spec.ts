@@ -66,6 +66,13 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   await expect(page).toHaveURL(/estimator\/schedule$/);
   await page.reload();
   await expectTimes(events, shown);
+
+  // a job stays with its crew, so a drop on another one changes nothing
+  const { x } = (await page.locator('crew-column').nth(1).boundingBox())!;
+  const [, y] = down(await middleOf(events.nth(2)), -2);
+  await dragByMouse(page, await middleOf(events.nth(2)), [x + 40, y]);
+  await expect(page.getByText('To give a job to another crew')).toBeVisible();
+  await expectTimes(events, shown);
 });
 
 test('a day is changed by touch: both ends of an event are pulled, and a finger scrolls', async ({

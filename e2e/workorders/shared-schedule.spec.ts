@@ -229,13 +229,11 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
   await expectTimes(eventsOf(page).first(), ['07:00 - 08:00']);
   expect(await plan.evaluate((it) => [it.scrollLeft, it.scrollTop])).toEqual([40, 60]);
 
-  // a selected event stays so, until the user comes back to the app
+  // an event that the user has selected stays so
   const at = await middleOf(eventsOf(page).nth(1));
   await dragByMouse(page, at, at);
   await move(second, '09:30', '11:00');
   await page.clock.fastForward('01:01');
-  await expectTimes(eventsOf(page).nth(1), ['09:45 - 12:00']);
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expectTimes(eventsOf(page).nth(1), ['09:30 - 11:00']);
   await expect(eventsOf(page).nth(1)).toHaveClass(/_active/);
 

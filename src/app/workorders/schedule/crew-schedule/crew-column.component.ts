@@ -10,7 +10,8 @@ import {
   signal,
 } from '@angular/core';
 import { Router } from '@angular/router';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
 import { firstFrameShown } from '../../../core/first-frame';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { JobStateComponent } from '../../../fieldwork/job-state.component';
@@ -56,9 +57,11 @@ interface Pulled {
   templateUrl: './crew-column.component.html',
 })
 export class CrewColumnComponent {
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly router = inject(Router);
   private readonly schedule = inject(ScheduleService);
+  private readonly translate = inject(TranslateService);
 
   readonly team = input.required<TeamModel>();
   /** The part of the day that the grid shows, in minutes since midnight. */
@@ -163,6 +166,7 @@ export class CrewColumnComponent {
       select: (event) => this.selected.set(event),
       pull: (id, part, steps) => this.pulled.set({ id, part, steps, seen: this.booked() }),
       release: (isDone) => this.release(isDone),
+      refuse: () => this.alert.info(this.translate.instant('a.jobToOtherCrew')),
     });
     inject(DestroyRef).onDestroy(() => gestures.end());
   }

@@ -7,6 +7,7 @@ import {
   ElementRef,
   inject,
   Injector,
+  linkedSignal,
   signal,
   untracked,
   viewChild,
@@ -94,7 +95,11 @@ export class CrewScheduleComponent {
   protected readonly hasFailed = signal(false);
   protected readonly isEditCrews = signal(false);
   protected readonly isShowStats = signal(false);
-  protected readonly selectedEvent = signal<number | undefined>(undefined);
+  /** The event that can be moved and resized, for as long as it is there. */
+  protected readonly selectedEvent = linkedSignal<unknown[], number | undefined>({
+    source: () => this.teams().flatMap(({ events }) => events.map(({ _id }) => _id)),
+    computation: (ids, before) => (ids.includes(before?.value) ? before?.value : undefined),
+  });
   /** The days to which a crew is to be copied, by the crew's id. */
   protected readonly selectedDates = signal<Record<number, string[]>>({});
 
@@ -182,7 +187,7 @@ export class CrewScheduleComponent {
     onReturn(() => this.isUpToDate() && this.renew());
     everyMinute(async () => {
       await whenUserPauses();
-      if (this.selectedEvent() === undefined && this.isUpToDate()) this.renew();
+      if (this.isUpToDate()) this.renew();
     });
   }
 

@@ -2,6 +2,8 @@
 const LONG_PRESS = 300;
 /** Pixels that a resting finger may move without ending a long press; a drag begins beyond them. */
 const TREMOR = 8;
+/** Pixels by which a finger, which moves in an arc, may leave the column during a drag. */
+const FINGER_ARC = 24;
 /** Distance from the grid's edge, in pixels, within which a dragged event scrolls the grid. */
 const EDGE = 40;
 /** Maximum scrolling speed in pixels per millisecond. */
@@ -19,6 +21,8 @@ export interface GestureTarget {
   pull(event: number, part: Part, steps: number): void;
   /** Ends a drag. Without `isDone` it is cancelled, and nothing changes. */
   release(isDone: boolean): void;
+  /** Tells the user that an event can't be dropped beside its column; the drag was cancelled. */
+  refuse(): void;
 }
 
 /**
@@ -70,7 +74,12 @@ export class EventGestures {
     /** Direction in which the grid should scroll at this height: 1 for down, -1 for up, 0 for none. */
     const edgeAt = (y: number) => (y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0);
     const scrolled = plan.scrollTop;
-    let y = down.clientY;
+    const { left, right } = this.column.getBoundingClientRect();
+    const arc = down.pointerType === 'mouse' ? 0 : FINGER_ARC;
+    let [x, y] = [down.clientX, down.clientY];
+    const isBeside = () => part === 'all' && (x < left - arc || x > right + arc);
+    /** Whether the event would stay as it is if it were dropped now. */
+    const isOutside = () => isBeside() || (part === 'all' && y < plan.getBoundingClientRect().top);
     let hasMoved = false;
     let steps = 0;
     let frame = 0;
@@ -81,7 +90,8 @@ export class EventGestures {
     let hasBeenInside = !edgeAt(y);
 
     const pull = () => {
-      const pulled = Math.round((y - down.clientY + plan.scrollTop - scrolled) / step);
+      const distance = isOutside() ? 0 : y - down.clientY + plan.scrollTop - scrolled;
+      const pulled = Math.round(distance / step);
       if (!hasMoved || pulled === steps) return;
       steps = pulled;
       this.target.pull(event, part, steps);
@@ -120,8 +130,8 @@ export class EventGestures {
     const isOther = ({ pointerId }: PointerEvent) => pointerId !== down.pointerId;
     const move = (event: PointerEvent) => {
       if (isOther(event)) return;
-      y = event.clientY;
-      hasMoved ||= Math.hypot(event.clientX - down.clientX, y - down.clientY) > TREMOR;
+      [x, y] = [event.clientX, event.clientY];
+      hasMoved ||= Math.hypot(x - down.clientX, y - down.clientY) > TREMOR;
       if (this.isHeld) return void (frame ||= requestAnimationFrame(scroll));
       // a drag before the long press is no click, so it doesn't open the event
       if (hasMoved) press.abort((this.skipsClick = true));
@@ -130,8 +140,10 @@ export class EventGestures {
     const lift = (event: PointerEvent) => {
       if (isOther(event)) return;
       move(event);
+      const isRefused = this.isHeld && isBeside();
       if (this.isHeld) pull();
-      press.abort('done');
+      press.abort(this.isHeld && isOutside() ? undefined : 'done');
+      if (isRefused) this.target.refuse();
     };
     addEventListener('pointerup', lift, { signal });
     addEventListener('pointercancel', (event) => isOther(event) || press.abort(), { signal });
