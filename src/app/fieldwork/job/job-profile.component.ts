@@ -81,6 +81,8 @@ export class JobProfileComponent {
   /** The date in the job's URL. */
   readonly date = input.required<string>();
   readonly showWorkMap = input(false);
+  /** Looks whether the job is still planned as it is shown, and tells the crew if it isn't. */
+  readonly isAsSeen = input.required<() => Promise<boolean>>();
   readonly reload = output<void>();
   readonly toggleMap = output<void>();
 
@@ -170,10 +172,12 @@ export class JobProfileComponent {
    * Asks whether to tell the client that the crew is on its way. Without permission or network it sets out at once, as
    * a queued message would come too late.
    */
-  protected askToRide(): void {
+  protected async askToRide(): Promise<void> {
     ignoreSecondTap();
     this.alert.destroy();
+    // a browser opens the way only right after the tap
     if (!this.config.permissions().SCPI || !this.config.online()) return this.ride();
+    if (!(await this.isAsSeen()())) return;
     const text = (key: string): string => this.translate.instant(key);
     this.question = {
       type: 'question',
@@ -214,6 +218,7 @@ export class JobProfileComponent {
 
   protected async start(): Promise<void> {
     ignoreSecondTap();
+    if (!(await this.isAsSeen()())) return;
     if (!this.open.formFor('safety')) return this.open.start();
     await this.open.noteTime('ev_start_work');
     await this.fill('job');

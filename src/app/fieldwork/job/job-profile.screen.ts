@@ -2,7 +2,10 @@ import { Component, computed, DestroyRef, effect, inject, signal, untracked } fr
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { formatDate } from '../../core/dates';
+import { leftToRight } from '../../core/text';
 import { UiService } from '../../core/ui/ui.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
@@ -18,6 +21,8 @@ import { OpenJobService } from './open-job.service';
 const AGENDA = '/fieldworker/agenda';
 /** Zoom level that shows a house and its neighbours. */
 const CLOSE = 20;
+/** Milliseconds that a crew waits before a step for news of its job. */
+const LONGEST_LOOK = 3000;
 
 /** Shows a job: its profile, the summary of its work, or its place on the map. */
 @Component({
@@ -43,6 +48,7 @@ const CLOSE = 20;
           [data]="job"
           [date]="address().date"
           [showWorkMap]="showWorkMap()"
+          [isAsSeen]="isAsSeen"
           (reload)="load()"
           (toggleMap)="showWorkMap.set(true)"
         />
@@ -54,10 +60,12 @@ const CLOSE = 20;
   `,
 })
 export class JobProfilePageComponent {
+  private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly router = inject(Router);
+  private readonly translate = inject(TranslateService);
   protected readonly open = inject(OpenJobService);
 
   private readonly route = inject(ActivatedRoute);
@@ -85,7 +93,7 @@ export class JobProfilePageComponent {
   });
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.jobProfile'));
+    inject(UiService).pageTitle.set(this.translate.instant('f.jobProfile'));
     const { hideCorners } = inject(UxService);
     hideCorners.set(!this.showSummary);
     this.destroyRef.onDestroy(() => hideCorners.set(false));
@@ -101,9 +109,12 @@ export class JobProfilePageComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.showSummary || void this.load());
-    refreshOnReturn(async () => {
-      if (!this.showSummary && this.open.isLoaded()) await this.load(true);
-    });
+    refreshOnReturn(
+      async () => {
+        if (!this.showSummary && this.open.isLoaded()) await this.refresh();
+      },
+      { whileOpen: true },
+    );
   }
 
   /** Loads the job. `isQuiet` means that the user hasn't asked for it and isn't told of a failure. */
@@ -116,6 +127,31 @@ export class JobProfilePageComponent {
     if (failure.failure !== 'offline') this.ask.tell(failure);
     await this.router.navigateByUrl(AGENDA);
   }
+
+  /**
+   * Loads the job unnoticed. If the office has moved it or taken it off the plan, the crew is told, and the result is
+   * false.
+   */
+  private async refresh(): Promise<boolean> {
+    const seen = this.job();
+    await this.load(true);
+    const job = this.job();
+    if (this.destroyRef.destroyed || !job) return false;
+    if (job.id !== seen?.id || (job.start === seen.start && job.end === seen.end)) return true;
+    const { config } = this;
+    const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
+    const text: string = this.translate.instant('x.changedSinceSeen');
+    this.alert.warning(`${text} ${leftToRight(times)}`);
+    return false;
+  }
+
+  /** Whether the job is still planned as the crew sees it, as far as a slow line tells in time. */
+  protected readonly isAsSeen = async (): Promise<boolean> => {
+    if (!this.config.online()) return true;
+    const endSpinner = this.config.addSpinner();
+    const isTooSlow = new Promise<true>((resolve) => setTimeout(resolve, LONGEST_LOOK, true));
+    return Promise.race([this.refresh(), isTooSlow]).finally(endSpinner);
+  };
 
   /** Finds the position of a job that has only an address. */
   private async locate(): Promise<void> {
