@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import type { FormComponent } from '../../server/fieldwork/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { openForm } from './own-form.ts';
@@ -46,6 +47,7 @@ const hostile = [
   field('list', {
     type: 'select',
     dataSrc: 'url',
+    validate: { select: true, onlyAvailableItems: true },
     data: {
       url: elsewhere,
       headers: [{ key: 'x-token', value: '{{ form.properties.authToken }}' }],
@@ -110,7 +112,8 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
   await page.getByLabel('attributes').focus();
   await name.fill(image('typed'));
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
-  await page.getByRole('button', { name: 'Go' }).click();
+  await expect(page.getByRole('button', { name: 'Go' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Send' }).click();
   expect((await sent).postDataJSON()).toMatchObject({ data: { name: image('typed') } });
 
   expect(await page.evaluate(() => 'hits' in window)).toBe(false);
@@ -130,3 +133,75 @@ test('a long form scrolls below its title, also in a large window', async ({ pag
   await expect(page.getByLabel('Field 12')).toBeInViewport();
   await expect(page.locator('#formClose')).toBeInViewport();
 });
+
+test('a form sends what was entered: signatures in rows, records, the company’s list, fields in tabs', async ({
+  page,
+}) => {
+  const tools = [
+    { id: 1, name: 'Saw' },
+    { id: 2, name: 'Rope' },
+  ];
+  const required = { validate: { required: true } };
+  const tab = (label: string, ...components: FormComponent[]) => ({
+    key: label,
+    label,
+    components,
+  });
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('present', {
+        type: 'datagrid',
+        components: [field('name', {}), field('sign', { type: 'signature', ...required })],
+      }),
+      field('tool', {
+        ...{ type: 'select', dataSrc: 'json', template: '<span>{{ item.name }}</span>' },
+        data: { json: tools },
+      }),
+      field('leader', {
+        ...{ type: 'select', dataSrc: 'url', selectValues: 'data', valueProperty: 'id' },
+        template: '<span>{{ item.firstname }}</span>',
+        data: { url: '{{ form.properties.baseUrl }}/app/users' },
+      }),
+      {
+        ...{ type: 'tabs', key: 'tabs', input: false },
+        components: [tab('Site', field('street', {})), tab('Risk', field('danger', required))],
+      } as unknown as FormComponent,
+    ],
+  });
+  const send = page.getByRole('button', { name: 'Send' });
+
+  await page.getByLabel('name').fill('Christophe');
+  await page.getByLabel('tool').selectOption('Saw');
+  await page.getByLabel('leader').selectOption('Nia');
+  await send.click();
+  await expect(page.getByLabel('street')).toBeVisible(); // the signature comes first
+  const pad = (await page.locator('canvas').boundingBox())!;
+  await page.mouse.move(pad.x + 30, pad.y + 40);
+  await page.mouse.down();
+  await page.mouse.move(pad.x + 90, pad.y + 90, { steps: 5 });
+  await page.mouse.up();
+  await send.click();
+  await page.getByLabel('danger').fill('Wasps'); // its tab has opened
+
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await send.click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({ tool: tools[0], leader: 5, danger: 'Wasps' });
+  expect(await hasInk(page, data.present[0].sign)).toBe(true);
+});
+
+/** Whether a picture has anything dark on it. */
+const hasInk = (page: Page, picture: string) =>
+  page.evaluate(async (src) => {
+    const image = Object.assign(new Image(), { src });
+    await image.decode();
+    const { width, height } = image;
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext(
+      '2d',
+    )!;
+    context.drawImage(image, 0, 0);
+    return context
+      .getImageData(0, 0, width, height)
+      .data.some((value, at) => at % 4 < 3 && value < 50);
+  }, picture);

@@ -11,6 +11,8 @@ import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
 import { whenUserPauses } from '../../../core/idle';
 import { cleanFormHtml } from './form-html';
+import { prepareLists, reloadLists } from './list-fields';
+import { prepareNumbers } from './number-fields';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
 
 export interface FormSettings {
@@ -20,7 +22,7 @@ export interface FormSettings {
   sandbox: Pick<ScriptSandbox, 'run' | 'dispose'>;
   texts: Record<string, string>;
   language: string;
-  /** Answers the form's HTTP requests, which are only GETs. */
+  /** Answers the form's HTTP requests, which are only GETs. The error's message is for the user. */
   request(address: string): Promise<unknown>;
   submitted(submission: { data: Loose }): void;
   changed(data: Loose): void;
@@ -30,6 +32,8 @@ export interface ShownForm {
   /** Resolves when the form is drawn with its initial values. */
   ready: Promise<void>;
   submitDone(isTaken: boolean): void;
+  /** Loads the lists from the company's server that couldn't be loaded before. */
+  reloadLists(): void;
   destroy(): void;
 }
 
@@ -43,6 +47,16 @@ const WARMED_UP = [
   'datetime',
   'signature',
 ];
+
+/** The parts of a field of the renderer that are used here. */
+interface FormField extends FieldHolder {
+  element?: HTMLElement;
+  errors: unknown[];
+  parent: { beforeFocus?(field: FormField): void };
+}
+interface FieldHolder {
+  getComponents?(): FormField[];
+}
 
 /** The form that is shown. There is only one at a time, as the renderer has one evaluator for all forms. */
 let current: FormSettings | undefined;
@@ -163,6 +177,17 @@ function followScroll(calendar: flatpickr.Instance): void {
   addEventListener('scroll', follow, { capture: true, passive: true });
 }
 
+/** Gives each choice of a survey its name, which otherwise only the head of its column has. */
+function nameChoices(survey: HTMLElement): void {
+  const textOf = (cell?: Element) => cell?.textContent.trim() ?? '';
+  const heads = [...survey.querySelectorAll('th')].map(textOf);
+  for (const choice of survey.querySelectorAll('input')) {
+    const cell = choice.closest('td')!;
+    cell.dataset['choice'] = heads[cell.cellIndex];
+    choice.ariaLabel = `${textOf(cell.parentElement!.children[0])}: ${heads[cell.cellIndex]}`;
+  }
+}
+
 let isReady = false;
 
 function prepare(): void {
@@ -225,7 +250,15 @@ function prepare(): void {
     detach.call(this);
     Object.assign(this, { refs: { padBody: { offsetWidth: 1 } }, currentWidth: 1 });
   };
+  const survey = Components.components.survey.prototype;
+  const attachSurvey = survey.attach;
+  survey.attach = function (this: unknown, target: HTMLElement) {
+    nameChoices(target);
+    return attachSurvey.call(this, target);
+  };
   Utils.translateHTMLTemplate = (html) => html;
+  prepareLists();
+  prepareNumbers();
 }
 
 /**
@@ -255,6 +288,18 @@ export async function warmUp(): Promise<void> {
   }
 }
 
+/** Scrolls to the first field that is wrong, and opens the tab that it is in. */
+function showFirstError(form: FieldHolder): void {
+  const first = firstWrong(form);
+  first?.parent.beforeFocus?.(first);
+  first?.element?.scrollIntoView({ block: 'center' });
+}
+
+function firstWrong(holder: FieldHolder): FormField | undefined {
+  const wrong = holder.getComponents?.().find(({ errors }) => errors.length);
+  return wrong && (firstWrong(wrong) ?? wrong);
+}
+
 /** Draws a form into an element. */
 export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   prepare();
@@ -270,9 +315,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser) settings.changed(structuredClone(value.data));
   });
-  form.on('submitError', () =>
-    host.querySelector('.formio-error-wrapper')?.scrollIntoView({ block: 'center' }),
-  );
+  form.on('submitError', () => showFirstError(form));
 
   const draw = async () => {
     await form.setForm(definition);
@@ -281,6 +324,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   return {
     ready: draw(),
     submitDone: (isTaken) => form.emit(isTaken ? 'submitDone' : 'submitError', ' '),
+    reloadLists: () => reloadLists(form),
     destroy() {
       form.destroy(true);
       host.replaceChildren();

@@ -14,7 +14,7 @@ import {
 import { TranslateService } from '@ngx-translate/core';
 import type { FormDefinition } from '../../../../../server/fieldwork/records';
 import { HttpService } from '../../../core/http.service';
-import { AskService } from '../../../signin/ask.service';
+import { AskService, isUnanswered } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
 import { spokenIn } from '../../../signin/language';
 import type { ShownForm } from './form-engine';
@@ -74,6 +74,9 @@ export class FormRendererComponent {
       this.company.lang();
       untracked(() => void this.show());
     });
+    effect(() => {
+      if (this.company.online()) untracked(() => this.shown?.reloadLists());
+    });
     inject(DestroyRef).onDestroy(() => this.clear());
   }
 
@@ -90,7 +93,7 @@ export class FormRendererComponent {
     try {
       const { engine, sandbox } = await loadRenderer();
       if (turn !== this.turn) return;
-      const text = (key: string) => String(this.translate.instant(key));
+      const text = (key: string) => this.text(key);
       const language = spokenIn(this.company.lang());
       const shown = engine.showForm(this.host().nativeElement, {
         definition: safeDefinition(definition, text('c.send')),
@@ -114,12 +117,19 @@ export class FormRendererComponent {
   }
 
   /** Answers a form's request for list values. Only the company's server may be asked, so no other gets the token. */
-  private async request(address: string): Promise<unknown> {
+  private async request(requested: string): Promise<unknown> {
+    // `baseUrl`, which a form's author puts before a path, ends with a slash
+    const address = requested.replace(/(\w)\/\//, '$1/');
     const path = address.startsWith(`${this.http.url}/`) && address.slice(this.http.url.length);
-    if (!path || !READABLE.test(path)) throw new Error('A form may not read this');
-    const { reply, failure } = await this.ask.get(path);
-    if (failure) throw new Error(failure);
-    return reply;
+    if (!path || !READABLE.test(path)) throw new Error(this.text('fo.listFailed'));
+    const answer = await this.ask.get(path);
+    if (isUnanswered(answer)) throw new Error(this.text('fo.listNeedsNetwork'));
+    if (answer.failure) throw new Error(this.text('fo.listFailed'));
+    return answer.reply;
+  }
+
+  private text(key: string): string {
+    return String(this.translate.instant(key));
   }
 
   private clear(): void {

@@ -18,17 +18,18 @@ const SETTINGS = new Set(
     'labelPosition optionsLabelPosition defaultValue customDefaultValue calculateValue allowCalculateOverride ' +
     'clearOnHide conditional customConditional logic validate validateOn errors errorLabel persistent autofocus ' +
     'case truncateMultipleSpaces redrawOn refreshOn clearOnRefresh ' +
-    'values data dataSrc dataType valueProperty searchField searchEnabled selectThreshold minSearch limit lazyLoad ' +
+    'values data dataSrc dataType selectValues valueProperty searchField searchEnabled selectThreshold minSearch limit ' +
+    'lazyLoad selectFields sort filter ' +
     'template inline inputType name value inputMask inputMasks allowMultipleMasks displayMask spellcheck ' +
     'mask delimiter decimalLimit requireDecimal currency maxTags storeas ' +
     'format enableDate enableTime datePicker timePicker defaultDate useLocaleSettings allowInput ' +
     'dayFirst fields hideInputLabels inputsLabelPosition dataFormat ' +
     'rows autoExpand showWordCount showCharCount footer width height keepOverlayRatio ' +
     'html content tag components columns size push pull offset title legend collapsible collapsed ' +
-    'numRows numCols cellAlignment striped bordered hover condensed cloneRows ' +
+    'header numRows numCols cellAlignment striped bordered hover condensed cloneRows ' +
     'addAnother addAnotherPosition removeRow saveRow initEmpty reorder disableAddingRemovingRows openWhenEmpty ' +
     'keyLabel keyBeforeValue valueComponent layoutFixed enableRowGroups rowGroups ' +
-    'questions action theme block leftIcon rightIcon disableOnInvalid ' +
+    'questions action theme block leftIcon rightIcon ' +
     'filePattern fileMinSize fileMaxSize image imageSize'
   ).split(' '),
 );
@@ -39,7 +40,13 @@ const MARKUP =
     ' ',
   );
 
-/** Allowed actions of a form's button; the others send or run something. */
+/** Field types that have nothing to fill in. */
+const UNSEEN = ['datasource', 'recaptcha'];
+
+/** Field types that hold other fields. */
+const HOLDERS = 'columns container datagrid editgrid fieldset panel table tabs well'.split(' ');
+
+/** Allowed actions of a form's button. A button that runs a script or asks another server isn't shown. */
 const ACTIONS = ['submit', 'reset'];
 
 /** Properties that a field's `logic` may change, beside its value. */
@@ -61,7 +68,7 @@ const listOf = (value: unknown): Loose[] => (Array.isArray(value) ? value.filter
  * submit button.
  */
 export function safeDefinition(definition: FormDefinition, submitLabel: string) {
-  const components = listOf(definition.components).map(safeComponent);
+  const components = nested(definition.components);
   if (!hasSubmit(components)) {
     components.push({
       type: 'button',
@@ -83,7 +90,7 @@ export function safeDefinition(definition: FormDefinition, submitLabel: string) 
 const hasSubmit = (components: FormComponent[]): boolean =>
   components.some(
     (one) =>
-      (one.type === 'button' && one['action'] !== 'reset') ||
+      (one.type === 'button' && one['action'] === 'submit') ||
       nestedOf(one).some((nested) => hasSubmit(nested)),
   );
 
@@ -108,7 +115,11 @@ function safeComponent(component: Loose): FormComponent {
 
   for (const name of COUNTS) if (name in safe) safe[name] = limited(safe[name]);
   if (isObject(safe['validate'])) {
-    safe['validate'] = safeChecks(safe['validate'], 'components' in safe);
+    const checks = safeChecks(safe['validate'], 'components' in safe);
+    // for these checks of a list from a server, the renderer would ask any server
+    if (safe['dataSrc'] === 'url')
+      Object.assign(checks, { select: false, onlyAvailableItems: false });
+    safe['validate'] = checks;
   }
   if (Array.isArray(safe['rowGroups'])) {
     const groups = listOf(safe['rowGroups']).slice(0, MOST);
@@ -119,18 +130,13 @@ function safeComponent(component: Loose): FormComponent {
     }));
   }
 
-  if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
-  if (Array.isArray(safe['columns'])) safe['columns'] = listOf(safe['columns']).map(withNested);
-  if (safe['type'] === 'table' && Array.isArray(safe['rows'])) {
-    safe['rows'] = safe['rows'].map((row) => listOf(row).map(withNested));
-  }
+  if (HOLDERS.includes(String(safe['type']))) holdNested(safe);
+  else delete safe['components'];
   if (isObject(safe['valueComponent'])) {
     safe['valueComponent'] = safeComponent(safe['valueComponent']);
   }
   if (Array.isArray(safe['logic'])) safe['logic'] = listOf(safe['logic']).map(safeLogic);
-  if (safe['type'] === 'button') {
-    safe['action'] = ACTIONS.includes(String(safe['action'])) ? safe['action'] : 'submit';
-  }
+  if (safe['type'] === 'button') safe['action'] = actionOf(safe);
   // files are sent within the submission
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
@@ -138,9 +144,39 @@ function safeComponent(component: Loose): FormComponent {
   if (safe['type'] === 'select') {
     safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
     safe['template'] ??= '{{ item.label }}';
+    // it shows all entries at once
+    safe['disableLimit'] = true;
+    // an entry is chosen by its place: its id may be the place of another
+    safe['idPath'] = '';
   }
   return safe as FormComponent;
 }
+
+/** Makes the fields inside a component safe, in place. */
+function holdNested(safe: Loose): void {
+  if (safe['type'] === 'tabs') {
+    // a tab has no type: with one, the renderer takes it for a field and doesn't look inside
+    safe['components'] = listOf(safe['components']).map(({ key, label, components }) => ({
+      key,
+      label: cleanAuthorHtml(String(label ?? '')),
+      components: nested(components),
+    }));
+  } else if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
+  if (safe['type'] === 'datagrid') {
+    // a phone shows the names of the fields in each row
+    for (const field of listOf(safe['components'])) field['dataGridLabel'] = !field['hideLabel'];
+  }
+  if (Array.isArray(safe['columns'])) safe['columns'] = listOf(safe['columns']).map(withNested);
+  if (safe['type'] === 'table' && Array.isArray(safe['rows'])) {
+    safe['rows'] = safe['rows'].map((row) => listOf(row).map(withNested));
+  }
+}
+
+const actionOf = ({ action }: Loose): string => String(action || 'submit');
+
+const isShown = (component: Loose): boolean =>
+  !UNSEEN.includes(String(component['type'])) &&
+  (component['type'] !== 'button' || ACTIONS.includes(actionOf(component)));
 
 const limited = (count: unknown, most = MOST): number => Math.min(Number(count) || 0, most);
 
@@ -159,7 +195,8 @@ function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
   return { ...checks, custom: `if (!${fits}) valid = ${message}; else { ${custom}\n }` };
 }
 
-const nested = (components: unknown) => listOf(components).map(safeComponent);
+const nested = (components: unknown): FormComponent[] =>
+  listOf(components).filter(isShown).map(safeComponent);
 
 const withNested = (holder: Loose): Loose => ({
   ...Object.fromEntries(Object.entries(holder).filter(([name]) => SETTINGS.has(name))),

@@ -1,7 +1,8 @@
 /**
- * The first script in a sandbox; returns the function that calls a script with its values. The engine checks the time
- * limit only every 10,000 steps, and never inside a built-in function. So expensive built-ins are wrapped to check the
- * time and the size of their input first, and those that can't be limited are removed.
+ * The first script in a sandbox; returns the functions `read`, which makes a script's values from JSON, and `call`,
+ * which calls a script with them. Only `call` has a time limit. The engine checks it only every 10,000 steps, and never
+ * inside a built-in function. So expensive built-ins are wrapped to check the time and the size of their input first,
+ * and those that can't be limited are removed.
  */
 export default `(() => {
   'use strict';
@@ -61,12 +62,14 @@ export default `(() => {
   global.Function = NoFunction;
   global.self = global; // by this the libraries know where they are
 
-  return (script, values, limit) => {
+  const read = (json) => parse(json);
+  const call = (script, values, limit) => {
     deadline = now() + limit;
     try {
-      return stringify([apply(script, undefined, parse(values))]);
+      return stringify([apply(script, undefined, values)]);
     } finally {
       deadline = Infinity; // a library that is loaded later has its own time
     }
   };
+  return { read, call };
 })()`;

@@ -41,6 +41,33 @@ describe('ScriptSandbox', () => {
     expect(data.a).toEqual([1]);
   });
 
+  describe('with photos among the answers', () => {
+    const photo = (letter: string) => `data:image/jpeg;base64,${letter.repeat(1e6)}`;
+    const photos = ['A', 'B', 'C', 'D', 'E'].map((name) => ({ name, size: 3e6, url: photo(name) }));
+    const data = { photos, signature: photo('S'), hours: 2 };
+
+    it('runs each time, as copying them costs a script no time', () => {
+      for (let hours = 1; hours <= 100; hours++) {
+        const returned = hours * 5;
+        const answers = { data: { ...data, hours } };
+        expect(run('return data.hours * data.photos.length', answers)).toEqual({ returned });
+      }
+    });
+
+    it.each<[string, unknown]>([
+      ['return data.photos[1]', photos[1]],
+      ['return data.photos.filter(function (one) { return one.name > "C"; })', photos.slice(3)],
+      ['return "<img src=" + data.signature + ">"', `<img src=${data.signature}>`],
+      ['return data.photos[0].url === value', true],
+      ['return /^data:image.png;base64,[\\w+/=]+$/.test(data.signature)', false],
+      ['return /^data:image.jpeg;base64,[\\w+/=]+$/.test(data.signature)', true],
+    ])('%s', (script, returned) => {
+      // no `toEqual`: it would print megabytes
+      const result = run(script, { data, value: photo('A') });
+      expect(JSON.stringify(result) === JSON.stringify({ returned })).toBe(true);
+    });
+  });
+
   it('loads a library whenever the first script names it', async () => {
     run('return 1');
     await new Promise((resolve) => setTimeout(resolve, 150)); // longer than a script may run

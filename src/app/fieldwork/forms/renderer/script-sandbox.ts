@@ -6,6 +6,7 @@ import {
   type QuickJSRuntime,
   type QuickJSWASMModule,
 } from 'quickjs-emscripten-core';
+import { FileContents } from './file-contents';
 import BOOTSTRAP from './sandbox-bootstrap';
 
 /**
@@ -64,6 +65,8 @@ export const loadEngine = (): Promise<QuickJSWASMModule> =>
 export class ScriptSandbox {
   private readonly runtime: QuickJSRuntime;
   private readonly context: QuickJSContext;
+  private readonly functions: QuickJSHandle;
+  private readonly read: QuickJSHandle;
   private readonly call: QuickJSHandle;
   private readonly scripts = new Map<string, QuickJSHandle | null>();
   private readonly libraries: Map<string, string>;
@@ -79,23 +82,66 @@ export class ScriptSandbox {
     this.runtime.setMaxStackSize(STACK);
     this.runtime.setInterruptHandler(() => performance.now() > this.deadline);
     this.context = this.runtime.newContext();
-    this.call = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
+    this.functions = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
+    this.read = this.context.getProp(this.functions, 'read');
+    this.call = this.context.getProp(this.functions, 'call');
   }
 
-  /** Runs a script as the body of a function. Returns its result as JSON can express it, or null when it fails. */
+  /**
+   * Runs a script as the body of a function. Returns its result as JSON can express it, or null when it fails. The script
+   * sees short texts in place of the contents of files and signatures; in its result, they are the contents again.
+   */
   run(script: string, values: Visible): { returned: unknown } | null {
     if (!this.loadLibraries(script)) return null;
-    const start = performance.now();
-    this.allowance = Math.min(ALLOWANCE, this.allowance + (start - this.lastRun) / 10);
-    this.lastRun = start;
+    const now = performance.now();
+    this.allowance = Math.min(ALLOWANCE, this.allowance + (now - this.lastRun) / 10);
+    this.lastRun = now;
     if (this.allowance < -SLOW * 5 || (this.allowance < SLOW && this.slow.has(script))) return null;
-    const limit = Math.max(SLOW, Math.min(LIMIT, this.allowance));
-    this.deadline = start + limit;
+    // what a script doesn't name needn't be copied
+    const named = VISIBLE.map((name) => (script.includes(name) ? values[name] : undefined));
+    const contents = new FileContents();
+    let given: QuickJSHandle | undefined;
     try {
-      return this.runOnce(script, values, limit);
+      given = this.copy(contents.stringify(named));
+      const json = this.runInTime(script, given);
+      return json === null ? null : { returned: (contents.parse(json) as unknown[])[0] };
     } catch (error) {
       console.warn('A script in a form has failed', error);
       return null;
+    } finally {
+      given?.dispose();
+    }
+  }
+
+  dispose(): void {
+    for (const script of this.scripts.values()) script?.dispose();
+    for (const own of [this.functions, this.read, this.call]) own.dispose();
+    this.context.dispose();
+    this.runtime.dispose();
+  }
+
+  private copy(json: string): QuickJSHandle {
+    const sent = this.context.newString(json);
+    const result = this.context.callFunction(this.read, this.context.undefined, sent);
+    sent.dispose();
+    return this.context.unwrapResult(result);
+  }
+
+  /** Runs a script, and counts the time that it takes itself. Returns its result as JSON. */
+  private runInTime(script: string, given: QuickJSHandle): string | null {
+    const limit = Math.max(SLOW, Math.min(LIMIT, this.allowance));
+    const start = performance.now();
+    this.deadline = start + limit;
+    try {
+      const compiled = this.compiled(script);
+      if (!compiled) return null;
+      const time = this.context.newNumber(limit);
+      const { undefined: none } = this.context;
+      const result = this.context.callFunction(this.call, none, compiled, given, time);
+      const handle = this.context.unwrapResult(result);
+      const json = this.context.getString(handle);
+      handle.dispose();
+      return json;
     } finally {
       this.deadline = Infinity;
       this.lastRun = performance.now();
@@ -105,29 +151,6 @@ export class ScriptSandbox {
         this.allowance -= Math.min(took, LIMIT); // one bad script doesn't stop the good ones
       }
     }
-  }
-
-  dispose(): void {
-    for (const script of this.scripts.values()) script?.dispose();
-    this.call.dispose();
-    this.context.dispose();
-    this.runtime.dispose();
-  }
-
-  private runOnce(script: string, values: Visible, limit: number): { returned: unknown } | null {
-    const compiled = this.compiled(script);
-    if (!compiled) return null;
-    // what a script doesn't name needn't be copied
-    const named = VISIBLE.map((name) => (script.includes(name) ? values[name] : undefined));
-    const sent = this.context.newString(JSON.stringify(named));
-    const time = this.context.newNumber(limit);
-    const { undefined: none } = this.context;
-    const result = this.context.callFunction(this.call, none, compiled, sent, time);
-    sent.dispose();
-    const handle = this.context.unwrapResult(result);
-    const json = this.context.getString(handle);
-    handle.dispose();
-    return { returned: JSON.parse(json)[0] };
   }
 
   private compiled(script: string): QuickJSHandle | null {

@@ -1,0 +1,47 @@
+import { Components } from '@formio/js/form';
+
+/** The parts of the renderer's list field that are used here. */
+interface ListField {
+  element?: HTMLElement;
+  selectOptions: { id?: string }[];
+  /** Says why the choices are missing. */
+  note?: HTMLElement;
+  triggerUpdate(search: null, isForced: boolean): void;
+}
+
+let entries = 0;
+
+/** Prepares the renderer's list field: for choices that are records, and for those from the company's server. */
+export function prepareLists(): void {
+  const list = Components.components.select.prototype;
+  const { addOption, handleLoadingError, setItems } = list;
+
+  // The renderer finds the chosen record by an id, which it first takes for a place in the list. Only an id of the entry's
+  // own, which is no number, leads to the right record.
+  list.addOption = function (this: ListField, value: unknown, label: string, attributes?: object) {
+    const id = `entry${++entries}`;
+    const { length } = this.selectOptions;
+    addOption.call(this, value, label, attributes, id);
+    const added = this.selectOptions[length];
+    if (added) added.id = id;
+  };
+  list.handleLoadingError = function (this: ListField, error: Error) {
+    handleLoadingError.call(this, error);
+    this.note ??= document.createElement('div');
+    this.note.className = 'form-text';
+    this.note.textContent = error.message;
+    this.element?.append(this.note);
+  };
+  list.setItems = function (this: ListField, items: unknown, isSearch?: boolean) {
+    this.note?.remove();
+    this.note = undefined;
+    setItems.call(this, items, isSearch);
+  };
+}
+
+/** Asks again for the choices that couldn't be loaded. */
+export function reloadLists(form: { everyComponent(visit: (field: ListField) => void): void }) {
+  form.everyComponent((field) => {
+    if (field.note) field.triggerUpdate(null, true);
+  });
+}

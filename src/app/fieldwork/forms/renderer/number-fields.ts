@@ -1,0 +1,99 @@
+import { Components } from '@formio/js/form';
+import { Maskito, maskitoTransform } from '@maskito/core';
+import {
+  type MoneyFormat,
+  moneyMask,
+  readAmount,
+  writeAmount,
+} from '../../../formengine/controls/money/money-mask';
+
+/** The parts of the renderer's fields for numbers and amounts that are used here. */
+interface NumberField {
+  component: {
+    type: string;
+    currency?: string;
+    /** Whether the thousands are parted. */
+    delimiter?: boolean;
+    decimalLimit?: number;
+    requireDecimal?: boolean;
+    validate?: { integer?: boolean };
+  };
+  options: { language: string };
+  format: MoneyFormat;
+}
+
+interface NumberInput extends HTMLInputElement {
+  mask?: { destroy(): void; textMaskInputElement: { update(value: unknown): void } };
+}
+
+/** Maximum number of decimals that a number keeps exactly. */
+const MOST_DECIMALS = 8;
+
+/** The format of a field's numbers, with the signs that the user's language has around and within an amount. */
+function formatOf({ component, options }: NumberField): MoneyFormat {
+  const { type, currency = 'USD', delimiter, requireDecimal, validate } = component;
+  const isMoney = type === 'currency';
+  const parts = new Intl.NumberFormat(`${options.language}-u-nu-latn`, {
+    ...(isMoney && { style: 'currency', currency, currencyDisplay: 'narrowSymbol' }),
+  }).formatToParts(12345);
+  const isSign = ({ type }: Intl.NumberFormatPart) => /currency|literal/.test(type);
+  const signs = (own: Intl.NumberFormatPart[]) => own.filter(isSign).map(({ value }) => value);
+  const digits = parts.findIndex((part) => part.type === 'integer');
+  const thousands = parts.find((part) => part.type === 'group')?.value ?? '';
+  const decimals = component.decimalLimit ?? (isMoney || requireDecimal ? 2 : MOST_DECIMALS);
+  return {
+    prefix: signs(parts.slice(0, digits)).join(''),
+    suffix: signs(parts.slice(digits)).join(''),
+    thousands: delimiter ? thousands : '',
+    decimals: validate?.integer ? 0 : Math.min(decimals, MOST_DECIMALS),
+    isQuantity: !isMoney && !requireDecimal,
+    isSigned: true,
+    max: Number.MAX_SAFE_INTEGER,
+  };
+}
+
+/**
+ * Makes the renderer's fields for numbers and amounts read what is typed as the app's own fields do: with a comma or a
+ * point, whatever the language. The renderer's would make 125 of "12.5" in French.
+ */
+export function prepareNumbers(): void {
+  const write = ({ format }: NumberField, value: unknown) => {
+    const number = typeof value === 'string' ? readAmount(value, format) : value;
+    return typeof number === 'number' && Number.isFinite(number)
+      ? writeAmount(number, format, format.decimals)
+      : '';
+  };
+  const own = {
+    createNumberMask(this: NumberField) {
+      this.format = formatOf(this);
+    },
+    setInputMask(this: NumberField, input: NumberInput) {
+      const options = moneyMask(this.format);
+      input.mask?.destroy();
+      const mask = new Maskito(input, options);
+      input.mask = {
+        destroy: () => mask.destroy(),
+        textMaskInputElement: {
+          update: (value) => (input.value = maskitoTransform(String(value ?? ''), options)),
+        },
+      };
+    },
+    parseNumber(this: NumberField, text: string) {
+      return readAmount(text, this.format) ?? NaN;
+    },
+    parseValue: (value: unknown) => value,
+    formatValue(this: NumberField, value: unknown) {
+      return write(this, value) || null; // null lets the renderer take the default value
+    },
+    getValueAsString(this: NumberField, value: unknown) {
+      return [value]
+        .flat()
+        .map((one) => write(this, one))
+        .join(', ');
+    },
+    addZerosAndFormatValue: (value: unknown) => value,
+  };
+  for (const type of ['number', 'currency'] as const) {
+    Object.assign(Components.components[type].prototype, own);
+  }
+}
