@@ -37,16 +37,19 @@ import { FormSubmitService } from './form-submit.service';
 import { FormsService } from './forms.service';
 import { FormRendererComponent } from './renderer/form-renderer.component';
 import { loadRenderer } from './renderer/load-renderer';
+import type { OpenRow } from './renderer/open-rows';
 
 /** The definition and the initial data of the form that is shown. A new object restarts the form. */
 interface Shown {
   definition: FormDefinition;
   data: Payload;
+  openRows?: OpenRow[];
 }
 
 /** What the device stores of a form until it is sent. */
 interface Draft {
   data: Payload;
+  openRows?: OpenRow[];
   /**
    * Whether the form was refused or couldn't be stored. The user may then leave even a mandatory form, also after a
    * restart.
@@ -94,6 +97,7 @@ export class FormFillComponent {
 
   /** What the user has typed so far. */
   private typed?: Payload;
+  private openRows: OpenRow[] = [];
   /** A newer definition that arrived after the user had begun with the cached one. */
   private newer?: FormDefinition;
   /** The values of the submission that is being changed, as they were at first. */
@@ -165,12 +169,13 @@ export class FormFillComponent {
     const definition = kept ?? (await fetching);
     const canShow = definition && data && (await hasRenderer());
     if (this.destroyRef.destroyed) return;
-    this.shown.set(canShow ? { definition: this.prepared(definition), data } : null);
+    const { openRows } = this;
+    this.shown.set(canShow ? { definition: this.prepared(definition), data, openRows } : null);
 
     const newer = kept && (await fetching);
     if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
     if (this.typed) this.newer = newer;
-    else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data });
+    else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, openRows });
   }
 
   protected watchVideos(): void {
@@ -180,7 +185,9 @@ export class FormFillComponent {
 
   protected keepDraft(data: Payload): void {
     this.typed = data;
-    const draft: Draft = { data, hasFailed: this.hasFailed(), mark: this.mark };
+    this.openRows = this.renderer()?.unsavedRows() ?? this.openRows;
+    const { openRows, mark } = this;
+    const draft: Draft = { data, openRows, hasFailed: this.hasFailed(), mark };
     if (!this.isSent) void this.store.setJson(this.draftKey(), draft);
   }
 
@@ -278,6 +285,7 @@ export class FormFillComponent {
     this.isCorrection.set(!!refused);
     const draft = await this.store.getJsonAsync<Draft>(this.draftKey());
     this.typed = draft?.data;
+    this.openRows = draft?.openRows ?? [];
     // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
@@ -305,8 +313,9 @@ export class FormFillComponent {
 
   /** Switches to the newer definition, as the refusal may concern a field that the cached definition lacks. */
   private takeNewer(): void {
-    const { newer, typed } = this;
-    if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed });
+    const { newer, typed, openRows } = this;
+    if (newer && typed)
+      this.shown.set({ definition: this.prepared(newer), data: typed, openRows });
     this.newer = undefined;
   }
 

@@ -13,12 +13,14 @@ import { whenUserPauses } from '../../../core/idle';
 import { cleanFormHtml } from './form-html';
 import { prepareLists, reloadLists } from './list-fields';
 import { prepareNumbers } from './number-fields';
+import { type OpenRow, openRowsOf, reopenRows } from './open-rows';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
 
 export interface FormSettings {
   definition: object;
   /** The initial values. */
   data: Loose;
+  openRows?: OpenRow[];
   sandbox: Pick<ScriptSandbox, 'run' | 'dispose'>;
   texts: Record<string, string>;
   language: string;
@@ -34,6 +36,7 @@ export interface ShownForm {
   submitDone(isTaken: boolean): void;
   /** Loads the lists from the company's server that couldn't be loaded before. */
   reloadLists(): void;
+  openRows(): OpenRow[];
   destroy(): void;
 }
 
@@ -312,20 +315,33 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     i18n: { [language]: texts },
   });
   form.on('submit', (submission: { data: Loose }) => settings.submitted(submission));
+  // The renderer joins changes that come soon after each other, and then says of the user's that it is its own.
+  let isTouched = false;
+  const left = new AbortController();
+  for (const event of ['input', 'change', 'click'])
+    host.addEventListener(event, () => (isTouched = true), { capture: true, signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
-    if (isByUser) settings.changed(structuredClone(value.data));
+    if (isByUser || isTouched) settings.changed(structuredClone(value.data));
+  });
+  // what was typed in the row goes without a change of the values
+  form.on('editGridCancelRow', () => {
+    const { data } = form.submission as { data: Loose };
+    settings.changed(structuredClone(data));
   });
   form.on('submitError', () => showFirstError(form));
 
   const draw = async () => {
     await form.setForm(definition);
     if (Object.keys(data).length) await form.setSubmission({ data });
+    await reopenRows(form, settings.openRows ?? []);
   };
   return {
     ready: draw(),
     submitDone: (isTaken) => form.emit(isTaken ? 'submitDone' : 'submitError', ' '),
     reloadLists: () => reloadLists(form),
+    openRows: () => openRowsOf(form),
     destroy() {
+      left.abort();
       form.destroy(true);
       host.replaceChildren();
       delete Formio.forms[form.id];

@@ -19,6 +19,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { spokenIn } from '../../../signin/language';
 import type { ShownForm } from './form-engine';
 import { loadRenderer } from './load-renderer';
+import type { OpenRow } from './open-rows';
 import { rendererTexts } from './renderer-texts';
 import { safeDefinition } from './safe-definition';
 
@@ -55,6 +56,8 @@ export class FormRendererComponent {
   readonly definition = input.required<FormDefinition>();
   /** The initial values. */
   readonly data = input<Record<string, unknown>>({});
+  /** Rows that were open when the form was left, to be opened again. */
+  readonly openRows = input<OpenRow[]>([]);
 
   readonly submitted = output<RenderedSubmission>();
   /** Emits the form's values after each change by the user. */
@@ -85,6 +88,11 @@ export class FormRendererComponent {
     this.shown?.submitDone(isTaken);
   }
 
+  /** The rows of edit grids that are open now. `changed` lacks what was typed there. */
+  unsavedRows(): OpenRow[] {
+    return this.shown?.openRows() ?? [];
+  }
+
   private async show(): Promise<void> {
     this.clear();
     this.isReady.set(false);
@@ -98,6 +106,7 @@ export class FormRendererComponent {
       const shown = engine.showForm(this.host().nativeElement, {
         definition: safeDefinition(definition, text('c.send')),
         data: structuredClone(data),
+        openRows: untracked(this.openRows),
         sandbox: sandbox(),
         texts: rendererTexts(text, language),
         language,

@@ -1,0 +1,60 @@
+import type { Webform } from '@formio/js/form';
+
+type Loose = Record<string, unknown>;
+
+/** A row of an edit grid that the user has opened and not saved yet: the form's values lack what was typed there. */
+export interface OpenRow {
+  /** Path of the edit grid, such as "defects" or "trucks[0].defects". */
+  grid: string;
+  index: number;
+  isNew: boolean;
+  values: Loose;
+}
+
+interface EditRow {
+  state: string;
+  data: Loose;
+}
+interface EditGrid {
+  type: string;
+  path: string;
+  editRows: EditRow[];
+  isOpen(row: EditRow): boolean;
+  addRow(): EditRow;
+  editRow(index: number): Promise<unknown>;
+  restoreRowContext(row: EditRow): void;
+}
+
+/** The edit grids of a form, each before those in its rows. */
+function editGridsOf(form: Webform): EditGrid[] {
+  const grids: EditGrid[] = [];
+  form.everyComponent((component: EditGrid) => {
+    if (component.type === 'editgrid') grids.push(component);
+  });
+  return grids.sort((one, other) => one.path.length - other.path.length);
+}
+
+export const openRowsOf = (form: Webform): OpenRow[] =>
+  editGridsOf(form).flatMap((grid) =>
+    grid.editRows.flatMap((row, index) =>
+      grid.isOpen(row)
+        ? {
+            ...{ grid: grid.path, index, isNew: row.state === 'new' },
+            values: structuredClone(row.data),
+          }
+        : [],
+    ),
+  );
+
+/** Opens rows again as they were. A row whose grid the form no longer has is left out. */
+export async function reopenRows(form: Webform, rows: OpenRow[]): Promise<void> {
+  for (const { grid: path, index, isNew, values } of rows) {
+    const grid = editGridsOf(form).find((one) => one.path === path);
+    if (!grid) continue;
+    const isThere = !!grid.editRows[index] && (!isNew || grid.isOpen(grid.editRows[index]));
+    if (isThere) await grid.editRow(index);
+    const row = isThere ? grid.editRows[index] : grid.addRow();
+    row.data = structuredClone(values);
+    grid.restoreRowContext(row);
+  }
+}
