@@ -19,7 +19,7 @@ export const WORK_LISTS = [
 export const TRACKER_OWNER_KEY = 'gps_tracker_owner';
 
 /** Kind of a stored key, which decides where it is stored and what removes it: see the table in src/app/README.md. */
-export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'cache';
+export type KeyKind = 'work' | 'file' | 'setting' | 'form' | 'draft' | 'session' | 'cache';
 
 type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
 
@@ -30,6 +30,8 @@ const DATA_KEYS: Table = [
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   // The times of jobs without a summary, under their owner.
   ['work', /^job_work /],
+  // A picture in a form of the form service that is being filled, or waits.
+  ['file', /^form\.picture_/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
   ['setting', 'onboarding_passed', 'allow_getting_my_location', 'paint_color'],
   ['setting', TRACKER_OWNER_KEY],

@@ -48,6 +48,8 @@ interface FirstTry<L extends TriedList, T> extends Omit<TryOptions, 'note'> {
   join: (own: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
   /** Sends the entry. Resolves to the server's yes or no, or to undefined when neither has come. */
   attempt: (ids: ServerIds, note: Note) => Promise<T | undefined>;
+  /** Whether the entries that this one makes needless are removed before it is sent, and not once it has to wait. */
+  replacesAtOnce?: boolean;
 }
 
 interface TryOptions {
@@ -134,6 +136,7 @@ export class HeldCallsService {
     attempt,
     mayOvertake = false,
     onStored,
+    replacesAtOnce = false,
   }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
     const [owner, isTried] = [currentOwner(this.http), this.network.isOnline()];
     const mark = draft.note?.mark ?? this.core.UUID();
@@ -145,7 +148,7 @@ export class HeldCallsService {
     const add = async (own: Noted<Items[L]>[]) => {
       end ??= await this.work.firstTries.begin(mark);
       if (own.some(isIt)) return own;
-      return isTried ? [...own, entry] : join(own, entry);
+      return isTried && !replacesAtOnce ? [...own, entry] : join(own, entry);
     };
     // a full device can still send
     let isStored = await this.work.edit(list, add, owner).catch(() => false);

@@ -69,6 +69,11 @@ const answers = (text: string) => ({
   ...{ equipment: 'Saw', to: 'Lea', condition: 'used', signature: SIGNATURE, text },
 });
 
+const visitOf = ({ id, clientId }: JobRecord, jobForm: FormKind): FormVisit => ({
+  ...{ formId: '', submissionId: '' },
+  ...{ jobForm, jobId: id, clientId },
+});
+
 const MISSING: Shown = { isMissing: true };
 
 /** Runs what happens while the user has a record open: a colleague may change it. */
@@ -463,9 +468,8 @@ export class EditsService {
         if (!this.open.formFor('finish')) return { hasNoForm: true };
         return this.fillJobForm(job, 'finish', edit.text);
       case 'changeForm': {
-        const form = this.open.formFor(edit.kind);
-        const isRefused = form && !!(await this.submits.refused(form, { jobId: job.id }));
-        if (isRefused) return this.fillJobForm(job, edit.kind, edit.text);
+        const refused = await this.submits.refused(visitOf(job, edit.kind));
+        if (refused) return this.fillJobForm(job, edit.kind, edit.text);
         const sent = this.config.online() ? job.forms[edit.kind]?.submission_id : '';
         return sent ? this.fillJobForm(job, edit.kind, edit.text, sent) : MISSING;
       }
@@ -481,14 +485,15 @@ export class EditsService {
   }
 
   private fillJobForm(job: JobRecord, jobForm: FormKind, text: string, submissionId = '') {
-    const visit = { formId: '', jobForm, jobId: job.id, clientId: job.clientId, submissionId };
-    return this.fill(visit, text);
+    return this.fill({ ...visitOf(job, jobForm), submissionId }, text);
   }
 
   private async fill(visit: FormVisit, text: string): Promise<Shown> {
     const form = await this.forms.find(visit);
     if (!form) return MISSING;
-    const { end } = await this.submits.submit(form, visit, { data: answers(text) });
+    const corrected = await this.submits.refused(visit);
+    const body = { data: answers(text) };
+    const { end } = await this.submits.submit(form, visit, { body }, { corrected });
     return kept(end !== 'refused' && end);
   }
 

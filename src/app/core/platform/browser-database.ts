@@ -11,10 +11,10 @@ const STORE = 'copies';
  * and the work that waits.
  */
 const isBulky = (key: string) =>
-  key.startsWith(DATA_PREFIX) && ['cache', 'draft'].includes(kindOfKey(key));
+  key.startsWith(DATA_PREFIX) && ['cache', 'draft', 'file'].includes(kindOfKey(key));
 
 /**
- * The browser's storage for the app's data: caches and drafts in IndexedDB, all other keys in the web view's storage.
+ * The browser's storage for the app's data: caches, drafts and files in IndexedDB, all other keys in the web view's storage.
  */
 export function browserDatabase() {
   const connect = lazyDatabase(DATABASE, 1, (made) => made.createObjectStore(STORE));

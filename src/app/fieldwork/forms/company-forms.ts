@@ -15,12 +15,17 @@ export interface FormVisit {
   clientId?: number;
   /** Id of the submission that the user wants to change; empty for a new one. */
   submissionId: string;
+  /** Place in the queue of the refused form that the user wants to correct. */
+  refusedAt?: number;
 }
 
-/** URL of the page on which the submitted form of a job can be changed. */
-export function jobFormUrl({ jobForm, jobId, clientId, submissionId }: FormVisit): string {
-  const submission = submissionId && `&form=${submissionId}`;
-  return `/form/${jobForm === 'safety' ? 'job' : 'finish'}/${jobId}/${clientId}?edit=1${submission}`;
+/** URL of the page on which a submitted form can be changed. */
+export function submittedFormUrl(form: FormDescriptor, visit: FormVisit): string {
+  const { jobForm, jobId, clientId, submissionId } = visit;
+  const path = jobForm
+    ? `/form/${jobForm === 'safety' ? 'job' : 'finish'}/${jobId}/${clientId}`
+    : formUrl(form);
+  return `${path}?edit=1${submissionId && `&form=${submissionId}`}`;
 }
 
 /** URL of the page that shows the form. */

@@ -18,20 +18,21 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
-import { HttpService } from '../../core/http.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
-import type { SubmissionEnd } from '../../offline/forms/form-submission';
+import { FormPicturesService } from '../../offline/forms/form-pictures.service';
 import { FormServerService } from '../../offline/forms/form-server.service';
+import type { RefusedForm } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/offline-request';
-import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { EventsService } from '../events.service';
 import { dateOf } from '../job.model';
 import type { FormVisit } from './company-forms';
+import { earlierAnswers, wordsOf } from './earlier-answers';
 import { playOneAtATime } from './embedded-videos';
+import { FormDraftsService } from './form-drafts.service';
 import { FormRunService, NAVIGATED_FROM } from './form-run.service';
 import { FormSubmitService } from './form-submit.service';
 import { FormsService } from './forms.service';
@@ -44,19 +45,6 @@ interface Shown {
   definition: FormDefinition;
   data: Payload;
   openRows?: OpenRow[];
-}
-
-/** What the device stores of a form until it is sent. */
-interface Draft {
-  data: Payload;
-  openRows?: OpenRow[];
-  /**
-   * Whether the form was refused or couldn't be stored. The user may then leave even a mandatory form, also after a
-   * restart.
-   */
-  hasFailed?: boolean;
-  /** Id of the attempt to send under way. After a restart, it prevents a second submission of the same form. */
-  mark?: string;
 }
 
 /** Shows one company form: loads its definition, submits it, and goes on to what follows. */
@@ -73,9 +61,10 @@ export class FormFillComponent {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(EventsService);
-  private readonly http = inject(HttpService);
+  private readonly drafts = inject(FormDraftsService);
   private readonly forms = inject(FormsService);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly pictures = inject(FormPicturesService);
   private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
   private readonly server = inject(FormServerService);
@@ -106,8 +95,8 @@ export class FormFillComponent {
   private mark?: string;
   private endVideos?: () => void;
   private isSent = false;
-  /** Whether the user corrects a form that the server has refused. */
-  private readonly isCorrection = signal(false);
+  /** The form that the user corrects, as the server has refused it after it had waited. */
+  private readonly refused = signal<RefusedForm | undefined>(undefined);
   private readonly hasFailed = signal(false);
   /** Why the server refused the form. */
   protected readonly refusal = signal('');
@@ -122,7 +111,7 @@ export class FormFillComponent {
     () =>
       !this.form()?.mandatory ||
       !!this.visit().submissionId ||
-      this.isCorrection() ||
+      !!this.refused() ||
       this.shown() === null ||
       this.hasFailed(),
   );
@@ -136,6 +125,12 @@ export class FormFillComponent {
     return display === 'pdf' && isOurs && this.config.online() ? address : undefined;
   });
   protected readonly showsPdf = signal(true);
+  /** Answers of a refused form that the company's form has no field for any more. */
+  protected readonly earlier = computed(() => {
+    const [refused, shown] = [this.refused(), this.shown()];
+    if (!refused || shown === undefined) return [];
+    return earlierAnswers(this.original, refused.item.words ?? {}, shown?.definition);
+  });
 
   constructor() {
     const { allow_back } = this.ux;
@@ -152,8 +147,10 @@ export class FormFillComponent {
 
   protected async open(): Promise<void> {
     this.shown.set(undefined);
-    const form = await this.forms.find(this.visit());
+    const refused = await this.submits.refused(this.visit());
+    const form = await this.submits.find(this.visit(), refused);
     if (this.destroyRef.destroyed) return;
+    this.refused.set(refused);
     this.form.set(form);
     if (!form) return this.leave(await this.origin());
     if (await this.submits.takeUp(form, this.visit())) return this.goOn(form);
@@ -162,17 +159,18 @@ export class FormFillComponent {
     const data = await this.firstData(form);
     if (this.destroyRef.destroyed) return;
     // the app has started with it
-    if (this.visit().jobForm && this.hasFailed() && !this.previous()) {
+    if (this.visit().jobForm && this.hasFailed() && !refused && !this.previous()) {
       return this.leave(await this.jobUrl());
     }
     const kept = await this.forms.keptDefinition(form.form_id);
-    const definition = kept ?? (await fetching);
+    // the refusal may concern a field that the cached definition lacks
+    const definition = refused ? ((await fetching) ?? kept) : (kept ?? (await fetching));
     const canShow = definition && data && (await hasRenderer());
     if (this.destroyRef.destroyed) return;
     const { openRows } = this;
     this.shown.set(canShow ? { definition: this.prepared(definition), data, openRows } : null);
 
-    const newer = kept && (await fetching);
+    const newer = kept && !refused && (await fetching);
     if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
     if (this.typed) this.newer = newer;
     else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, openRows });
@@ -187,8 +185,8 @@ export class FormFillComponent {
     this.typed = data;
     this.openRows = this.renderer()?.unsavedRows() ?? this.openRows;
     const { openRows, mark } = this;
-    const draft: Draft = { data, openRows, hasFailed: this.hasFailed(), mark };
-    if (!this.isSent) void this.store.setJson(this.draftKey(), draft);
+    const hasFailed = this.hasFailed();
+    if (!this.isSent) this.drafts.write(this.draftId(), { data, openRows, hasFailed, mark });
   }
 
   protected async reset({ definition }: Shown): Promise<void> {
@@ -196,7 +194,7 @@ export class FormFillComponent {
     const yes = { class: '_danger' };
     if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm'), yes))) return;
     this.typed = undefined;
-    await this.store.remove(this.draftKey());
+    await this.drafts.remove(this.draftId());
     this.shown.set({ definition, data: this.original });
   }
 
@@ -206,15 +204,18 @@ export class FormFillComponent {
     this.isBusy = true;
     this.refusal.set('');
     const { jobForm, jobId, submissionId } = this.visit();
-    const isNew = jobForm && !submissionId && !this.isCorrection();
+    const corrected = this.refused();
+    const isNew = jobForm && !submissionId && !corrected;
     const isOld = isNew && (await this.forms.isFilled(jobId!, jobForm));
     if (isOld) return this.goOn(form); // it was sent in another tab
-    const cutOff = this.mark;
-    this.mark = this.core.UUID();
+    const earlier = this.mark;
+    const mark = (this.mark = this.core.UUID());
     this.keepDraft(body['data'] as Payload);
-    const result = await this.submits.submit(form, this.visit(), body, this.mark, cutOff);
+    const words = { ...corrected?.item.words, ...wordsOf(this.shown()!.definition) };
+    const tries = { mark, earlier, corrected };
+    const result = await this.submits.submit(form, this.visit(), { body, words }, tries);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
-    if (this.isSent) await this.store.remove(this.draftKey());
+    if (this.isSent) await this.drafts.remove(this.draftId());
     // who has gone on to another screen stays there
     if (this.destroyRef.destroyed) return;
     this.renderer()?.submitDone(this.isSent);
@@ -223,7 +224,9 @@ export class FormFillComponent {
     this.mark = undefined;
     this.hasFailed.set(true);
     this.keepDraft(body['data'] as Payload);
-    if (result.end === 'refused') this.refusal.set(this.reasonOf(result));
+    if (result.end === 'refused')
+      this.refusal.set(result.message || this.text('a.somethingWrong'));
+    if (corrected) this.refused.set((await this.submits.refused(this.visit())) ?? corrected);
     this.takeNewer();
   }
 
@@ -231,7 +234,7 @@ export class FormFillComponent {
   protected async close(): Promise<void> {
     if (this.isBusy) return;
     const form = this.form();
-    if (!form) return this.leave(await this.origin());
+    if (!form || this.visit().refusedAt) return this.leave(await this.origin());
     const isAsked = !form.mandatory && (form.entity === 'clock' || form.entity === 'app');
     // one that couldn't be shown is asked for again
     if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
@@ -244,7 +247,7 @@ export class FormFillComponent {
     }
     // the summary finishes the job on its own
     const isPassedOver = jobForm === 'finish' && !form.mandatory && !submissionId;
-    await (isPassedOver && !this.isCorrection()
+    await (isPassedOver && !this.refused()
       ? this.goOn(form)
       : this.leave(await this.origin()));
   }
@@ -266,6 +269,7 @@ export class FormFillComponent {
 
   /** URL of the screen from which the user opened the form. */
   private async origin(): Promise<string> {
+    if (this.visit().refusedAt) return this.previous() || '/';
     const from = await this.store.getJsonAsync<string>(NAVIGATED_FROM);
     return from || (this.visit().jobForm ? this.jobUrl() : '/');
   }
@@ -281,16 +285,17 @@ export class FormFillComponent {
 
   private async firstData(form: FormDescriptor): Promise<Payload | undefined> {
     const { submissionId } = this.visit();
-    const refused = await this.submits.refused(form, this.visit());
-    this.isCorrection.set(!!refused);
-    const draft = await this.store.getJsonAsync<Draft>(this.draftKey());
+    const refused = this.refused();
+    const draft = await this.drafts.read(this.draftId());
     this.typed = draft?.data;
     this.openRows = draft?.openRows ?? [];
     // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
-    if (refused) this.original = refused;
-    else if (submissionId) {
+    if (refused) {
+      this.refusal.set(refused.note.refusal || this.text('a.somethingWrong'));
+      this.original = await this.pictures.putBack(refused.item.body['data'] as Payload);
+    } else if (submissionId) {
       const { data } = await this.server.submission(form.form_id, submissionId);
       if (!data) return undefined;
       this.original = data.data;
@@ -319,16 +324,11 @@ export class FormFillComponent {
     this.newer = undefined;
   }
 
-  private reasonOf({ labels = [], message }: SubmissionEnd): string {
-    if (labels.length) return `${this.text('a.formIsInvalid').trim()} ${labels.join(', ')}`;
-    return message || this.text('a.somethingWrong');
-  }
-
-  /** Storage key of the form's draft. A job's form has a draft for each job. */
-  private draftKey(): string {
+  /** Id of the form's draft. A job's form has a draft for each job, and a correction has one of its own. */
+  private draftId(): string {
     const { jobId } = this.visit();
-    const job = jobId ? `_${jobId}` : '';
-    return `form.data${this.form()?.form_id}${job} ${currentOwner(this.http)}`;
+    const refused = this.refused();
+    return refused ? `${refused.note.at}` : `${this.form()?.form_id}${jobId ? `_${jobId}` : ''}`;
   }
 
   private text(key: string): string {

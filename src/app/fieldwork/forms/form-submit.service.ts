@@ -2,12 +2,14 @@ import { inject, Service } from '@angular/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import type { QueuedFormSubmission, SubmissionEnd } from '../../offline/forms/form-submission';
-import { FormSubmissionsService } from '../../offline/forms/form-submissions.service';
-import type { Payload } from '../../offline/offline-request';
+import {
+  FormSubmissionsService,
+  type RefusedForm,
+} from '../../offline/forms/form-submissions.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { EventsService } from '../events.service';
-import { type FormVisit, jobFormUrl } from './company-forms';
+import { type FormVisit, submittedFormUrl } from './company-forms';
 import { afterForm, changeReport, reportOf } from './form-report';
 import { FormsService } from './forms.service';
 
@@ -20,12 +22,30 @@ export class FormSubmitService {
   private readonly submissions = inject(FormSubmissionsService);
   private readonly work = inject(WaitingWorkService);
 
-  /** Answers of a job's form that the server refused after it had waited in the queue, for the user to correct. */
-  async refused(
-    { form_id }: Pick<FormDescriptor, 'form_id'>,
-    { jobId }: Pick<FormVisit, 'jobId'>,
-  ): Promise<Payload | undefined> {
-    return jobId ? this.submissions.refused(jobId, form_id) : undefined;
+  /**
+   * Finds the form that the server refused after it had waited in the queue, for the user to correct: the one that the
+   * URL names, or that of the job.
+   */
+  refused({ refusedAt, jobId, jobForm }: FormVisit): Promise<RefusedForm | undefined> {
+    return this.submissions.refused(({ item, note }) =>
+      refusedAt ? note.at === refusedAt : !!jobId && item.job_id === jobId && item.kind === jobForm,
+    );
+  }
+
+  /**
+   * Finds the company's form for a URL. Undefined when there is none, or when the refused form that the URL names has
+   * left the queue. A refused form that the company has deleted is still known.
+   */
+  async find(visit: FormVisit, refused?: RefusedForm): Promise<FormDescriptor | undefined> {
+    if (visit.refusedAt && !refused) return undefined;
+    const found = await this.forms.find(visit);
+    if (!refused || found?.form_id === refused.item._fid) return found;
+    const { _fid, title = '', report } = refused.item;
+    const { used_as, entity } = (report?.body ?? {}) as Partial<FormDescriptor>;
+    return {
+      ...{ form_id: _fid, form_title: title, mandatory: false },
+      ...{ used_as: used_as ?? null, entity: entity ?? 'general' },
+    };
   }
 
   /**
@@ -35,26 +55,37 @@ export class FormSubmitService {
   async submit(
     form: FormDescriptor,
     visit: FormVisit,
-    body: Payload,
-    ...tries: [mark?: string, cutOff?: string]
+    filled: Pick<QueuedFormSubmission, 'body' | 'words'>,
+    tries: Parameters<FormSubmissionsService['submit']>[1] = {},
   ): Promise<SubmissionEnd> {
+    const { corrected } = tries;
+    const submission = corrected
+      ? { ...corrected.item, ...filled }
+      : { ...(await this.submissionOf(form, visit)), ...filled };
+    const result = await this.submissions.submit(submission, tries);
+    // a corrected clock form may be yesterday's
+    const isNoted = !corrected || !!visit.jobId;
+    if (isNoted && ['taken', 'waiting'].includes(result.end)) await this.noteSent(form, visit);
+    return result;
+  }
+
+  private async submissionOf(
+    form: FormDescriptor,
+    visit: FormVisit,
+  ): Promise<Omit<QueuedFormSubmission, 'body'>> {
     const { jobId, submissionId } = visit;
     const job = jobId ? await this.events.event(jobId) : undefined;
     const today = DateTz.getDateInTz(this.company.timezone());
-    const submission: QueuedFormSubmission = {
+    return {
       job_id: jobId,
       kind: form.used_as === 'safety' || form.used_as === 'finish' ? form.used_as : 'other',
       _fid: form.form_id,
-      address: jobId ? jobFormUrl(visit) : undefined,
+      address: submittedFormUrl(form, visit),
       _submitionId: submissionId,
-      body,
       report: submissionId
         ? changeReport(form.form_id, submissionId)
         : reportOf(form, today, jobId, job),
     };
-    const result = await this.submissions.submit(submission, ...tries);
-    if (result.end === 'taken' || result.end === 'waiting') await this.noteSent(form, visit);
-    return result;
   }
 
   /** Whether a job's form is queued already, because the app ended while it was being sent. Its job then goes on. */

@@ -28,10 +28,11 @@ export class FormPageComponent {
   protected readonly visits = computed<FormVisit[]>(() => {
     const id = this.path().get('id') ?? '';
     const submissionId = this.query().get('form') ?? '';
+    const refusedAt = Number(this.query().get('refused')) || undefined;
     const jobForm = this.data()['jobForm'] as JobFormKind | undefined;
-    if (!jobForm) return [{ formId: id, submissionId }];
+    if (!jobForm) return [{ formId: id, submissionId, refusedAt }];
     const clientId = Number(this.path().get('client_id'));
-    return [{ formId: '', jobForm, jobId: Number(id), clientId, submissionId }];
+    return [{ formId: '', jobForm, jobId: Number(id), clientId, submissionId, refusedAt }];
   });
 
   protected readonly previous = this.ux.previousUrl();

@@ -1,10 +1,12 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { digest } from '../digest';
-import { MARK } from '../replay/outcome';
+import { MARK, Refused } from '../replay/outcome';
 import { withServerIds } from '../temporary-ids';
 import type { Note, Noted, ServerIds } from '../waiting-work';
+import { FormPicturesService } from './form-pictures.service';
 import { FormServerService } from './form-server.service';
-import type { QueuedFormSubmission } from './form-submission';
+import { labelsIn, type QueuedFormSubmission } from './form-submission';
 
 interface Way {
   ids: ServerIds;
@@ -19,9 +21,25 @@ interface Way {
 @Service()
 export class FormSenderService {
   private readonly forms = inject(FormServerService);
+  private readonly pictures = inject(FormPicturesService);
+  private readonly translate = inject(TranslateService);
 
   /** Sends a filled form and its report. Fails as `Refused` or `Unanswered`. */
-  async send({ item, note }: Noted<QueuedFormSubmission>, way: Way): Promise<void> {
+  async send(form: Noted<QueuedFormSubmission>, way: Way): Promise<void> {
+    try {
+      await this.submitAndReport(form, way);
+    } catch (failure) {
+      const labels = failure instanceof Refused ? labelsIn(failure.reply) : [];
+      if (!labels.length) throw failure;
+      const text: string = this.translate.instant('a.formIsInvalid');
+      throw new Refused(`${text.trim()} ${labels.join(', ')}`);
+    }
+  }
+
+  private async submitAndReport(
+    { item, note }: Noted<QueuedFormSubmission>,
+    way: Way,
+  ): Promise<void> {
     const submission_id = await this.submit(item, note, way);
     if (!item.report) return;
     const { path, body } = withServerIds(item.report, way.ids);
@@ -35,8 +53,12 @@ export class FormSenderService {
     { isReplay, keep }: Way,
   ): Promise<string> {
     const version = digest(JSON.stringify(body));
-    const send = (id: string, mark: string) =>
-      this.forms.submit(_fid, id, { ...body, [MARK]: mark }, isReplay);
+    const send = async (id: string, mark: string) => {
+      const whole = await this.pictures.putBack(body, () => {
+        throw new Refused(this.translate.instant('x.fileLost'));
+      });
+      return this.forms.submit(_fid, id, { ...whole, [MARK]: mark }, isReplay);
+    };
 
     if (_submitionId) submitted ??= { id: _submitionId, sent: '' };
     if (!submitted) {

@@ -20,39 +20,57 @@ export interface QueuedFormSubmission {
   _fid: string;
   /** Title by which the user knows the form. Without it the company's configuration is asked. */
   title?: string;
-  /** Address of the screen where the user can correct the form, when it was refused after it had waited. */
+  /** Address of the form's page. Older versions of the app gave it only to the forms of jobs. */
   address?: string;
   /** Id of the submission that is edited; "" for a new one. */
   _submitionId: string;
   /** What the form renderer gives: the answers in `data`, and what stands beside them. */
   body: Payload;
+  /**
+   * Labels of the form's fields and choices when it was filled. With them the answers can be read after the company has
+   * changed or deleted the form.
+   */
+  words?: Record<string, string>;
   report?: FormReport;
 }
 
 /** How a submission has ended. The user has been told of "waiting" and "failed", and not of "refused". */
 export interface SubmissionEnd {
   end: 'taken' | 'waiting' | 'refused' | 'failed';
-  /** Labels of the fields that are wrong, after a refusal. */
-  labels?: string[];
-  /** The server's own words, after a refusal. */
+  /** The reason for a refusal, which names the fields that are wrong. */
   message?: string;
 }
 
 /** Labels of the fields because of which a server has refused a form. */
 export function labelsIn(refusal: unknown): string[] {
   const details = isRecord(refusal) && Array.isArray(refusal.details) ? refusal.details : [];
-  return details
-    .map((detail) => isRecord(detail) && isRecord(detail.context) && detail.context.label)
-    .filter((label) => typeof label === 'string');
+  const labels = details.map(
+    (detail) =>
+      isRecord(detail) && ((isRecord(detail.context) && detail.context.label) || detail.message),
+  );
+  // each row of a list may lack the same
+  return [...new Set(labels.filter((label) => typeof label === 'string' && !!label))] as string[];
 }
 
-/** Adds a form to the held ones. A job has each of its forms once: the later one takes the place of the earlier. */
+/** Address of the page on which the user corrects a form that was refused after it had waited. */
+export function correctionUrl({ item, note }: Noted<QueuedFormSubmission>): string {
+  const address = item.address ?? `/form/general/${item._fid}`;
+  return `${address}${address.includes('?') ? '&' : '?'}refused=${note.at}`;
+}
+
+/**
+ * Adds a form to the held ones. One with the place of another in the order is a correction of that one. A job has each
+ * of its forms once: the later one takes the place of the earlier.
+ */
 export function withForm(
   own: Noted<QueuedFormSubmission>[],
   added: Draft<QueuedFormSubmission>,
 ): Draft<QueuedFormSubmission>[] {
   const { job_id, _fid } = added.item;
-  const older = own.find(({ item }) => job_id && item.job_id === job_id && item._fid === _fid);
+  const older = own.find(
+    ({ item, note }) =>
+      note.at === added.note?.at || (job_id && item.job_id === job_id && item._fid === _fid),
+  );
   if (!older) return [...own, added];
   // what the form service has of the earlier one is edited
   const { at, made, firstTry } = older.note;

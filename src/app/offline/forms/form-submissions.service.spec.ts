@@ -23,8 +23,8 @@ describe('a filled form', () => {
   let server: Server;
   let formService: (path: string, body: { data: object }) => Answer;
   let company: (path: string) => Answer;
-  const submit = (form: QueuedFormSubmission, ...tries: string[]) =>
-    TestBed.inject(FormSubmissionsService).submit(form, ...tries);
+  const submit = (...sent: Parameters<FormSubmissionsService['submit']>) =>
+    TestBed.inject(FormSubmissionsService).submit(...sent);
   const change = (path: string, body = {}) => TestBed.inject(ChangesService).send(path, body);
   const notes = () => server.log.map(([, path, body]) => [path, body.data?.note]);
   const allSent = () => vi.waitFor(() => expect(stored('formSubmitted')).toBeNull());
@@ -112,8 +112,9 @@ describe('a filled form', () => {
   });
 
   it('is still the same one when the user sends it again after the end of the app', async () => {
-    await submit(clockForm('in'), 'first');
-    await submit({ ...clockForm('in'), body: { data: { note: 'b' } } }, 'second', 'first');
+    await submit(clockForm('in'), { mark: 'first' });
+    const again = { ...clockForm('in'), body: { data: { note: 'b' } } };
+    await submit(again, { mark: 'second', earlier: 'first' });
     const made = server.bodiesOf(`${FORMS}/in/submission`).map(({ request_mark }) => request_mark);
     expect(made).toEqual(['first', 'first']);
     expect(notes().slice(-2)).toEqual([
@@ -132,7 +133,7 @@ describe('a filled form', () => {
       const end = await submit(clockForm('in'));
       expect(end).toMatchObject({
         end: 'refused',
-        ...(who === 'the company' && { labels: ['Name'], message: 'No' }),
+        ...(who === 'the company' && { message: 'a.formIsInvalid Name' }),
       });
       expect([stored('formSubmitted'), device.told]).toEqual([null, []]);
 

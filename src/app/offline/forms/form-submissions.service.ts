@@ -2,13 +2,29 @@ import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { AskService } from '../../signin/ask.service';
 import { HeldCallsService } from '../held-calls.service';
-import { type Payload, snapshot } from '../offline-request';
+import { snapshot } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
-import type { Note } from '../waiting-work';
+import type { Note, Noted } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
+import { FormPicturesService } from './form-pictures.service';
 import { FormSenderService } from './form-sender.service';
 import { FormServerService } from './form-server.service';
-import { labelsIn, type QueuedFormSubmission, SubmissionEnd, withForm } from './form-submission';
+import { type QueuedFormSubmission, SubmissionEnd, withForm } from './form-submission';
+
+/** A form in the queue that the form service or the company's server has refused. */
+export type RefusedForm = Noted<QueuedFormSubmission>;
+
+interface Tries {
+  /** Idempotency key of this try. */
+  mark?: string;
+  /**
+   * Idempotency key of an earlier try, which ended with the app or was refused: the form service may have that one, and
+   * then edits it.
+   */
+  earlier?: string;
+  /** The refused form that this one corrects, and whose place in the queue it takes. */
+  corrected?: RefusedForm;
+}
 
 /** Sends filled forms to the form service, at once or by the queue, and then reports them to the company's server. */
 @Service()
@@ -17,6 +33,7 @@ export class FormSubmissionsService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly work = inject(WaitingWorkService);
+  private readonly pictures = inject(FormPicturesService);
   private readonly server = inject(FormServerService);
   private readonly sender = inject(FormSenderService);
 
@@ -29,25 +46,27 @@ export class FormSubmissionsService {
 
   /**
    * Sends a filled form and always resolves. Without an answer from both servers the form waits, like one that is sent
-   * without network. `mark` is the idempotency key of this try. `cutOff` is that of an earlier try, which ended with
-   * the app: the form service may have that one, and then edits it.
+   * without network. A correction that is refused again stays in the queue, with the new answers.
    */
   async submit(
     submission: QueuedFormSubmission,
-    mark = this.core.UUID(),
-    cutOff?: string,
+    { mark = this.core.UUID(), earlier, corrected }: Tries = {},
   ): Promise<SubmissionEnd> {
-    const item = snapshot({ ...submission, title: submission.title ?? this.titleOf(submission) });
+    const body = await this.pictures.takeOut(submission.body);
+    const title = submission.title ?? this.titleOf(submission);
+    const item = snapshot({ ...submission, body, title });
     const key = [item.job_id, item._fid, item._submitionId].join();
-    const submitted = this.unreported.get(key);
-    const { path = '', body = {} } = item.report ?? {};
-    const earlier = cutOff && { firstTry: { mark: cutOff, sent: '' } };
+    const submitted = corrected ? corrected.note.submitted : this.unreported.get(key);
+    const firstTry = corrected?.note.firstTry ?? (earlier && { mark: earlier, sent: '' });
+    const at = corrected?.note.at;
+    const call = { path: item.report?.path ?? '', body: item.report?.body ?? {} };
 
     const answer = await this.calls.tryOrHoldEntry<'formSubmitted', SubmissionEnd>({
       list: 'formSubmitted',
-      draft: { item, note: { submitted, mark, ...earlier } },
-      call: { path, body },
+      draft: { item, note: { submitted, mark, ...(firstTry && { firstTry }), ...(at && { at }) } },
+      call,
       join: withForm,
+      replacesAtOnce: !!corrected,
       attempt: async (ids, note) => {
         const keep = async (more: Partial<Note>) => {
           Object.assign(note, more);
@@ -59,13 +78,16 @@ export class FormSubmissionsService {
           const post = (path: string, body: object) => this.report(path, body);
           await this.sender.send({ item, note }, { ids, isReplay: false, keep, post });
           this.unreported.delete(key);
+          // on a full device, the refused version still stands there
+          if (at) await this.work.remove('formSubmitted', ({ note }) => note.at === at);
           return { end: 'taken' };
         } catch (failure) {
           if (failure instanceof Unanswered) return undefined;
           if (!(failure instanceof Refused)) throw failure;
-          if (note.submitted) this.unreported.set(key, note.submitted);
-          const { message, reply } = failure;
-          return { end: 'refused', labels: labelsIn(reply), message: message || undefined };
+          const { message } = failure;
+          if (at) await this.refuseAgain(at, item, { ...note, refusal: message });
+          else if (note.submitted) this.unreported.set(key, note.submitted);
+          return { end: 'refused', message };
         }
       },
     });
@@ -74,12 +96,24 @@ export class FormSubmissionsService {
     return answer;
   }
 
-  /** The user's answers in a form of a job that was refused after it had waited. */
-  async refused(jobId: number, formId: string): Promise<Payload | undefined> {
+  /** Finds a form that was refused after it had waited. */
+  async refused(isIt: (form: RefusedForm) => boolean): Promise<RefusedForm | undefined> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
-    const isIt = ({ item, note }: (typeof waiting)[number]) =>
-      item.job_id === jobId && item._fid === formId && note.refusal !== undefined;
-    return waiting.find(isIt)?.item.body.data as Payload | undefined;
+    return waiting.find((form) => form.note.refusal !== undefined && isIt(form));
+  }
+
+  /** Keeps a correction that was refused too. Its new mark tells it from the try, which leaves the queue. */
+  private async refuseAgain(
+    at: number,
+    item: QueuedFormSubmission,
+    { refusal, firstTry, submitted }: Note,
+  ): Promise<void> {
+    const more = { refusal, firstTry, submitted, mark: this.core.UUID() };
+    await this.work
+      .edit('formSubmitted', (own) =>
+        own.map((held) => (held.note.at === at ? { item, note: { ...held.note, ...more } } : held)),
+      )
+      .catch(console.error);
   }
 
   private async report(path: string, body: object): Promise<void> {

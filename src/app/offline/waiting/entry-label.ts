@@ -1,3 +1,4 @@
+import { correctionUrl } from '../forms/form-submission';
 import { isProjectSave, Payload, savePath } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
 import { TREE_SAVE } from '../temporary-ids';
@@ -79,7 +80,7 @@ export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 /** Address of the screen that shows what a refused entry holds, to be corrected, or signed anew. */
 export function addressOf(entry: Entry): string | undefined {
   const { list, item, path, body, note } = entry;
-  if (list === 'formSubmitted') return item.address;
+  if (list === 'formSubmitted') return correctionUrl({ item, note });
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (path === TREE_SAVE)
     return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}`;

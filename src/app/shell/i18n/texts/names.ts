@@ -46,6 +46,7 @@ export const namesDictionary = {
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   deletedMeanwhile: { en: 'deleted', sp: 'eliminado', fr: 'supprimé', ar: 'محذوف' },
   drawing: { en: 'drawing', sp: 'dibujo', fr: 'dessin', ar: 'رسم' },
+  earlierAnswers: { en: 'No longer asked in this form', sp: 'Este formulario ya no lo pregunta', fr: 'Ce formulaire ne le demande plus', ar: 'لم يعد هذا النموذج يسأل عنه' },
   editNotSaved: { en: 'The changes to this picture could not be saved:', sp: 'No se pudieron guardar los cambios de esta imagen:', fr: "Impossible d'enregistrer les modifications de cette image :", ar: 'تعذر حفظ التعديلات على هذه الصورة:' },
   editorKeys: { en: 'Space selects an element. Arrow keys move it, and with Shift turn and resize it. Enter edits, Delete removes.', sp: 'Espacio selecciona un elemento. Las flechas lo mueven; con Mayús lo giran y cambian su tamaño. Intro edita, Supr elimina.', fr: 'Espace sélectionne un élément. Les flèches le déplacent; avec Maj, elles le pivotent et le redimensionnent. Entrée modifie, Suppr supprime.', ar: 'المسافة لتحديد عنصر، والأسهم لتحريكه، ومع Shift لتدويره وتغيير حجمه. Enter للتعديل وDelete للحذف.' },
   draft: { en: 'draft', sp: 'borrador', fr: 'brouillon', ar: 'مسودة' },

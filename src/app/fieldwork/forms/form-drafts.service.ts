@@ -1,0 +1,70 @@
+import { inject, Service } from '@angular/core';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { FormPicturesService } from '../../offline/forms/form-pictures.service';
+import type { Payload } from '../../offline/offline-request';
+import { currentOwner } from '../../offline/own-records';
+import { ReplayService } from '../../offline/replay/replay.service';
+import type { OpenRow } from './renderer/open-rows';
+
+/** What the device stores of a form until it is sent. */
+export interface FormDraft {
+  data: Payload;
+  openRows?: OpenRow[];
+  /**
+   * Whether the form was refused or couldn't be stored. The user may then leave even a mandatory form, also after a
+   * restart.
+   */
+  hasFailed?: boolean;
+  /** Id of the attempt to send under way. After a restart, it prevents a second submission of the same form. */
+  mark?: string;
+}
+
+/**
+ * Stores what is typed in forms. The id of a draft is that of its form, with the job's in a form of a job; the draft of a
+ * correction has that of the refused form in the queue.
+ */
+@Service()
+export class FormDraftsService {
+  private readonly http = inject(HttpService);
+  private readonly pictures = inject(FormPicturesService);
+  private readonly store = inject(DataStoreService);
+
+  /** The latest version of each draft that isn't stored yet. */
+  private readonly latest = new Map<string, FormDraft>();
+  private writing?: Promise<void>;
+
+  constructor() {
+    inject(ReplayService).refusalOver$.subscribe(({ list, note }) => {
+      if (list === 'formSubmitted') void this.remove(`${note.at}`);
+    });
+  }
+
+  async read(id: string): Promise<FormDraft | null> {
+    return this.pictures.putBack(await this.store.getJsonAsync<FormDraft>(this.keyOf(id)));
+  }
+
+  write(id: string, draft: FormDraft): void {
+    this.latest.set(this.keyOf(id), draft);
+    this.writing ??= this.writeAll();
+  }
+
+  async remove(id: string): Promise<void> {
+    this.latest.delete(this.keyOf(id));
+    await this.writing;
+    await this.store.remove(this.keyOf(id));
+  }
+
+  private async writeAll(): Promise<void> {
+    // this also reaches what is added meanwhile
+    for (const [key, draft] of this.latest) {
+      this.latest.delete(key);
+      await this.store.setJson(key, await this.pictures.takeOut(draft));
+    }
+    this.writing = undefined;
+  }
+
+  private keyOf(id: string): string {
+    return `form.data${id} ${currentOwner(this.http)}`;
+  }
+}
