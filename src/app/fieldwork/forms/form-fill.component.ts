@@ -224,8 +224,7 @@ export class FormFillComponent {
     this.mark = undefined;
     this.hasFailed.set(true);
     this.keepDraft(body['data'] as Payload);
-    if (result.end === 'refused')
-      this.refusal.set(result.message || this.text('a.somethingWrong'));
+    if (result.end === 'refused') this.refusal.set(result.message || this.text('a.somethingWrong'));
     if (corrected) this.refused.set((await this.submits.refused(this.visit())) ?? corrected);
     this.takeNewer();
   }
@@ -247,9 +246,7 @@ export class FormFillComponent {
     }
     // the summary finishes the job on its own
     const isPassedOver = jobForm === 'finish' && !form.mandatory && !submissionId;
-    await (isPassedOver && !this.refused()
-      ? this.goOn(form)
-      : this.leave(await this.origin()));
+    await (isPassedOver && !this.refused() ? this.goOn(form) : this.leave(await this.origin()));
   }
 
   private async goOn(form: FormDescriptor): Promise<void> {
@@ -319,8 +316,7 @@ export class FormFillComponent {
   /** Switches to the newer definition, as the refusal may concern a field that the cached definition lacks. */
   private takeNewer(): void {
     const { newer, typed, openRows } = this;
-    if (newer && typed)
-      this.shown.set({ definition: this.prepared(newer), data: typed, openRows });
+    if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed, openRows });
     this.newer = undefined;
   }
 

@@ -64,9 +64,7 @@ export class FormPicturesService {
   /** Removes the pictures that no draft and no form in the queue names. */
   private async tidyUp(): Promise<void> {
     const keys = await this.store.keys(PREFIX);
-    const old = keys.filter(
-      (key) => parseInt(key.slice(PREFIX.length), 36) < Date.now() - GRACE,
-    );
+    const old = keys.filter((key) => parseInt(key.slice(PREFIX.length), 36) < Date.now() - GRACE);
     if (!old.length) return;
     const holders = ['formSubmitted', ...(await this.store.keys('form.data'))];
     const texts = await Promise.all(holders.map((key) => readText(this.store, key)));

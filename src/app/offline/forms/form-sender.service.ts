@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { digest } from '../digest';
-import { MARK, Refused } from '../replay/outcome';
+import { hasRefused, MARK, Refused } from '../replay/outcome';
 import { withServerIds } from '../temporary-ids';
 import type { Note, Noted, ServerIds } from '../waiting-work';
 import { FormPicturesService } from './form-pictures.service';
@@ -64,7 +64,11 @@ export class FormSenderService {
     if (!submitted) {
       // All versions bear the mark of the first: if that has arrived, it is found again and edited.
       if (!firstTry) await keep({ firstTry: (firstTry = { mark, sent: version }) });
-      const { _id } = await send('', firstTry.mark);
+      const { _id } = await send('', firstTry.mark).catch(async (failure) => {
+        // the form service has nothing that could be edited
+        if (hasRefused(failure)) await keep({ firstTry: undefined });
+        throw failure;
+      });
       await keep({ submitted: (submitted = { id: _id, sent: firstTry.sent }) });
     }
     const { id, sent } = submitted;

@@ -148,6 +148,34 @@ describe('a filled form', () => {
     },
   );
 
+  it('that was refused after it had waited is corrected, and sent once', async () => {
+    const photo = 'x'.repeat(20_000);
+    const filled = (note: string) => ({ ...clockForm('in'), body: { data: { note, photo } } });
+    const refused = () => TestBed.inject(FormSubmissionsService).refused(() => true);
+    await device.online(false);
+    await submit(filled('a'));
+    expect(localStorage.getItem('quorvin_formSubmitted')).not.toContain(photo);
+    formService = () => 400;
+    await device.online(true);
+
+    // a correction that is wrong too takes the place of the first answers
+    const first = await refused();
+    expect(await submit(filled('b'), { corrected: first })).toMatchObject({ end: 'refused' });
+    expect((await refused())!.item.body.data).toMatchObject({ note: 'b' });
+    expect((await refused())!.note.at).toBe(first!.note.at);
+
+    formService = () => ({ _id: 's1' });
+    server.log.length = 0;
+    expect(await submit(filled('c'), { corrected: await refused() })).toEqual({ end: 'taken' });
+    await device.replay.sync();
+    expect(notes()).toEqual([
+      [`${FORMS}/in/submission`, 'c'],
+      ['/formio/submission', undefined],
+    ]);
+    expect(server.bodiesOf(`${FORMS}/in/submission`)[0].data).toEqual({ note: 'c', photo });
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
   it('holds nothing else back while the form service is down', async () => {
     await device.online(false);
     for (const id of ['in', 'out']) await submit(clockForm(id));

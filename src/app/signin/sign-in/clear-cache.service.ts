@@ -41,7 +41,8 @@ export class ClearCacheService {
    * removed.
    */
   async clear(): Promise<void> {
-    const isGone = (key: string) => !['work', 'file'].includes(kindOfKey(key)) && !KEPT.includes(key);
+    const isGone = (key: string) =>
+      !['work', 'file'].includes(kindOfKey(key)) && !KEPT.includes(key);
     if (!(await this.store.removeWhere(isGone))) throw new Error('The cache was not cleared');
     await this.files()
       .then((files) => files.clearCachedFiles())
