@@ -342,8 +342,8 @@ describe('LeadService', () => {
       const seen = (await leads.fetch(id))!;
       for (const text of ['Gate', 'Dog'])
         await leads.update({ ...seen, description: `Oak\n${text}` }, seen);
-      expect(await waiting()).toMatchObject([{ new_client_lead: 'Oak\nDog\nGate' }]);
-      expect((await leads.fetch(id))?.description).toBe('Oak\nDog\nGate');
+      expect(await waiting()).toMatchObject([{ new_client_lead: 'Oak\nGate\nDog' }]);
+      expect((await leads.fetch(id))?.description).toBe('Oak\nGate\nDog');
     });
 
     it('lets an edit of a new lead win over a change that waits for it, also when it restores a value', async () => {

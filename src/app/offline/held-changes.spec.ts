@@ -207,7 +207,7 @@ it('keeps a paragraph that the first of several replaced changes has added', () 
   const [{ item, note }, ...others] = own;
   const theirs = { text: 'Oak\nTheirs', call: 0, lead_id: 5 };
   const { merged } = mergeThree(note.seen!, item.doc as Payload, theirs, { texts: ['text'] });
-  expect([merged.text, others]).toEqual(['Oak\nMine\nMore\nTheirs', []]);
+  expect([merged.text, others]).toEqual(['Oak\nTheirs\nMine\nMore', []]);
 });
 
 it('remembers each name that the server may have of a contact, however often that is changed', () => {

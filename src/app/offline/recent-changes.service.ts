@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
-import { paragraphsOf, saysSame } from './merge/three-way';
+import { saysSame } from './merge/three-way';
 import type { Payload } from './offline-request';
 import { currentOwner } from './own-records';
 import type { Call } from './temporary-ids';
@@ -15,7 +15,7 @@ const LONG = 2000;
 export interface OwnChange extends Call {
   /** What the members that the user has changed were before. Without it, all members of the body count as changed. */
   former?: Payload;
-  /** Of each text that they have changed, the paragraphs that they have typed. */
+  /** The texts that they have changed, as they have typed them: the server may have joined a colleague's words with them. */
   typed?: Payload;
 }
 
@@ -88,17 +88,12 @@ function formerOf(body: Payload, seen: Payload): Payload {
   return Object.fromEntries(Object.keys(body).filter(isChanged).map(former));
 }
 
-function typedIn(body: Payload, former: Payload): Payload {
-  return Object.fromEntries(
-    Object.entries(former).flatMap(([name, before]) => {
-      const text = body[name];
-      if (typeof text !== 'string') return [];
-      const known = paragraphsOf(before);
-      const typed = paragraphsOf(text).filter((it) => !known.includes(it));
-      return [[name, typed.join('\n')]];
-    }),
+const typedIn = (body: Payload, former: Payload): Payload =>
+  Object.fromEntries(
+    Object.keys(former).flatMap((name) =>
+      typeof body[name] === 'string' ? [[name, body[name]]] : [],
+    ),
   );
-}
 
 function readStored(owner: string): Remembered[] {
   const stored = JSON.parse(localStorage.getItem(KEY) ?? 'null') as {

@@ -85,5 +85,5 @@ it('shows the notes that the user has changed while that waits, with those of co
   const fetched = workorders.fetch(7);
   const estimate = { estimate_crew_notes: 'Mind the dog\nLong ladder' };
   await answer('/workorders/fetch/7', { data: { id: 7, estimate } });
-  expect((await fetched)?.crewNotes).toBe('Mind the dog\nCode 12\nLong ladder');
+  expect((await fetched)?.crewNotes).toBe('Mind the dog\nLong ladder\nCode 12');
 });

@@ -79,6 +79,21 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   ],
 };
 
+/** Characters of a long text that are shown before and behind what differs in it. */
+const AROUND = 40;
+
+/** Shortens a text to the part in which it differs from another one. */
+function differingPart(text: string, other: string): string {
+  const most = Math.min(text.length, other.length);
+  let head = 0;
+  while (head < most && text[head] === other[head]) head++;
+  let tail = 0;
+  while (tail < most - head && text.at(-1 - tail) === other.at(-1 - tail)) tail++;
+  const start = head > AROUND ? text.lastIndexOf(' ', head - AROUND) + 1 : 0;
+  const end = tail > AROUND ? text.indexOf(' ', text.length - tail + AROUND) : -1;
+  return `${start ? '… ' : ''}${text.slice(start, end < 0 ? undefined : end)}${end < 0 ? '' : ' …'}`;
+}
+
 /** The price of a line. A bundle costs what its lines cost. */
 const priceOf = (line: Payload): unknown =>
   line.is_bundle ? sum(listIn(line.bundles_services), priceOf) : line.service_price;
@@ -99,6 +114,17 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   const line = (theirs ?? mine)!;
   const name = String(line.estimate_service_ti_title || line.service_name || '');
   if (!mine || !theirs) return { name, ...say((it) => words.money(priceOf(it))) };
+  if (members.includes('service_description')) {
+    const wording = (...versions: [Payload, Payload]) => {
+      const [text, other] = versions.map((it) => String(it.service_description ?? ''));
+      return differingPart(text, other) || deleted;
+    };
+    return {
+      name: `${name}, ${words.text('e.description')}`,
+      mine: wording(mine, theirs),
+      theirs: wording(theirs, mine),
+    };
+  }
   const own = members.map((member) => MEMBERS[member]).find(Boolean);
   if (own) return { name, ...say(own) };
   const differs = ([, of]: (typeof COSTS)[0]) => !saysSame(of(mine, words), of(theirs, words));

@@ -32,7 +32,7 @@ const ownLine: RowShape = {
   ],
   // the server's name of a tree's work isn't the editor's, which nobody can change there
   computed: [...COSTS, 'isOptional', 'service_status', 'accounting_code', 'service_name'],
-  texts: ['service_description'],
+  signedTexts: ['service_description'],
   fixed: [
     ...['client_id', 'lead_id', 'service_id', 'bundle_id', 'service', 'is_product', 'is_bundle'],
     ...['position', 'serviceIndex', 'parentIndex', 'service_priority', 'service_parent_id'],
@@ -51,7 +51,7 @@ const TAX = [
 export const estimateShape: MergeShape = {
   groups: [TAX, ['scheme', 'presave_scheme', 'estimate_scheme_source']],
   computed: ['estimate_tax_rate', 'presave_scheme', 'estimate_scheme_source'],
-  texts: ['estimate_office_notes', 'estimate_crew_notes', 'estimate_portal_client_notes'],
+  texts: ['estimate_office_notes', 'estimate_crew_notes'],
   sets: ['lead_tags', 'estimate_pdf_files', 'hidden_photos'],
   // until the server has made the lead, the device doesn't know the id of its contact
   untold: ['lead_contact_id'],

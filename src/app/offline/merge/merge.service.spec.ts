@@ -100,7 +100,7 @@ describe('a change of a record that a colleague changes too', () => {
     const saved = vi.fn();
     const change = { name: 'Oak', note: 'Mind the dog\nLong ladder' };
     expect(await update(CHANGED, change, saved)).toBe('taken');
-    const note = 'Mind the dog\nLong ladder\nand the cat';
+    const note = 'Mind the dog\nand the cat\nLong ladder';
     expect(sent(CHANGED)).toEqual([{ id: 1, name: 'Oak', note }]);
     // for the screen
     expect(saved.mock.calls[0][1]).toMatchObject({ name: 'Oak', note, price: 7 });
@@ -138,15 +138,22 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(WHOLE)).toMatchObject([{ price: 6, name: 'Ash' }]);
   });
 
-  it('asks nobody again about a decision whose answer is lost', async () => {
+  it.each<[string, (body: Payload) => Promise<unknown>]>([
+    ['a change', (body) => update(WHOLE, body)],
+    [
+      'a save',
+      (body) =>
+        TestBed.inject(CreationsService).create(WHOLE, { ...seen, ...body }, { seen: [seen] }),
+    ],
+  ])('asks nobody again about a decision whose answer is lost, for %s', async (_, save) => {
     now = { ...seen, price: 7 };
     answer = { price: 'theirs' };
     const others = device.server.answer;
     device.server.answer = (path, body) =>
       path === WHOLE && sent(WHOLE).length === 1 ? 0 : others(path, body);
-    expect(await update(WHOLE, { price: 6, name: 'Oak' })).toBe('waiting');
+    expect(await save({ id: 1, price: 6, name: 'Oak' })).toBe('waiting');
     await device.replay.sync();
-    expect([asked.length, device.replay.refused(), stored('post_requests')]).toEqual([1, [], null]);
+    expect([asked.length, device.replay.refused(), device.replay.waiting()]).toEqual([1, [], []]);
     expect(sent(WHOLE)).toEqual(Array(2).fill({ ...now, id: 1, name: 'Oak' }));
   });
 
@@ -333,7 +340,7 @@ describe('a change of a record that a colleague changes too', () => {
     );
     const [, { note, tags }] = sent(WHOLE);
     expect([note, tags]).toEqual([
-      'Mind the dog\nLong ladder\nCode 4711',
+      'Mind the dog\nCode 4711\nLong ladder',
       ['Storm', 'Oak', 'Wires'],
     ]);
   });
@@ -344,8 +351,9 @@ describe('a change of a record that a colleague changes too', () => {
       'Mind the dog',
       'Mind the dog\nLong ladder',
       'Mind the dog\nRope',
-      'Mind the dog\nRope\nLong ladder\nCode 4711',
+      'Mind the dog\nCode 4711\nLong ladder\nRope',
     ],
+    ['Dog\nCat', 'Two dogs\nCat', 'No dog\nCat', 'No dog\nCat\nCode 4711'],
     ['', 'Long ladder', 'Rope', 'Code 4711\nLong ladder\nRope'],
   ])(
     'joins what the user writes on a screen that still shows %j after %j',

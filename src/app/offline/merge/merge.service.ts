@@ -20,7 +20,8 @@ import {
   SHARED_RECORDS,
   SharedRecord,
 } from './shared-record';
-import { changedMembers, Choices, Clash, mergeThree, paragraphsOf, saysSame } from './three-way';
+import { rewritten } from './join-texts';
+import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './three-way';
 
 /** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
@@ -81,7 +82,7 @@ export class MergeService {
     const { aliases = {}, shape = {} } = record;
     // into the latest of what is joined a colleague may have put something
     const isJoined = (name: string) =>
-      [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));
+      isText(name, shape) || [shape.sets, shape.added].some((all) => all?.includes(name));
     const all = changedMembers(seen, body, shape);
     const changed = all.filter((name) => !isJoined(name));
     const nameOf: NameIn = (name, body) => [name, aliases[name]].find((it) => it && it in body);
@@ -98,8 +99,8 @@ export class MergeService {
       const value = last[nameOf(name, last)!];
       return saysSame(value, seen[name]) ? [] : [[name, value]];
     });
-    const texts = all.filter((name) => shape.texts?.includes(name));
-    latest.push(...replacedTexts(texts, seen, newestFirst, nameOf));
+    const texts = all.filter((name) => isText(name, shape));
+    latest.push(...texts.flatMap((name) => rewrittenText(name, seen, own, nameOf)));
     // the server has a text that a queued change replaces until it takes that; it may refuse it at first
     const replaced = before.flatMap((version) => {
       const older = texts.flatMap((name): [string, unknown][] => {
@@ -291,22 +292,19 @@ function ifGone(failure: unknown): undefined {
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
 
-/** The user's own later texts, which their change replaces unless they were only added to what the screen shows. */
-function replacedTexts(
-  texts: string[],
+/** A text that the user has rewritten since the screen has shown it, as far as it shows what they have replaced. */
+function rewrittenText(
+  name: string,
   seen: Payload,
-  newestFirst: OwnChange[],
+  own: OwnChange[],
   nameOf: NameIn,
 ): [string, unknown][] {
-  return texts.flatMap((name): [string, unknown][] => {
-    const changes = newestFirst.filter(({ typed = {} }) => nameOf(name, typed));
-    const isShown = (version: Payload) =>
-      shareParagraph(version[nameOf(name, version)!], seen[name]);
-    if (!seen[name] || !isOlder(changes, isShown)) return [];
-    const [{ body, typed = {} }] = changes;
-    const known = nameOf(name, typed)!;
-    return shareParagraph(body[known], seen[name]) ? [] : [[name, typed[known]]];
+  const changes = own.flatMap(({ body, former = {}, typed = {} }): [unknown, unknown][] => {
+    const [known, before] = [nameOf(name, typed), nameOf(name, former)];
+    return known && before && nameOf(name, body) ? [[former[before], typed[known]]] : [];
   });
+  const text = rewritten(seen[name], changes);
+  return saysSame(text, seen[name]) ? [] : [[name, text]];
 }
 
 /**
@@ -315,11 +313,6 @@ function replacedTexts(
  */
 const isOlder = (own: OwnChange[], isShown: (version: Payload) => boolean) =>
   own.some(({ former, body }) => !former || isShown(former) || isShown(body));
-
-function shareParagraph(one: unknown, other: unknown): boolean {
-  const paragraphs = paragraphsOf(other);
-  return paragraphsOf(one).some((it) => it && paragraphs.includes(it));
-}
 
 /** The given members of a body, and those that say which record is meant. */
 function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {

@@ -1,15 +1,17 @@
-import { changedMembers, mergeThree, type MergeShape } from './three-way';
+import type { Payload } from '../offline-request';
+import { changedMembers, type Choices, mergeThree, type MergeShape } from './three-way';
 
 const shape: MergeShape = {
   fixed: ['id'],
   groups: [['city', 'lat']],
   texts: ['note'],
+  signedTexts: ['offer'],
   sets: ['tags', 'items'],
   added: ['files'],
   derived: ['lat'],
   rows: {
     lines: {
-      ...{ id: 'id', newId: 'key', closedBy: 'invoice', texts: ['note'] },
+      ...{ id: 'id', newId: 'key', closedBy: 'invoice', texts: ['note'], signedTexts: ['offer'] },
       ...{ groups: [['price', 'cost']], computed: ['cost'] },
     },
   },
@@ -34,8 +36,7 @@ describe('two people who change one record', () => {
     ['the same to the same', { name: 'Oak' }, { name: 'Oak' }, { name: 'Oak' }],
     ['members that belong together', { name: 'Oak' }, { city: 'Bath' }, { city: 'Bath', lat: 1 }],
     ['one text', { note: 'a\nc\nb' }, { note: 'a\nb\nd' }, { note: 'a\nc\nb\nd' }],
-    ['a text that grows', { note: 'a1\nb' }, { note: 'a\nb\nc' }, { note: 'a1\nb\nc' }],
-    ['one paragraph', { note: 'a1\nb' }, { note: 'a2\nb' }, { note: 'a2\nb\na1' }],
+    ['the ends of its lines', { note: 'a \r\nb' }, { note: 'a\nc' }, { note: 'a\nc' }],
     ['tags', { tags: ['x', 'z'] }, { tags: ['x', 'y', 'w'] }, { tags: ['x', 'w', 'z'] }],
     ['a list in a text', { items: '8,9' }, { items: '6,7,8' }, { items: '6,8,9' }],
     ['to one place', { city: 'Bath', lat: 2 }, { city: 'Bath', lat: 5 }, { lat: 2 }],
@@ -142,6 +143,28 @@ describe('two people who change one record', () => {
     expect(mergeThree([seen], mine, theirs, shape, choices).merged).toEqual(theirs);
   });
 
+  it('are asked only about the place of a text for the client that both have rewritten', () => {
+    const line = (offer: string) => ({ lines: [{ id: 1, offer }] });
+    const texts = [
+      'Prune\nHaul\nTidy',
+      'Prune < 3 cm\nHaul\nSweep',
+      'Prune < 8 cm\nHaul all\nTidy',
+    ];
+    const [before, mine, theirs] = texts.map(line);
+    const offerAfter = (choices: Choices) => {
+      const { merged, clashes } = mergeThree([before], mine, theirs, shape, choices);
+      expect(clashes).toMatchObject([
+        {
+          ...{ key: 'lines 1 offer 0', members: ['offer'] },
+          ...{ mine: { offer: 'Prune < 3 cm' }, theirs: { offer: 'Prune < 8 cm' } },
+        },
+      ]);
+      return (merged.lines as Payload[])[0].offer;
+    };
+    expect(offerAfter({})).toBe('Prune < 3 cm\nHaul all\nSweep');
+    expect(offerAfter({ 'lines 1 offer 0': 'theirs' })).toBe('Prune < 8 cm\nHaul all\nSweep');
+  });
+
   it('leave costs that the app has worked out anew as they are on the server', () => {
     const lines = (...costs: number[]) => ({
       lines: seen.lines.map((line, place) => ({ ...line, cost: costs[place] })),
@@ -180,9 +203,6 @@ describe('what the server has of an earlier try without an answer', () => {
     const typed = [{ ...seen, note: 'a\nb\nlong' }];
     const { merged } = merge({ note: 'a\nb\nlong ladder' }, { note: 'a\nb\nlong\nd' }, typed);
     expect(merged.note).toBe('a\nb\nlong ladder\nd');
-    const [first, second] = ['long', 'longer'].map((note) => ({ ...seen, note }));
-    const both = mergeThree([first, second], { note: 'rope' }, { note: 'long\nlonger\nd' }, shape);
-    expect(both.merged.note).toBe('rope\nd');
   });
 
   it('is no tag that a colleague has added, and stays removed', () => {

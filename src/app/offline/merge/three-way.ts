@@ -1,12 +1,15 @@
 import { isRecord } from '../../core/records';
 import type { Payload } from '../offline-request';
+import { joinTexts, joinWordings, linesOf } from './join-texts';
 
 /** How the members of a kind of record are merged when two people have changed it. Any other member is one value. */
 export interface MergeShape {
   /** Members that say one thing, such as an address with its position: a change of one is a change of all. */
   groups?: string[][];
-  /** Texts to which several people add. The paragraphs of both are kept. */
+  /** Notes to which several people add. They are joined line by line; where both have changed the same line, both stay. */
   texts?: string[];
+  /** Texts that a client reads and signs. They are joined too, but where both have changed the same line, that is a clash. */
+  signedTexts?: string[];
   /** Lists without an order, such as tags, or texts that join one by ",". What either user has added or removed counts. */
   sets?: string[];
   /** Lists of what a call brings along, such as new photos, which the record has elsewhere. All of it counts. */
@@ -90,12 +93,23 @@ function saysSameSet(a: unknown, b: unknown): boolean {
   return one.every((item) => hasItem(other, item)) && other.every((item) => hasItem(one, item));
 }
 
+/** Whether a member is a text that is joined line by line. */
+export const isText = (name: string, { texts, signedTexts }: MergeShape) =>
+  [texts, signedTexts].some((all) => all?.includes(name));
+
+/** Whether two texts differ at most in how their lines end. */
+function saysSameText(a: unknown, b: unknown): boolean {
+  const [one, other] = [a, b].map((it) => (typeof it === 'string' ? linesOf(it).join('\n') : it));
+  return saysSame(one, other);
+}
+
 function areSame(members: string[], one: Payload, other: Payload, shape: MergeShape): boolean {
   const { sets, computed, rows } = shape;
   return members.every((name) => {
     const values = [one[name], other[name]] as const;
     if (computed?.includes(name)) return true;
     if (rows?.[name]) return saysSameRows(...values, rows[name]);
+    if (isText(name, shape)) return saysSameText(...values);
     return (sets?.includes(name) ? saysSameSet : saysSame)(...values);
   });
 }
@@ -148,6 +162,11 @@ export function mergeThree(
   const clashes: Clash[] = [];
   if (!seen.length) return { merged, clashes };
   const uncompared = [...(shape.fixed ?? []), ...(shape.added ?? [])];
+  const versionsOf = (name: string): [seen: unknown[], mine: unknown, theirs: unknown] => [
+    seen.map((version) => version[name]),
+    mine[name],
+    theirs[name],
+  ];
   for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, uncompared)) {
     const isSame = (one: Payload, other: Payload) => areSame(members, one, other, shape);
     const told = members.filter((name) => !shape.derived?.includes(name));
@@ -169,19 +188,18 @@ export function mergeThree(
     const telling = seen.some(tells) ? seen.filter(tells) : seen;
     if (!tells(mine) || telling.every((version) => isSame(version, mine))) takeTheirs();
     else if ([...seen, mine].some(isUnchanged)) continue;
-    else if (shape.texts?.includes(name))
-      merged[name] = joinTexts(
-        seen.map((version) => version[name]),
-        mine[name],
-        theirs[name],
-      );
-    else if (shape.sets?.includes(name))
-      merged[name] = joinSets(
-        seen.map((version) => version[name]),
-        mine[name],
-        theirs[name],
-      );
-    else {
+    else if (shape.texts?.includes(name)) merged[name] = joinTexts(...versionsOf(name));
+    else if (shape.sets?.includes(name)) merged[name] = joinSets(...versionsOf(name));
+    else if (shape.signedTexts?.includes(name)) {
+      const keyOf = (place: number) => `${name} ${place}`;
+      const joined = joinWordings(...versionsOf(name), (place) => choices[keyOf(place)] ?? 'mine');
+      merged[name] = joined.text;
+      for (const [place, words] of joined.clashes.entries())
+        clashes.push({
+          ...{ key: keyOf(place), members },
+          ...{ mine: { ...mine, [name]: words.mine }, theirs: { ...theirs, [name]: words.theirs } },
+        });
+    } else {
       const key = members.join();
       clashes.push({
         key,
@@ -325,34 +343,6 @@ const within = (choices: Choices, prefix: string): Choices =>
       key.startsWith(prefix) ? [[key.slice(prefix.length), choice]] : [],
     ),
   );
-
-export const paragraphsOf = (text: unknown) =>
-  String(text ?? '')
-    .split(/\r?\n/)
-    .map((paragraph) => paragraph.trimEnd());
-
-/** Joins texts: the server's, without the paragraphs that the user has removed and with those that they have added. */
-function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
-  const versions = seen.map(paragraphsOf);
-  const [[before], own, saved] = [versions, paragraphsOf(mine), paragraphsOf(theirs)];
-  const isRemoved = (it: string) => it && !own.includes(it) && versions.flat().includes(it);
-  const isAdded = (it: string) => it && !versions.flat().includes(it);
-  // one that they have only edited stays in its place
-  const editOf = (it: string) => {
-    const places = versions.map((version) => version.indexOf(it)).filter((place) => place >= 0);
-    return own.find((edited, place) => places.includes(place) && isAdded(edited)) ?? [];
-  };
-  const joined = saved
-    .flatMap((it) => (isRemoved(it) ? editOf(it) : it))
-    // one may have been the edit of several versions
-    .filter((it, place, all) => !it || !own.includes(it) || all.indexOf(it) === place);
-  for (const [place, paragraph] of own.entries()) {
-    if (before.includes(paragraph) || joined.includes(paragraph)) continue;
-    const previous = place ? joined.lastIndexOf(own[place - 1]) : -1;
-    joined.splice(previous < 0 ? joined.length : previous + 1, 0, paragraph);
-  }
-  return joined.join('\n').trim();
-}
 
 /** Joins sets, in the form of the user's own. What they had in any version, and have no more, they have removed. */
 function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
