@@ -110,7 +110,16 @@ export class CreationsService {
       const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
       const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
       const call = { path: now.path, body: whole as Payload };
-      const answer = await this.merge.send<ChainReply>(call, seen ?? []);
+      // if the answer is lost, the user isn't asked again
+      const keep = ({ [MARK]: _, ...obj }: Payload, before: Payload) =>
+        this.work
+          .edit('requests', (own) =>
+            own.map((it) =>
+              isIt(it) ? { item: { ...it.item, obj }, note: { ...it.note, seen: [before] } } : it,
+            ),
+          )
+          .catch(console.error);
+      const answer = await this.merge.send<ChainReply>(call, seen ?? [], undefined, keep);
       if (answer.isGivenUp) await this.work.remove('requests', isIt, owner);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
