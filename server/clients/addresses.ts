@@ -26,7 +26,7 @@ const MAX_NAME_LENGTH = 50;
 
 const keyOf = ({ address, city }: Place) => plain(`${address}, ${city}`).replace(/\s+/g, ' ');
 
-/** Remembers a place that a client or one of their leads gets. */
+/** Remembers a place that a client or one of their leads gets. Without a position it keeps the one that is known. */
 export function noteAddress(
   store: Store,
   client: number,
@@ -36,7 +36,11 @@ export function noteAddress(
   const key = keyOf(place);
   const known = store.find(addresses, { client, key });
   if (!known) return store.add(addresses, { client, key, name: '', place, hadLead: isOfLead });
-  return store.change(addresses, known.id, { place, hadLead: known.hadLead || isOfLead });
+  const { lat, lng } = place.lat || place.lng ? place : known.place;
+  return store.change(addresses, known.id, {
+    place: { ...place, lat, lng },
+    hadLead: known.hadLead || isOfLead,
+  });
 }
 
 export function nameAddress(store: Store, id: number, name: string): void {

@@ -23,7 +23,7 @@ export function taskRow(reader: Reader, task: StoredTask): Task {
   const estimate = store.get(estimates, lead?.estimate_id ?? 0);
   const primary = client && store.find(contacts, { client: client.id, primary: true });
   const contact = lead?.contact ?? (primary ? contactRow(primary) : null);
-  const position = project?.place.lat ? project.place : place;
+  const position = project?.place ?? place;
 
   return {
     task_id: task.id,

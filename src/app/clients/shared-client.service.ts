@@ -6,8 +6,10 @@ import type { Clash, MergeShape } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { ConfigService } from '../signin/config.service';
+import { withSavedPosition } from '../leads/saved-position';
 import { taxModel } from '../signin/configuration';
 import type { RawClient } from '../signin/models/client.model';
+import { clientFields } from '../signin/models/saved-fields';
 import { UxService } from '../signin/ux.service';
 import { startClient } from './client-form/client-form-rules';
 import { clientUpdatePayload } from './client-payload';
@@ -40,6 +42,10 @@ export class SharedClient implements SharedRecord {
     const { data } = await read<{ data?: RawClient }>(`/clients/details/${body.client_id}`);
     const client = data && this.ux.getFormattedClient(data);
     return client && clientUpdatePayload(startClient(client, this.clients.formDefaults([])));
+  }
+
+  complete(merged: Payload, saved: Payload): Payload {
+    return withSavedPosition(merged, saved, clientFields);
   }
 
   describe(clash: Clash) {

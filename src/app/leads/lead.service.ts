@@ -29,9 +29,11 @@ import type { RawFile } from '../signin/models/file.model';
 import type { LeadModel, RawLead } from '../signin/models/lead.model';
 import { estimatorModel, PersonModel } from '../signin/models/person.model';
 import { leadTexts } from '../signin/models/searched-texts';
+import { withLeadAt } from '../signin/models/task.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
+import { TaskCache } from '../estimatorhome/task-cache.service';
 import { FormattedLeadDocuments, leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
@@ -44,8 +46,10 @@ import {
   editedLead,
   LeadCompany,
   People,
+  placeOf,
   updatePayload,
 } from './lead-payload';
+import { LeadMapService } from './lead-map/lead-map.service';
 import { leadShape, shownPayload } from './shown-lead';
 import { ASSIGN, LEAD_CHANGES, waitingChanges, withOtherEdits } from './waiting-leads';
 
@@ -68,6 +72,11 @@ interface LeadReply {
   files?: RawFile[] | null;
 }
 
+interface LeadChange {
+  id: number;
+  patched: (lead: LeadModel) => LeadModel;
+}
+
 /** The company's leads: their list, and the calls that read, make and change them. */
 @Service()
 export class LeadService extends RecordListService<LeadModel, 'lead'> {
@@ -82,8 +91,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly replay = inject(ReplayService);
   private readonly geocoding = inject(GeocodingService);
   private readonly formatted = inject(FormattedLeadDocuments);
+  private readonly map = inject(LeadMapService);
   private readonly places = inject(LeadDocuments);
   private readonly projects = inject(ProjectCache);
+  private readonly visits = inject(TaskCache);
   private readonly single = new RecordCache<LeadModel>('lead', 100);
 
   readonly leadListFilters = this.listFilters;
@@ -93,7 +104,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Ids of the leads that have got an estimate on this device: the server's or temporary ones. */
   readonly estimatedLeadsIds = signal<number[]>([]);
   /** Emits each change of a lead, for the services that cache it too. */
-  readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
+  readonly patched$ = new Subject<LeadChange>();
 
   private readonly company: LeadCompany & People = {
     timezone: () => this.config.timezone(),
@@ -256,7 +267,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     await this.patchLead(lead);
     const known = { ...before, ...snapshot(body) };
     const isShared = saved && changedMembers(saved, known, leadShape).length > 0;
-    if (isShared) await this.renew(lead._id!);
+    // the position may have been found on the way to the server
+    const isUnplaced = outcome === 'taken' && !!body.lead_address && !Number(body.latitude);
+    if (isShared || isUnplaced) await this.renew(lead._id!);
     return outcome;
   }
 
@@ -357,10 +370,19 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected async recordsOf(data: { leads: RawLead[] }, before?: Waiting): Promise<LeadModel[]> {
     const found = data.leads.map((raw) => this.ux.getFormattedLead(raw));
+    // a lead may get another address while its position is looked up
+    const changes: LeadChange[] = [];
+    const heard = this.patched$.subscribe((change) => changes.push(change));
     const leads = await this.withWaiting(found, before);
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, POSITIONS_WAIT));
-    return Promise.all(
+    const placed = await Promise.all(
       leads.map(async (lead) => (await Promise.race([this.placed(lead), late])) ?? lead),
+    );
+    heard.unsubscribe();
+    return placed.map((lead) =>
+      changes
+        .filter(({ id }) => areIdsEqual(id, lead._id))
+        .reduce((now, { patched }) => patched(now), lead),
     );
   }
 
@@ -474,7 +496,26 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (copy) await this.keepDocuments([patched(copy)], KEPT_LEADS);
     if (alone) await this.storeLeads([patched(alone)]);
     if (opened) await this.formatted.mutate(patched(opened));
+    const known = copy ?? alone ?? opened;
+    if (known && placeOf(record).address) {
+      this.map.moveLead(patched(known));
+      await this.moveVisits(id, patched);
+    }
     this.patched$.next({ id, patched });
+  }
+
+  /** Moves the cached visits of a lead to its new address. */
+  private async moveVisits(id: number, patched: LeadChange['patched']): Promise<void> {
+    const visits = await this.visits.all();
+    await Promise.all(
+      visits
+        .filter(({ task_lead_id }) => areIdsEqual(task_lead_id, id))
+        .map(({ task_id }) =>
+          this.visits.change(Number(task_id), (task) =>
+            withLeadAt(task, patched(this.ux.getFormattedLead((task.lead ?? {}) as RawLead))),
+          ),
+        ),
+    );
   }
 
   private readonly edited = <T extends LeadModel>(lead: T, record: LeadFormRecord): T => {

@@ -9,10 +9,11 @@ import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { ConfigService } from '../signin/config.service';
 import type { RawLead } from '../signin/models/lead.model';
-import type { leadFields } from '../signin/models/saved-fields';
+import { type leadFields, placeFields } from '../signin/models/saved-fields';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
+import { withSavedPosition } from './saved-position';
 import { leadShape, shownPayload } from './shown-lead';
 
 /** The members of an update of which a user may have to choose one value: texts and tags are joined instead. */
@@ -38,6 +39,10 @@ export class SharedLead implements SharedRecord {
     const { client_id, client_name } = data.lead.reffered_client ?? {};
     if (client_id) this.referrers.set(Number(client_id), client_name ?? '');
     return shownPayload(this.ux.getFormattedLead(data.lead), this.config);
+  }
+
+  complete(merged: Payload, saved: Payload): Payload {
+    return withSavedPosition(merged, saved, placeFields);
   }
 
   describe(clash: Clash) {

@@ -43,9 +43,9 @@ it.each([
   },
 );
 
-it('an address that nobody finds leaves the server the place that it has', async () => {
-  const body = { lead_address: 'Lot 9', latitude: 0, longitude: 0 };
-  expect(await sent('/leads/update_lead', body)).toEqual({ lead_address: 'Lot 9' });
+it('an address that nobody finds doesn’t leave the server the position of the former one', async () => {
+  const body = { lead_address: '12 Quarry Lane', latitude: 0, longitude: 0 };
+  expect(await sent('/leads/update_lead', body)).toEqual(body);
 });
 
 it('an address in a form is looked up too', async () => {

@@ -30,19 +30,12 @@ type Locate = (address: string[]) => Promise<{ lat: number; lng: number }>;
 const unplacedIn = (body: Body) =>
   NAMES.filter(([street, , , , lat]) => body[street] && lat in body && !Number(body[lat]));
 
-/**
- * Requests in which the server keeps the values of missing fields: without a new position, the old one is better than
- * none.
- */
-const KEEPS_REST = /\/(clients\/update\/\d+|leads\/update_lead)$/;
-
-async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
+async function placed(body: Body, locate: Locate): Promise<Body> {
   const whole = { ...body };
   await Promise.all(
     unplacedIn(body).map(async (names) => {
       const { lat, lng } = await locate(names.slice(0, 4).map((name) => String(body[name] ?? '')));
       if (lat && lng) Object.assign(whole, { [names[4]]: lat, [names[5]]: lng });
-      else if (KEEPS_REST.test(url)) for (const name of names.slice(4)) delete whole[name];
     }),
   );
   return whole;
@@ -50,7 +43,7 @@ async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
 
 /** Lists the requests that the queue sends together in one body. */
 const requestsIn = (body: Body) =>
-  (Array.isArray(body['requests']) ? body['requests'] : []) as { url?: string; obj?: unknown }[];
+  (Array.isArray(body['requests']) ? body['requests'] : []) as { obj?: unknown }[];
 
 function fieldsOf(form: FormData): Body {
   const fields: Body = {};
@@ -59,8 +52,8 @@ function fieldsOf(form: FormData): Body {
 }
 
 /**
- * Geocodes an address that was typed without network, right before it is sent. When nothing is found, a new record has
- * no position, and a changed one keeps its own where the server allows that.
+ * Geocodes an address that was typed without network, right before it is sent. When nothing is found, the record is
+ * saved without a position: that of its former address would lead to the wrong house.
  */
 export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => {
   const { method, url } = request;
@@ -80,7 +73,7 @@ export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => 
       ),
     ]);
   const complete = async () => {
-    const whole = await placed(body, url, locate);
+    const whole = await placed(body, locate);
     if (form) {
       for (const [name, value] of Object.entries(whole))
         if (value !== body[name]) form.set(name, String(value));
@@ -88,9 +81,7 @@ export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => 
     }
     if (!requestsIn(body).length) return whole;
     const requests = requestsIn(body).map(async (entry) =>
-      isRecord(entry.obj)
-        ? { ...entry, obj: await placed(entry.obj, entry.url ?? '', locate) }
-        : entry,
+      isRecord(entry.obj) ? { ...entry, obj: await placed(entry.obj, locate) } : entry,
     );
     return { ...whole, requests: await Promise.all(requests) };
   };

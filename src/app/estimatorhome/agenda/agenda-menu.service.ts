@@ -4,7 +4,7 @@ import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import { getFormattedTask } from '../../signin/models/task.model';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
-import { type AgendaTask, placeOf } from './agenda-tasks';
+import type { AgendaTask } from './agenda-tasks';
 
 /** The menu of a task in the agenda, with the actions for its project. */
 @Service()
@@ -52,7 +52,7 @@ export class AgendaMenuService {
         : []),
       ...only(isNew, { name: 'completeTask', click: complete }),
       entries.call(subject),
-      ...only(isNew && Number(task.task_category), this.ride(task)),
+      ...only(isNew && Number(task.task_category), this.ride(subject)),
       ...invoices.map((invoice) => entries.write('sendInvoice', subject, invoice)),
       ...only(isNew && !invoices.length, entries.write('sendReminder', subject)),
       ...only(
@@ -64,8 +64,8 @@ export class AgendaMenuService {
     ];
   }
 
-  private ride(task: AgendaTask): MenuItem {
-    const { address, city, state, zip, latitude, longitude } = placeOf(task);
+  private ride({ task }: TaskSubject): MenuItem {
+    const { address, city, state, zip, latitude, longitude } = task;
     return {
       name: 'ride',
       hidden: !address,

@@ -3,6 +3,7 @@ import type { Day } from '../../formengine/controls/date/calendar';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../signin/models/raw';
+import { placeOf } from '../../signin/models/task.model';
 
 export type TaskStatus = Task['task_status'];
 
@@ -38,26 +39,6 @@ export function withNotSent<T extends Raw<Task>>(
 export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>
   tasks.map((task, place) => ({ ...task, id: Number(task.task_id), index: place + 1 }));
 
-/** The place of a task: that of its lead, or without a lead its own. */
-export const placeOf = (task: AgendaTask) =>
-  task.task_lead_id
-    ? {
-        address: task.lead_address,
-        city: task.lead_city,
-        state: task.lead_state,
-        zip: task.lead_zip,
-        latitude: task.latitude,
-        longitude: task.longitude,
-      }
-    : {
-        address: task.task_address,
-        city: task.task_city,
-        state: task.task_state,
-        zip: task.task_zip,
-        latitude: task.task_latitude,
-        longitude: task.task_longitude,
-      };
-
 export interface TaskPin extends StoredMetaData {
   tab: 'task';
   address: string;
@@ -75,12 +56,13 @@ function colourOf({ category_name, category_color }: Raw<Task>): string {
 
 /** The map marker of a task; undefined for a busy time or a task without a position. */
 export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> | undefined {
-  const [lat, lng] = [Number(task.task_latitude), Number(task.task_longitude)];
+  const { address, latitude, longitude } = placeOf(task);
+  const [lat, lng] = [Number(latitude), Number(longitude)];
   if (!Number(task.category_id) || !lat || !lng) return undefined;
   const pin: TaskPin = {
     id: `task${task.id}`,
     tab: 'task',
-    address: task.task_address ?? '',
+    address: address ?? '',
     task_status: task.task_status,
     task_category: Number(task.task_category),
     task_start_date: task.task_start_date ?? '',

@@ -12,7 +12,8 @@ import { convertAddress } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { type AgendaTask, placeOf } from './agenda-tasks';
+import { placeOf } from '../../signin/models/task.model';
+import type { AgendaTask } from './agenda-tasks';
 
 /** The ways in which a client may want to be contacted. */
 const CHANNELS = [
@@ -43,7 +44,10 @@ export class TaskCardComponent {
   readonly opened = output<void>();
   readonly menuAsked = output<void>();
 
-  protected readonly channel = computed(() => CHANNELS[Number(this.task().lead_call)]);
+  protected readonly channel = computed(() => {
+    const { task_lead_id, lead_call } = this.task();
+    return task_lead_id ? CHANNELS[Number(lead_call)] : undefined;
+  });
   protected readonly place = computed(() => {
     const { address, city, state, zip } = placeOf(this.task());
     return convertAddress(address, city, state, zip);

@@ -19,7 +19,7 @@ import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import type { Raw } from '../../signin/models/raw';
-import type { TaskModel } from '../../signin/models/task.model';
+import { type TaskModel, withLeadAt } from '../../signin/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { TaskCache } from '../task-cache.service';
@@ -168,25 +168,42 @@ export class TaskService {
   async withWaiting(tasks: Raw<Task>[], before: Waiting): Promise<Raw<Task>[]> {
     const waiting = await this.work.readToShow(before);
     const changes = waiting.entries.filter(({ note }) => !isRefused(note));
-    return withoutDeleted(tasks, waiting).map((task) =>
+    const changed = withoutDeleted(tasks, waiting).map((task) =>
       changes
         .filter(({ body }) => areIdsEqual(body.task_id, task.task_id))
         .reduce((now, entry) => this.withChange(now, entry), task),
     );
+    return changes.length ? this.atLeads(changed, before) : changed;
+  }
+
+  /** Adds the user's queued changes of leads to the visits, as these are where their leads are. */
+  private async atLeads<T extends Raw<Task>>(tasks: T[], before?: Waiting): Promise<T[]> {
+    const leads = tasks.flatMap(({ lead }) =>
+      lead ? this.ux.getFormattedLead(lead as RawLead) : [],
+    );
+    const isMadeHere = ({ _id }: LeadModel) => isTemporaryId(_id);
+    const made = leads.filter(isMadeHere).map(({ _id }) => this.leads.fetch(_id));
+    const saved = leads.filter((lead) => !isMadeHere(lead));
+    const now = [...(await this.leads.withWaiting(saved, before)), ...(await Promise.all(made))];
+    return tasks.map((task) => {
+      const lead = now.find((one) => areIdsEqual(one?._id, task.task_lead_id));
+      return lead ? withLeadAt(task, lead) : task;
+    });
   }
 
   /** Lists the user's new tasks that the server doesn't have yet. Their ids name them only in a list. */
   async notSent(): Promise<(Raw<Task> & { waits: 'to be sent' | 'refused' })[]> {
     const { entries, firstTries = [] } = await this.work.readToShow();
-    return entries
+    const made = entries
       .filter(({ path, note }) => path === CREATE_TASK && !firstTries.includes(note.mark))
       .map(({ body, note }) => {
         const payload = body as TaskSavePayload;
         const { color: category_color } = this.categoryOf(payload) ?? {};
         const made: Raw<Task> = { task_id: -note.at, task_status: 'new', category_color };
-        const waits = isRefused(note) ? 'refused' : 'to be sent';
+        const waits: 'refused' | 'to be sent' = isRefused(note) ? 'refused' : 'to be sent';
         return { ...this.edited(made, payload), waits };
       });
+    return this.atLeads(made);
   }
 
   private withChange(task: Raw<Task>, { path, body: change, note }: Entry): Raw<Task> {

@@ -56,7 +56,10 @@ afterEach(() => vi.restoreAllMocks());
 it('loads by itself, and keeps the tasks of the last reply for busy times', async () => {
   const { store, answer, all, core } = await start();
   const busy = taskOf(8, { task_category: 0 });
-  await answer(LEADS, reply([1, 2], [taskOf(7), busy, taskOf(9, { task_latitude: 0 })]));
+  await answer(
+    LEADS,
+    reply([1, 2], [taskOf(7), busy, taskOf(9, { task_lead_id: '', task_latitude: 0 })]),
+  );
   await answer(USERS, { data: [seen(1), seen(2, 0.1), seen(3)] });
   expect(all()).toEqual(['task7', 'lead1', 'lead2', 'user1']);
   expect(store.counters()).toEqual({ leads: 2, tasks: 1, users: 1 });

@@ -6,13 +6,15 @@ import type { Lead } from '../../../../server/leads/records';
 import type { UserPosition } from '../../../../server/maps/records';
 import { DateTz, formatDate } from '../../core/dates';
 import { deepEqual } from '../../core/records';
+import { convertAddress } from '../../core/text';
 import { MarkersBaseService, type StoredMarker } from '../../maps/markers/markers.base';
 import { Answer, AskService } from '../../signin/ask.service';
 import type { LeadMapFilters } from '../../signin/filters/filters.model';
+import type { LeadModel } from '../../signin/models/lead.model';
 import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { leadDocument, LeadDocuments } from '../lead-documents';
-import { leadMarker, type MappedLead } from '../lead-marker';
+import { asMappedLead, leadMarker, type MappedLead } from '../lead-marker';
 import { mapFilter } from './lead-map-filters';
 import { isOnMap, type MapPin, taskMarker, userMarker, type UserPin } from './map-pins';
 import { taskDocument, TaskDocuments } from './task-documents';
@@ -99,6 +101,22 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
 
   addTask(task: Raw<Task>): void {
     this.addMarker(taskMarker(task));
+  }
+
+  /** Moves the markers of a lead and of its visits to the lead's new address. The next load brings the server's. */
+  moveLead(lead: LeadModel): void {
+    const [id, lat, lng] = [`lead${lead._id}`, Number(lead.latitude), Number(lead.longitude)];
+    const address = convertAddress(lead.address, lead.city, lead.state, lead.zip);
+    const isVisit = (pin: Partial<MapPin> = {}) => pin.tab === 'task' && pin.no === lead.no;
+    const markers = this.allMarkers();
+    if (markers.some(({ mId }) => mId === id)) this.addLead(asMappedLead(lead));
+    if (!lat || !lng) this.removeMarkers(({ metaData }) => isVisit(metaData));
+    else
+      for (const marker of markers.filter(({ metaData }) => isVisit(metaData))) {
+        const metaData = { ...marker.metaData, address } as MapPin;
+        this.addMarker({ ...marker, coordinate: { lat, lng }, metaData });
+      }
+    this.filter();
   }
 
   /** Shows the markers that pass the filters, by default those that were applied last. */

@@ -4,6 +4,7 @@ import type { UserRow } from '../../../../server/signin/records';
 import { convertAddress } from '../../core/text';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../signin/models/raw';
+import { placeOf } from '../../signin/models/task.model';
 import { type LeadPin, PIN_LOOK } from '../lead-marker';
 
 export interface TaskPin extends StoredMetaData {
@@ -27,23 +28,26 @@ export interface UserPin extends StoredMetaData {
 export type MapPin = LeadPin | TaskPin | UserPin;
 
 /** Whether a task has a marker: it needs a position, and a category, which times without a task lack. */
-export const isOnMap = (task: Raw<Task>): boolean =>
-  !!Number(task.task_category) && !!Number(task.task_latitude) && !!Number(task.task_longitude);
+export function isOnMap(task: Raw<Task>): boolean {
+  const { latitude, longitude } = placeOf(task);
+  return [task.task_category, latitude, longitude].every(Number);
+}
 
 export function taskMarker(task: Raw<Task>): StoredMarker<TaskPin> {
   const id = `task${task.task_id}`;
   const { task_start_date, ass_id, ass_color } = task;
+  const { address, city, state, zip, latitude, longitude } = placeOf(task);
   return {
     ...PIN_LOOK,
     iconAnchor: { x: 0, y: 38 },
     mId: id,
     id,
-    coordinate: { lat: Number(task.task_latitude), lng: Number(task.task_longitude) },
+    coordinate: { lat: Number(latitude), lng: Number(longitude) },
     metaData: {
       id,
       tab: 'task',
       no: task.lead?.no ?? '',
-      address: convertAddress(task.task_address, task.task_city, task.task_state, task.task_zip),
+      address: convertAddress(address, city, state, zip),
       clientName: task.client_name ?? '',
       task_category: Number(task.task_category),
       task_start_date: task_start_date ?? '',

@@ -11,7 +11,7 @@ import { WSelectComponent } from '../../../formengine/controls/select/wselect.co
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
 import { ConfigService } from '../../../signin/config.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import type { TaskModel } from '../../../signin/models/task.model';
+import { type TaskModel, tasksAtLeads } from '../../../signin/models/task.model';
 import { UserService } from '../../../signin/user.service';
 import { ClientProfileService } from '../client-profile.service';
 import { TaskMenuService } from './task-menu.service';
@@ -61,7 +61,10 @@ export class ClientProfileTasksComponent {
     name: this.translate.instant(label),
   }));
   protected readonly filter = signal('all');
-  protected readonly all = computed(() => this.profile.client()?.tasks ?? []);
+  protected readonly all = computed(() => {
+    const { tasks, leads } = this.profile.client() ?? {};
+    return tasksAtLeads(tasks, leads);
+  });
   protected readonly tasks = computed(() => {
     const filter = this.filter();
     return filter === 'all' ? this.all() : this.all().filter(({ status }) => status === filter);

@@ -34,7 +34,7 @@ export class TaskMenuService {
   }
 
   private entriesOf(client: ClientModel, task: TaskModel): MenuItem[] {
-    const { _id, leadId, estimateId } = task;
+    const { _id, leadId, estimateId, address, city, state, zip, latitude, longitude } = task;
     const lead = client.leads?.find(({ _id }) => areIdsEqual(_id, leadId));
     const { estimate } = lead ?? {};
     const { workorder, invoices = [] } = estimate ?? {};
@@ -52,8 +52,8 @@ export class TaskMenuService {
       ...only(stage !== 'invoice', entries.changeStatus(subject)),
       {
         name: 'ride',
-        hidden: !task.address,
-        click: () => this.config.contactAddress(task.address, task.city, task.state, task.zip),
+        hidden: !address,
+        click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
       },
       ...only(!isOffline && task.clientId && estimateId, entries.write('sendEmail', subject)),
       ...only(!isOffline, entries.write('sendReminder', subject)),

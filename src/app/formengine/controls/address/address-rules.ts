@@ -183,6 +183,18 @@ function readPieces(pieces: string[], knownCity: string) {
   return { city: isCity ? state : '', street, state: isCity ? '' : state, zip, rest };
 }
 
+/** Puts a country that stands before the post code, as in "ON, Canada M5V 3L9", behind it. */
+function withCountryLast(pieces: string[], expected: string[]): string[] {
+  const [, name, zip] = REGION.exec(pieces.at(-1) ?? '') ?? [];
+  const place = pieces.slice(0, name ? -1 : -2);
+  const country = name ?? pieces.at(-2) ?? '';
+  // "Atlanta, Georgia 30301" names a state
+  const isCountry =
+    expected.some((known) => known && known.toLowerCase() === country.toLowerCase()) ||
+    (isCountryName(country) && place.slice(1).some((piece) => STATE_CODE.test(piece)));
+  return zip && isCountry ? [...place, zip, country] : pieces;
+}
+
 /**
  * The country at the end of an address line. A country other than the expected ones counts only after a state or post
  * code, as Georgia is a state too.
@@ -205,8 +217,10 @@ export function typedOver(original: AddressInfo, line: string, homeCountry = '')
   if (line.trim() === lineOf(original)) return { ...original, fullAddress: line.trim() };
 
   const info = piecesOf(original.additionalInfo);
-  const pieces = typedPieces(line).filter((piece) => !info.includes(piece));
-  const country = countryIn(pieces, [original.country, homeCountry]);
+  const countries = [original.country, homeCountry];
+  const typed = typedPieces(line).filter((piece) => !info.includes(piece));
+  const pieces = withCountryLast(typed, countries);
+  const country = countryIn(pieces, countries);
   if (country) pieces.pop();
 
   const { street, rest, ...place } = readPieces(pieces, original.city);
