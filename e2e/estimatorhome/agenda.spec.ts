@@ -86,6 +86,7 @@ test('a pin frames its task', async ({ page, companyPort }) => {
     const office = reply.data[0];
     const data = [-1, 1].map((side, place) => ({
       ...reply.data[place + 1],
+      task_lead_id: '',
       task_latitude: office.task_latitude,
       task_longitude: office.task_longitude + side * 0.02,
     }));

@@ -177,7 +177,9 @@ test("a client's addresses follow their leads, and are named and deleted", async
     ['300 Station Road', '', 1],
   ]);
   await olivia.data('/leads/update_lead', { lead_id: 20001, lead_address: '9 Elm Street' });
-  await olivia.data('/leads/update_lead', { lead_id: 20058, lead_address: '30 pavilion way' });
+  // somebody has typed it, and nobody has found it
+  const typed = { lead_address: '30 pavilion way', latitude: 0, longitude: 0 };
+  await olivia.data('/leads/update_lead', { lead_id: 20058, ...typed });
   const after = await addresses();
   assert.deepEqual(grouped(after), [
     ['600 Main Street', '', 0],
@@ -185,7 +187,10 @@ test("a client's addresses follow their leads, and are named and deleted", async
     ['300 Station Road', '', 0],
     ['9 Elm Street', '', 1],
   ]);
-  assert.equal(after[1]?.id, before[1]?.id);
+  assert.deepEqual(
+    [after[1]?.id, after[1]?.latitude, after[1]?.longitude],
+    [before[1]?.id, before[1]?.latitude, before[1]?.longitude],
+  );
 
   const [own, park, station] = after.map(({ id }) => ({ id }));
   await olivia.data('/leads/addresses/update', { ...station, name: 'x'.repeat(60) });

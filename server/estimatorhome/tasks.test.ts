@@ -41,6 +41,8 @@ test('a task needs a time in the office hours, somebody and a place', async () =
   assert.deepEqual(await task(task_id), made, 'a refused change leaves nothing');
   await olivia.post('/leads/update_task', { task_id, description: 'Bring the plans' });
   assert.equal((await task(task_id)).task_lead_id, 20002, 'what is not sent stays');
+  await olivia.data('/leads/update_lead', { lead_id: 20002, latitude: 0, longitude: 0 });
+  assert.equal((await task(task_id)).latitude, 0, 'a visit is where its lead is');
 
   const { lead_id: _, ...cleared } = form;
   await olivia.data('/leads/update_task', { ...cleared, task_id, address: '5 Mill Lane' });

@@ -354,14 +354,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** Finds the position of an address; 0, 0 if it is unknown. Found positions are cached. */
   async setLatLon(address: string): Promise<{ lat: string | 0; lon: string | 0 }> {
-    const key = `latLong${address}`;
-    const known = await this.store.getJson<{ lat: string; lon: string }>(key);
-    if (known) return known;
-    const { lat, lng } = await this.geocoding.getPosition(address);
-    if (!lat) return { lat: 0, lon: 0 };
-    const found = { lat: String(lat).slice(0, 9), lon: String(lng).slice(0, 9) };
-    await this.store.setJson(key, found);
-    return found;
+    return (await this.geocoding.getKnownPosition(address)) ?? { lat: 0, lon: 0 };
   }
 
   protected request(filters: LeadFilters, page: number): [string, unknown] {

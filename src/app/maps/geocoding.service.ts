@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { DataStoreService } from '../core/data-store.service';
 import {
   type AddressComponent,
   type AddressInfo,
@@ -10,6 +11,15 @@ import {
 import type { LatLng } from './map-marker';
 import { MapProviderService, type Place } from './map-provider.service';
 
+interface KnownPosition {
+  lat: string;
+  lon: string;
+}
+
+/** Whether a result is a whole town or district: the provider answers with it when it doesn't know the street. */
+const isArea = ({ types = [] }: GeocodingResult) =>
+  types.includes('political') || types.includes('postal_code');
+
 const isHouse = ({ types = [] }: GeocodingResult) =>
   ['street_address', 'premise', 'subpremise'].some((type) => types.includes(type));
 
@@ -20,6 +30,7 @@ const isHouse = ({ types = [] }: GeocodingResult) =>
 @Service()
 export class GeocodingService {
   private readonly provider = inject(MapProviderService);
+  private readonly store = inject(DataStoreService);
 
   readonly getFormattedAddress = getFormattedAddress;
   readonly createEmptyAddress = createEmptyAddress;
@@ -46,12 +57,25 @@ export class GeocodingService {
   }
 
   /**
-   * Finds the position of an address; 0, 0 when nothing is found. With `isExact`, the middle of a street or a town
-   * doesn't count.
+   * Finds the position of an address; 0, 0 when nothing is found. The middle of a town doesn't count, as nobody is to
+   * drive there; with `isExact`, neither does that of a street.
    */
   async getPosition(address: string, isExact = false): Promise<LatLng> {
     const [best] = await this.lookUp(address);
-    return best && (!isExact || isHouse(best)) ? positionOf(best) : { lat: 0, lng: 0 };
+    const isFound = best && !isArea(best) && (!isExact || isHouse(best));
+    return isFound ? positionOf(best) : { lat: 0, lng: 0 };
+  }
+
+  /** Finds the position of a record that was saved without one; undefined when nothing is found. Found ones are cached. */
+  async getKnownPosition(address: string): Promise<KnownPosition | undefined> {
+    const key = `latLong${address}`;
+    const known = await this.store.getJson<KnownPosition>(key);
+    if (known) return known;
+    const { lat, lng } = await this.getPosition(address);
+    if (!lat) return undefined;
+    const found = { lat: String(lat).slice(0, 9), lon: String(lng).slice(0, 9) };
+    await this.store.setJson(key, found);
+    return found;
   }
 
   private lookUp(place: Place): Promise<GeocodingResult[]> {

@@ -3,7 +3,7 @@ import type { Day } from '../../formengine/controls/date/calendar';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../signin/models/raw';
-import { placeOf } from '../../signin/models/task.model';
+import { placeOf, type Position } from '../../signin/models/task.model';
 
 export type TaskStatus = Task['task_status'];
 
@@ -55,14 +55,16 @@ function colourOf({ category_name, category_color }: Raw<Task>): string {
 }
 
 /** The map marker of a task; undefined for a busy time or a task without a position. */
-export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> | undefined {
-  const { address, latitude, longitude } = placeOf(task);
-  const [lat, lng] = [Number(latitude), Number(longitude)];
+export function taskMarker(
+  task: AgendaTask,
+  position: Position = placeOf(task),
+): StoredMarker<TaskPin> | undefined {
+  const [lat, lng] = [Number(position.latitude), Number(position.longitude)];
   if (!Number(task.category_id) || !lat || !lng) return undefined;
   const pin: TaskPin = {
     id: `task${task.id}`,
     tab: 'task',
-    address: address ?? '',
+    address: placeOf(task).address ?? '',
     task_status: task.task_status,
     task_category: Number(task.task_category),
     task_start_date: task.task_start_date ?? '',

@@ -110,10 +110,6 @@ export class TaskDetailsComponent {
       items.map(({ name }, index) => ({ id: `taskLead${kind}${index}`, name })),
     );
   });
-  protected readonly place = computed(() => {
-    const { address, city, state, zip } = this.model();
-    return { address, city, state, zip, additionalInfo: this.lead()?.additionalInfo };
-  });
   protected readonly statuses = computed(() =>
     this.config
       .taskStatuses()

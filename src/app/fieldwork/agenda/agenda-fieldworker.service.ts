@@ -14,6 +14,8 @@ export class AgendaFieldworkerService extends MarkersBaseService<PlacePin> {
 
   addEvent(job: JobRecord): void {
     const marker = jobMarker(job);
-    if (marker) this.addMarker(marker);
+    if (marker) return this.addMarker(marker);
+    const { street: address, city } = job.address;
+    void this.locate({ address, city }, (found) => this.addEvent({ ...job, ...found }));
   }
 }

@@ -5,6 +5,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { formatDate } from '../../core/dates';
+import { deepEqual } from '../../core/records';
 import { leftToRight } from '../../core/text';
 import { UiService } from '../../core/ui/ui.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
@@ -158,6 +159,9 @@ export class JobProfilePageComponent {
     const job = this.job();
     if (!job || this.isPlaced() || !this.config.online()) return;
     const { lat, lng } = await this.config.geocodeAddress(job.address);
+    // the office may have moved the job meanwhile
+    const now = this.job();
+    if (now?.id !== job.id || this.isPlaced() || !deepEqual(now.address, job.address)) return;
     this.open.update(job.id, { latitude: lat, longitude: lng });
   }
 }

@@ -109,6 +109,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     const address = convertAddress(lead.address, lead.city, lead.state, lead.zip);
     const isVisit = (pin: Partial<MapPin> = {}) => pin.tab === 'task' && pin.no === lead.no;
     const markers = this.allMarkers();
+    this.renew();
     if (markers.some(({ mId }) => mId === id)) this.addLead(asMappedLead(lead));
     if (!lat || !lng) this.removeMarkers(({ metaData }) => isVisit(metaData));
     else
@@ -166,6 +167,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     const [allLeads, allTasks] = [leads ?? [], tasks ?? []];
     const tasksOnMap = allTasks.filter(isOnMap);
     const today = this.today();
+    this.renew();
 
     void this.taskDocuments.replaceAll(allTasks.map(taskDocument));
     void this.leadDocuments.mutateMany(allLeads.map(documentOf));
@@ -177,6 +179,19 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.removeMarkers(({ metaData }) => metaData?.tab !== 'user' && !ids.has(`${metaData?.id}`));
     tasksOnMap.forEach((task) => this.addTask(task));
     allLeads.forEach((lead) => this.addLead(lead, today));
+    this.filter();
+
+    const unplaced = allLeads.filter(({ latitude }) => !Number(latitude));
+    if (unplaced.length) void this.placeLeads(unplaced, today);
+  }
+
+  /** Moves leads that were saved without a position from the office to where their addresses are found. */
+  private async placeLeads(leads: Raw<Lead>[], today: string): Promise<void> {
+    await Promise.all(
+      leads.map((lead) =>
+        this.locate(lead, (position) => this.addLead({ ...lead, ...position }, today)),
+      ),
+    );
     this.filter();
   }
 

@@ -1,10 +1,11 @@
-import { computed, inject, linkedSignal, signal } from '@angular/core';
+import { computed, inject, injectAsync, linkedSignal, signal } from '@angular/core';
 import type { MarkerStoreId } from '../../core/app-events';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { PLATFORM } from '../../core/platform/platform';
 import { copy } from '../../core/records';
+import { convertAddress } from '../../core/text';
 import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../../signin/config.service';
 import type { MapMarker, MarkerMetaData } from '../map-marker';
@@ -51,6 +52,11 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private readonly spots: FreeSpots;
   /** Number of changes that removed markers: a stored list that is read later must not bring them back. */
   private drops = 0;
+  private readonly geocoding = injectAsync(
+    async () => (await import('../geocoding.service')).GeocodingService,
+  );
+  /** Identifies the latest records; positions that were looked up for earlier ones are dropped. */
+  private round = {};
 
   /** Every marker of the store, in the order added. */
   readonly allMarkers = linkedSignal(() => [...this.byId().values()], {
@@ -139,7 +145,30 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     return this.allMarkers();
   }
 
+  /**
+   * Looks up where a record is that was saved without a position, and hands this to `add`. After `renew` the answer is
+   * dropped, as the record may have got another address.
+   */
+  protected async locate(
+    { address, city }: { address?: string | null; city?: string | null },
+    add: (position: { latitude: number; longitude: number }) => void,
+  ): Promise<void> {
+    const { round } = this;
+    if (!address || !this.config.online()) return;
+    const geocoding = await this.geocoding().catch(() => undefined); // not to be fetched without network
+    const { country } = this.config.office();
+    const found = await geocoding?.getKnownPosition(convertAddress(address, city, country));
+    if (found && round === this.round)
+      add({ latitude: Number(found.lat), longitude: Number(found.lon) });
+  }
+
+  /** Drops the look-ups that are under way. Call it before records are added anew. */
+  protected renew(): void {
+    this.round = {};
+  }
+
   reset(): void {
+    this.renew();
     this.spots.clear();
     this.allMarkers.set([]);
     this.markers.set(this.options.skipOffice ? [] : this.withOffice([]));

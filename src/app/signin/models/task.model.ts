@@ -35,6 +35,11 @@ export interface TaskModel extends Renamed<Task, typeof taskNames> {
   projectContact?: Partial<ContactModel>;
 }
 
+export interface Position {
+  latitude?: number | null;
+  longitude?: number | null;
+}
+
 /**
  * Where a task is. A visit is where its lead is: the task's own address is a copy, and stays as it was when the lead's is
  * corrected.
@@ -49,6 +54,7 @@ export function placeOf(task: Raw<Task>) {
         zip: lead.lead_zip,
         latitude: lead.latitude,
         longitude: lead.longitude,
+        additionalInfo: 'lead_add_info' in lead ? lead.lead_add_info : task.task_add_info,
       }
     : {
         address: task.task_address,
@@ -57,20 +63,30 @@ export function placeOf(task: Raw<Task>) {
         zip: task.task_zip,
         latitude: task.task_latitude,
         longitude: task.task_longitude,
+        additionalInfo: task.task_add_info,
       };
 }
 
-const placeIn = ({ address, city, state, zip, latitude, longitude }: LeadModel) => ({
-  ...{ address, city, state, zip },
+const placeIn = ({
+  address,
+  city,
+  state,
+  zip,
+  additionalInfo,
+  latitude,
+  longitude,
+}: LeadModel) => ({
+  ...{ address, city, state, zip, additionalInfo },
   latitude: Number(latitude),
   longitude: Number(longitude),
 });
 
 /** A task whose lead has got another address on this device. */
 export function withLeadAt<T extends Raw<Task>>(task: T, now: LeadModel): T {
-  const { address, city, state, zip } = now;
+  const { additionalInfo, ...place } = placeIn(now);
+  const { address, city, state, zip } = place;
   const own = { lead_address: address, lead_city: city, lead_state: state, lead_zip: zip };
-  return { ...task, lead: { ...task.lead, ...placeIn(now), ...own } };
+  return { ...task, lead: { ...task.lead, ...place, ...own, lead_add_info: additionalInfo } };
 }
 
 /** The tasks of a client, each where its lead is now. */

@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test';
+import type { Lead } from '../../server/leads/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
+import { goOffline } from '../media/strip.ts';
+import { Office } from '../office.ts';
+
+const choose = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
+
+/** Types another address over that of the lead whose menu is open. */
+async function correct(page: Page, address: string): Promise<void> {
+  await choose(page, 'Edit');
+  await page.getByRole('combobox', { name: 'Address' }).fill(address);
+  await page.keyboard.press('Escape');
+  await choose(page, 'Apply');
+}
+
+/** Starts the travel from an open contact sheet, and reads where the navigation app is sent. */
+async function destination(page: Page): Promise<string> {
+  const isAsked = (url: string) => url.includes('daddr=');
+  const asked = page.context().waitForEvent('request', (request) => isAsked(request.url()));
+  await choose(page, 'Start travel');
+  return new URL((await asked).url()).searchParams.get('daddr')!;
+}
+
+test.beforeEach(({ context }) =>
+  context.route('https://maps.google.com/**', (route) => route.fulfill({ body: 'The way' })),
+);
+
+test('a visit is where its lead is, also after a correction that waits for the network', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/agenda');
+  const card = page.locator('.agenda-card').filter({ hasText: 'Margaret Whitlock' });
+  await expect(card).toContainText('61 Larkspur Crescent');
+  await page.goto('/estimator/client/project/lead/20072');
+  await page.locator('#leadMenu').click();
+  // the look-up doesn't know it
+  await correct(page, '12 Quarry Lane, Barrie, ON');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.goto('/estimator/agenda');
+  await expect(card).toContainText('12 Quarry Lane, Barrie');
+  await card.getByRole('button').first().click();
+  await page.locator('#taskAddress').click();
+  expect(await destination(page)).toBe('12 Quarry Lane, Barrie, ON');
+
+  await page.goto('/estimator/client/project/lead/20072');
+  await expect(page.locator('#leadMenu')).toBeVisible();
+  await goOffline(context, appUrl);
+  await page.locator('#leadMenu').click();
+  await choose(page, 'Edit');
+  await page.getByRole('textbox', { name: 'Street' }).fill('14 Quarry Lane');
+  await choose(page, 'Apply');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.locator('#usAgenda').click();
+  await expect(card).toContainText('14 Quarry Lane, Barrie');
+});
+
+test('the crew is led to the corrected address, which a colleague had changed too', async ({
+  page,
+  browser,
+  company,
+}) => {
+  const [job] = await todaysJobs(company);
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/client/project/lead/${job.lead_id}`);
+  await page.locator('#leadMenu').click();
+  await choose(page, 'Edit');
+  const elm = { lead_address: '54 Elm Street', latitude: 44.343417, longitude: -79.54 };
+  await marcus.ask('/leads/update_lead', { lead_id: job.lead_id, ...elm });
+  await page.getByRole('combobox', { name: 'Address' }).fill('7 New Estate Crescent, Barrie, ON');
+  await page.keyboard.press('Escape');
+  await choose(page, 'Apply');
+  await page.getByRole('radio', { name: /New Estate/ }).check();
+  await choose(page, 'Save');
+  const saved = async () =>
+    (await marcus.get<{ data: { lead: Lead } }>(`/leads/fetch/${job.lead_id}`)).data.lead;
+  await expect
+    .poll(saved)
+    .toMatchObject({ lead_address: '7 New Estate Crescent', latitude: 0, longitude: 0 });
+
+  const crew = await (await browser.newContext()).newPage();
+  await signIn(crew, 'diego.ramos');
+  await crew.goto(addressOf(job));
+  await crew.locator('#jobAddress').click();
+  expect(await destination(crew)).toBe('7 New Estate Crescent, Barrie, ON');
+});
