@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { FormComponent } from '../server/fieldwork/records.ts';
 import type { Message } from '../server/messaging/outbox.ts';
 import { startServer } from '../server/server.ts';
 
@@ -83,6 +84,11 @@ export class Company {
   /** Adds `count` messages to the chat of two users. */
   async addMessages(from: number, to: number, count: number): Promise<void> {
     await this.#ask('messages', { from, to, count });
+  }
+
+  /** Gives a general form other fields, and adds it if there is none of this title. Without fields it is deleted. */
+  async setForm(title: string, components?: FormComponent[]): Promise<void> {
+    await this.#ask('forms', { title, components });
   }
 
   /** Lets all tokens expire that were given out so far. */

@@ -4,11 +4,13 @@ import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
 import { clients } from '../clients/tables.ts';
-import { bodyOf, type Domain, existing, Refusal } from '../core/domain.ts';
+import { bodyOf, type Domain, existing, Refusal, text } from '../core/domain.ts';
 import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
 import { addLongDraft } from '../estimates/drafts.seed.ts';
 import { addManyEstimates } from '../estimates/estimates.seed.ts';
+import { setGeneralForm } from '../fieldwork/forms/forms.ts';
+import type { FormComponent } from '../fieldwork/records.ts';
 import { addManyLeads } from '../leads/leads.seed.ts';
 import { leads } from '../leads/tables.ts';
 import { addManyMessages } from '../messaging/chat.seed.ts';
@@ -133,6 +135,13 @@ export const devDomain: Domain = {
       if (idOf(count) > 10_000) throw new Refusal(400, 'These are too many');
       const [writer, reader] = [from, to].map((id) => existing(store.get(users, idOf(id)), 'user'));
       store.transaction(() => addManyMessages(store, writer!, reader!, idOf(count)));
+      return c.json({ status: true });
+    });
+
+    // { title, components }: a general form with these fields, new or changed; without fields it is deleted
+    app.post('/dev/forms', async (c) => {
+      const { title, components } = await bodyOf(c);
+      store.transaction(() => setGeneralForm(store, text(title), components as FormComponent[]));
       return c.json({ status: true });
     });
 

@@ -8,25 +8,41 @@ import { filledFormOf, formOf } from './tables.ts';
 
 type Data = Record<string, unknown>;
 
+/** A field that is shown, with its answer. */
+interface Answered {
+  field: FormComponent;
+  answer: unknown;
+}
+
 /** Whether a field is shown. Its condition may be a script, which is allowed to run here, as the company wrote it. */
-function isShown({ conditional, customConditional }: FormComponent, data: Data): boolean {
+function isShown({ conditional, customConditional }: FormComponent, data: Data, row: Data) {
   const { show, when, eq } = objectOf(conditional);
   if (when) return isOn(show) === (text(data[text(when)]) === text(eq));
   if (!customConditional) return true;
-  const context = createContext({ data, show: true });
+  const context = createContext({ data, row, show: true });
   runInContext(text(customConditional), context, { timeout: 100 });
   return !!context.show;
 }
 
-/** All fields that are shown, including nested ones, in their order. */
-function fieldsOf(components: FormComponent[], data: Data): FormComponent[] {
+/** All fields that are shown, in their order, those of a list once for each of its rows. */
+function fieldsOf(components: FormComponent[], data: Data, row: Data = data): Answered[] {
   return components
-    .filter((component) => isShown(component, data))
-    .flatMap((component) => [
-      ...(component.input ? [component] : []),
-      ...fieldsOf(component.components ?? [], data),
-      ...(component.columns ?? []).flatMap((column) => fieldsOf(column.components, data)),
-    ]);
+    .filter((field) => isShown(field, data, row))
+    .flatMap((field) => {
+      const { input, key, columns = [], components: nested = [] } = field;
+      if (!input || !nested.length) {
+        const inside = [nested, ...columns.map((column) => column.components)];
+        return [
+          ...(input ? [{ field, answer: row[key] }] : []),
+          ...inside.flatMap((fields) => fieldsOf(fields, data, row)),
+        ];
+      }
+      const rows = [row[key] ?? []].flat().map(objectOf);
+      return [
+        { field, answer: rows.length > 0 },
+        ...rows.flatMap((one) => fieldsOf(nested, data, one)),
+      ];
+    });
 }
 
 /** Whether a value counts as an answer. Check boxes that aren't ticked don't. */
@@ -40,8 +56,8 @@ export const missingIn = (
   data: Data,
 ): NonNullable<FormError['details']> =>
   fieldsOf(components, data)
-    .filter(({ key, validate }) => validate?.required && !isAnswered(data[key]))
-    .map(({ key, label = '' }) => ({
+    .filter(({ field, answer }) => field.validate?.required && !isAnswered(answer))
+    .map(({ field: { key, label = '' } }) => ({
       message: `${label} is required`,
       path: [key],
       context: { label, key },
@@ -72,7 +88,7 @@ export function formPaper(
   return {
     title: form.definition.title,
     answers: fieldsOf(form.definition.components, filled.data)
-      .filter(({ key }) => isAnswered(filled.data[key]))
-      .map((field) => [field.label ?? field.key, written(field, filled.data[field.key])]),
+      .filter(({ field, answer }) => !field.components && isAnswered(answer))
+      .map(({ field, answer }) => [field.label ?? field.key, written(field, answer)]),
   };
 }

@@ -5,8 +5,8 @@ import { type Domain, Refusal, text } from '../../core/domain.ts';
 import { type Row, type Store, table } from '../../core/store.ts';
 import { signedIn } from '../../signin/session.ts';
 import { users } from '../../signin/users.ts';
-import type { FormDescriptor, FormServiceConfig } from '../records.ts';
-import { seedForms } from './definitions.ts';
+import type { FormComponent, FormDescriptor, FormServiceConfig } from '../records.ts';
+import { type SeedForm, seedForms } from './definitions.ts';
 import { formToken, projectUrl } from './form-service.ts';
 import { companyForms, filledFormOf } from './tables.ts';
 
@@ -35,6 +35,39 @@ function formsOf(store: Store, user: number): FormServiceConfig['forms'] {
 function checkFilled(store: Store, form_id: string, submission_id: string): void {
   if (filledFormOf(store, { form_id, submission_id })) return;
   throw new Refusal(400, 'This form has not been filled in', { details: [] });
+}
+
+function addForm(
+  store: Store,
+  { title, entity, used_as, mandatory, user, display, components }: SeedForm,
+): void {
+  const path = title.toLowerCase().replaceAll(' ', '-');
+  // devices cache forms by their ids, so these are the same in every new seed
+  const form_id = createHash('sha256').update(path).digest('hex').slice(0, 24);
+  const email = `${user}@example.com`;
+  store.add(companyForms, {
+    descriptor: { form_id, form_title: title, used_as, entity, mandatory },
+    user: user ? (store.find(users, { email })?.id ?? null) : null,
+    definition: {
+      title,
+      path,
+      name: path.replaceAll('-', ''),
+      type: 'form',
+      display: display ?? 'form',
+      components,
+      properties: {},
+    },
+  });
+}
+
+/** Gives a general form other fields, and adds it if there is none of this title. Without fields it is deleted. */
+export function setGeneralForm(store: Store, title: string, components?: FormComponent[]): void {
+  const known = store.list(companyForms).find(({ definition }) => definition.title === title);
+  if (known && components)
+    store.change(companyForms, known.id, { definition: { ...known.definition, components } });
+  else if (known) store.remove(companyForms, known.id);
+  else if (components)
+    addForm(store, { title, entity: 'general', used_as: null, mandatory: false, components });
 }
 
 export const formsDomain: Domain = {
@@ -67,24 +100,6 @@ export const formsDomain: Domain = {
   },
 
   seed(store) {
-    for (const { title, entity, used_as, mandatory, user, display, components } of seedForms) {
-      const path = title.toLowerCase().replaceAll(' ', '-');
-      // devices cache forms by their ids, so these are the same in every new seed
-      const form_id = createHash('sha256').update(path).digest('hex').slice(0, 24);
-      const email = `${user}@example.com`;
-      store.add(companyForms, {
-        descriptor: { form_id, form_title: title, used_as, entity, mandatory },
-        user: user ? (store.find(users, { email })?.id ?? null) : null,
-        definition: {
-          title,
-          path,
-          name: path.replaceAll('-', ''),
-          type: 'form',
-          display: display ?? 'form',
-          components,
-          properties: {},
-        },
-      });
-    }
+    for (const form of seedForms) addForm(store, form);
   },
 };
