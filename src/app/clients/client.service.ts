@@ -5,6 +5,7 @@ import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/r
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { getClientFromFullLeadPayload, LeadCompany } from '../leads/lead-payload';
 import { LeadService } from '../leads/lead.service';
+import type { WaitingPath } from '../offline/calls';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { appendPage } from '../offline/lists/pager';
@@ -197,7 +198,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const queued = await this.changeCreation(id, (body) =>
       editedCreation(body, { ...client, contacts }, this.company),
     );
-    const path = `${SyncEndpoints.clients.update}/${id}`;
+    const path: WaitingPath = `/clients/update/${id}`;
     const outcome =
       queued ??
       (before

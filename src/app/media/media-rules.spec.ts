@@ -128,7 +128,13 @@ describe('changes', () => {
   it.each<[Partial<GalleryItem>, DeleteRequest?, number?, string?, object?]>([
     [{}, byId, 3, '/files/4/delete', {}],
     [{ id: undefined }, byId, 3, '/jobs/delete_file', { file: PATH, id: 3 }],
-    [{}, { url: '/x', body: { name: '', id: 2 } }, undefined, '/x', { name: PATH, id: 2 }],
+    [
+      {},
+      { url: '/leads/hide_photo', body: { name: '', id: 2 } },
+      undefined,
+      '/leads/hide_photo',
+      { name: PATH, id: 2 },
+    ],
     [{ id: undefined }, byId],
     [{ filepath: '' }, undefined, 3],
   ])('deleting %o by %o in the job %s: %s', (own, template, job, path, body) => {

@@ -5,6 +5,7 @@ import { type AlertOptions, AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
+import type { WaitingPath } from '../offline/calls';
 import { HeldCallsService } from '../offline/held-calls.service';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
@@ -120,7 +121,7 @@ export class MessageSenderService {
    * that it is delivered once.
    */
   private async post(
-    path: string,
+    path: WaitingPath,
     payload: object,
     isUrgent: boolean,
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {

@@ -122,7 +122,6 @@ describe('a change that is made with network', () => {
     server.answer = () => 0;
     const [path, failed] = ['/projects/process-payment', vi.fn()];
     const events = TestBed.inject(EventsService);
-    expect(await TestBed.inject(ChangesService).send(path, {})).toBe('failed');
     expect(await events.storeRequestOffline(path, 'post', {})).toBe(false);
     events.post(path, {}, undefined, failed);
     await vi.waitFor(() => expect(failed).toHaveBeenCalled());

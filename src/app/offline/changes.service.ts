@@ -3,11 +3,12 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
+import type { CallPath, WaitingPath } from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
 import { HeldCallsService, type KeepDecided } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
-import { isPayment, Payload, snapshot } from './offline-request';
+import { Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
 import { OwnChange, RecentChanges } from './recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
@@ -56,12 +57,11 @@ export class ChangesService {
    * told of a change that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true.
    */
   async send(
-    path: string,
+    path: WaitingPath,
     body: unknown,
     onTaken?: OnTaken,
     onRefused?: OnRefused,
   ): Promise<ChangeOutcome> {
-    if (isPayment(path)) return this.end(await this.ask.post(path, body), onTaken, onRefused);
     this.remember(path, body);
     const answer = await this.calls.tryOrHold({ url: path, doc: body }, async (url, doc) =>
       heard(await this.post(url, doc)),
@@ -74,7 +74,7 @@ export class ChangesService {
    * may still be lost, so after a failure the screen shows what the server has.
    */
   async sendNow(
-    path: string,
+    path: CallPath,
     body: Payload,
     onTaken?: OnTaken,
     onRefused?: OnRefused,
@@ -94,7 +94,7 @@ export class ChangesService {
    * sent, and the outcome is "taken".
    */
   async update(
-    path: string,
+    path: WaitingPath,
     { body, seen, earlier = [], onStored, onTaken, onRefused }: SharedChange,
   ): Promise<ChangeOutcome> {
     const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
@@ -124,7 +124,7 @@ export class ChangesService {
    * that isn't a plain post.
    */
   async updateNow<T>(
-    path: string,
+    path: CallPath,
     body: Payload,
     seen: Payload[],
     send?: (merged: Payload) => Promise<Answer<T>>,

@@ -5,6 +5,7 @@ import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { deepEqual } from '../core/records';
 import { AskService, isUnanswered } from '../signin/ask.service';
+import type { WaitingPath } from './calls';
 import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
 import { MergeService } from './merge/merge.service';
@@ -65,7 +66,7 @@ export class CreationsService {
    * changed the content since.
    */
   async create(
-    path: string,
+    path: WaitingPath,
     payload: Payload,
     { isQueued = true, queue, seen, onStored, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
@@ -92,7 +93,7 @@ export class CreationsService {
 
   /** Sends a creation at once. Undefined when no answer has come and the device hasn't kept the creation. */
   private async tryNow(
-    path: string,
+    path: WaitingPath,
     payload: Payload,
     { owner, names, version, isQueued, seen, onStored, onRefused, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {

@@ -6,6 +6,7 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
+import type { WaitingPath } from './calls';
 import { withHeldPost } from './held-changes';
 import { Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
@@ -98,7 +99,7 @@ export class HeldCallsService {
    * user has left. A user who is still there is told of the last two.
    */
   async tryOrHold<T extends object>(
-    given: HeldCall,
+    given: HeldCall<WaitingPath>,
     attempt: Attempt<T>,
     { mayOvertake = false, note, onStored }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {

@@ -116,7 +116,10 @@ it('holds of moved jobs: those that are moved again are one change, which knows 
   let own: Noted<HeldCall>[] = [];
   for (const [at, [seen, doc, isTried]] of moves.entries()) {
     const note = { owner: 'ann', at, mark: String(at), isTried, seen: [{ list: seen }] };
-    own = withHeldPost(own, { item: { url: '/moved', doc }, note }) as Noted<HeldCall>[];
+    own = withHeldPost(own, {
+      item: { url: '/schedule/event/update', doc },
+      note,
+    }) as Noted<HeldCall>[];
   }
   expect(own.map(({ item, note }) => [item.doc, note.seen![0].list])).toEqual([
     [[job(1, 8)], [job(1, 7)]],

@@ -1,44 +1,36 @@
 import { isRecord } from '../core/records';
+import { deedOf, rowOf } from './calls';
 import { coversChange, Payload } from './offline-request';
 import { mergeThree, saysSame } from './merge/three-way';
 import { MARK } from './replay/outcome';
 import { listIn } from './save-body';
-import { SyncEndpoints } from './sync-endpoints';
-import { payloadOf, TREE_DELETION, TREE_SAVE } from './temporary-ids';
+import { kindOf, madeByPost, namesIn, payloadOf } from './temporary-ids';
 import { Draft, HeldCall, isRefused, Noted, revised, seenSince } from './waiting-work';
 
-const { clients, contacts, lead } = SyncEndpoints;
-
-/** Whether a call is the summary of a job. A later one says all that an earlier one has said. */
-const isSummary = (path: string) => path.startsWith('/jobs/stop_summary/');
-
-/** Whether a later call at this path says all that an earlier one has said, when it has the same members. */
-const isWhole = (path: string) =>
-  path === lead.update ||
-  isSummary(path) ||
-  /^\/schedule\/(team\/update|save_team_note|change_team_man_hours)$/.test(path) ||
-  [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
-
 /** Whether a later call may replace this one, or be joined with it, as long as this one hasn't left the device. */
-export const isReplaceable = (call: HeldCall) =>
-  !!partOf(call) || !!timeOf(call) || Array.isArray(call.doc) || isWhole(call.url);
+export const isReplaceable = (call: HeldCall) => {
+  const { replaces } = rowOf(call.url);
+  if (replaces === 'last') return !!timeOf(call);
+  return !!replaces && replaces !== 'record';
+};
 
 /** Adds a new call at the end of the held posts, and removes those that it makes needless. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const { url, doc } = added.item;
   const part = partOf(added.item);
   if (part) return withPartChange(own, added, part);
-  if (Array.isArray(doc)) return withRows(own, added);
-  if (timeOf(added.item)) return withTime(own, added);
+  const { replaces } = rowOf(url);
+  if (replaces === 'rows') return withRows(own, added);
+  if (replaces === 'last' && timeOf(added.item)) return withTime(own, added);
   // One that has left the device stays: it may still arrive, and must not undo the later one then. Once it was refused it
   // would only hold the later one back. One that counts whatever the server has by then stays too, or the later one would
   // take that for a colleague's.
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
     item.url === url &&
-    isWhole(url) &&
-    (isSummary(url)
+    (replaces === 'all'
       ? !note.isTried || isRefused(note)
-      : (!note.isTried || (isRefused(note) && !note.seen)) &&
+      : replaces === 'what it covers' &&
+        (!note.isTried || (isRefused(note) && !note.seen)) &&
         (!!note.seen || !added.note?.seen) &&
         coversChange(item.doc, doc) &&
         isKnownTo(added, { item, note }));
@@ -47,7 +39,7 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   const next = inPlaceOf(former, added);
   // The statuses that the summary gives to the job's lines must not go before it. Nor must it go before an older summary
   // that stays.
-  if (former.length && isSummary(url)) {
+  if (former.length && replaces === 'all') {
     const { at, made } = former[0].note;
     const isLast = !others.some(({ item, note }) => item.url === url && note.at > at);
     if (isLast) next.note = { ...next.note, at, made };
@@ -109,19 +101,18 @@ const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Hel
 });
 
 /** Id of the working time that a call corrects. A call that adds one has none. */
-const timeOf = ({ url, doc }: HeldCall) =>
-  url === '/payroll/setTeamMemberTime' && payloadOf(payloadOf(doc).data).login_id;
+const timeOf = ({ doc }: HeldCall) => payloadOf(payloadOf(doc).data).login_id;
 
 /**
  * Adds a correction of a working time. It takes the place of an earlier one, which may have been a slip. If another time
  * of that member and day was changed in between, both are sent: the server refuses times that overlap, so the order counts.
  */
 function withTime(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
-  const { member, date } = payloadOf(added.item.doc);
-  const isOfDay = ({ item: { url, doc } }: Noted<HeldCall>) => {
-    const body = payloadOf(doc);
-    return url.startsWith('/payroll/') && body.member === member && body.date === date;
+  const dayOf = ({ url, doc }: HeldCall) => {
+    const { of } = rowOf(url);
+    return typeof of === 'function' && of(payloadOf(doc));
   };
+  const isOfDay = ({ item }: Noted<HeldCall>) => dayOf(item) === dayOf(added.item);
   const former = own.filter(isOfDay).at(-1);
   const isReplaced = !!former?.note.seen && !former.note.isTried;
   if (!isReplaced || timeOf(former.item) !== timeOf(added.item)) return [...own, added];
@@ -132,21 +123,19 @@ function withTime(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCal
 
 /** A call that makes, changes or deletes a contact or a tree. */
 interface PartCall {
-  /** Kind and id of the contact or tree. */
+  /** Name of the contact or tree. */
   name: string;
   kind: 'making' | 'change' | 'deletion';
 }
 
-function partOf({ url, doc }: HeldCall): PartCall | undefined {
-  const { tmp_contact_id, tmp_ti_id, ti_id } = payloadOf(doc);
-  if (url === contacts.create) return { name: `contact ${tmp_contact_id}`, kind: 'making' };
-  if (url === TREE_SAVE && tmp_ti_id) return { name: `tree ${tmp_ti_id}`, kind: 'making' };
-  if (url === TREE_SAVE) return { name: `tree ${ti_id}`, kind: 'change' };
-  if (url === TREE_DELETION) return { name: `tree ${ti_id}`, kind: 'deletion' };
-  const [, action, id] = /^\/contacts\/(update|delete)\/(\d+)$/.exec(url) ?? [];
-  return id
-    ? { name: `contact ${id}`, kind: action === 'delete' ? 'deletion' : 'change' }
-    : undefined;
+function partOf({ url: path, doc }: HeldCall): PartCall | undefined {
+  const { replaces, of } = rowOf(path);
+  if (replaces !== 'joined') return undefined;
+  const call = { path, body: payloadOf(doc) };
+  const [made] = madeByPost(call);
+  if (made) return { name: made, kind: 'making' };
+  const name = namesIn(call).find((it) => kindOf(it) === of);
+  return name ? { name, kind: deedOf(call) === 'deletes' ? 'deletion' : 'change' } : undefined;
 }
 
 /** Joins the bodies of several calls about one record. The last value counts, but a photo that was added stays. */

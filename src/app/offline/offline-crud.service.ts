@@ -6,13 +6,13 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { ErrorHook, HttpService, RequestOptions } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
+import { anyPath, deedOf, keyOf } from './calls';
 import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import { isPayment, isProjectSave, isSecret, OfflineRequest, Payload } from './offline-request';
+import { isPayment, isSecret, OfflineRequest, Payload } from './offline-request';
 import { currentOwner, docsPrefix } from './own-records';
-import { isChange } from './replay/order';
 import { isSilence } from './replay/outcome';
 import { QueueOptions, RequestQueueService } from './request-queue.service';
 import { isTemporaryName, namesIn, payloadOf } from './temporary-ids';
@@ -84,7 +84,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     payload?: Payload,
     options?: QueueOptions,
   ): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload, options);
+    return this.queue.storeRequestOffline(anyPath(path), method, payload, options);
   }
 
   /** Queued requests of a path. Null for a path that isn't looked up. */
@@ -166,7 +166,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     if (!this.canWait(path) || body instanceof FormData) {
       return this.untilLogout(this.http.post(path, body, undefined, options), callback);
     }
-    const call = { url: path, doc: body };
+    const call = { url: anyPath(path), doc: body };
     if (!this.online()) return void this.calls.hold('post', call);
 
     const send = (url: string, doc: unknown) =>
@@ -223,8 +223,9 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
 /** Whether a call must not go past earlier work on its record. */
 function keepsOrder(path: string, body: unknown): boolean {
-  const names = namesIn({ path, body: payloadOf(body) });
-  return isChange(path) || isProjectSave(path) || names.some(isTemporaryName);
+  const call = { path, body: payloadOf(body) };
+  const isChange = !!keyOf(path) && deedOf(call) !== 'adds';
+  return isChange || namesIn(call).some(isTemporaryName);
 }
 
 /** Sends a request. Undefined when neither a reply nor a refusal has come; `err` doesn't hear of that. */

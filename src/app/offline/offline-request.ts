@@ -1,4 +1,5 @@
 import { isRecord } from '../core/records';
+import { rowOf } from './calls';
 import { SyncEndpoints } from './sync-endpoints';
 
 export type Payload = Record<string, unknown>;
@@ -51,9 +52,6 @@ export const isSecret = (path: string) => /^\/auth\b/.test(path);
 export const isPayment = (path: string) =>
   /^\/(projects\/process-payment|creditcards)\b/.test(path);
 
-/** Whether a call at this path copies a file of the company's library to a record. */
-export const isLibraryCopy = (path: string) => /^\/files\/\d+\/copy(Draft)?\//.test(path);
-
 /** Copy of a value as the server would get it. Later changes by the caller don't reach it. */
 export const snapshot = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);
@@ -62,9 +60,8 @@ const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndp
 
 /** Paths that save a whole project, which has one estimate, and so one work order and one invoice. */
 const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save];
-const RECORD_SAVES: string[] = [clients.create, lead.create, lead.update];
 
-export const savePath = (type: SyncStep['type']): string =>
+export const savePath = (type: SyncStep['type']) =>
   type === 'workorder' ? workorders.save : type === 'invoice' ? invoices.save : estimates.save;
 
 export const isProjectSave = (path: string) => PROJECT_SAVES.includes(path);
@@ -81,7 +78,7 @@ const MIN_ID = 100_000_000;
  * other request, as each of those has an effect of its own.
  */
 export function savedRecordId(path: string, payload: Payload = {}): number | undefined {
-  if (!isProjectSave(path) && !RECORD_SAVES.includes(path)) return undefined;
+  if (!rowOf(path).replaces) return undefined;
   const { id, lead_id, tmp_lead_id, tmpEstId } = payload;
   const record = isProjectSave(path) ? undefined : id || lead_id || tmp_lead_id;
   const found = Number(tmpEstId || joinedId(payload) || record);
@@ -127,7 +124,8 @@ export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload
   if (!isPath(url, path)) return false;
   if (isProjectSave(path)) return payloadsAreEqual(obj, next);
   // the server changes only what is sent
-  if (path === lead.update && !Object.keys(obj).every((key) => key in next)) return false;
+  if (rowOf(path).replaces === 'what it covers' && !Object.keys(obj).every((key) => key in next))
+    return false;
   return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
 }
 

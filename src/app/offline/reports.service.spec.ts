@@ -6,7 +6,7 @@ import { pickedFile } from './files/uploads.testing';
 import { Answer, Device, Server, stored } from './offline.testing';
 import { ReportsService } from './reports.service';
 
-const [INCIDENT, UPLOAD] = ['/safety/incident', '/safety/upload'];
+const [INCIDENT, UPLOAD] = ['/safety/incident', '/safety/upload'] as const;
 
 describe('a report with photos', () => {
   let device: Device;

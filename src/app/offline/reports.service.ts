@@ -4,6 +4,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
 import { Answer, AskService } from '../signin/ask.service';
+import type { WaitingPath } from './calls';
 import type { ChangeOutcome } from './changes.service';
 import { withPhotoPaths, withPhotos } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
@@ -34,7 +35,7 @@ export class ReportsService {
    * them. The user has been told of a report that waits or has failed. After a failure nothing is kept, and the same
    * photos may be sent again.
    */
-  async send(path: string, body: Payload, files: MediaFile[]): Promise<ChangeOutcome> {
+  async send(path: WaitingPath, body: Payload, files: MediaFile[]): Promise<ChangeOutcome> {
     const owner = currentOwner(this.http);
     const photos = files.map(
       ({ uuid, serverUrl, filepath }) => serverPathOf(serverUrl) || serverPathOf(filepath) || uuid,

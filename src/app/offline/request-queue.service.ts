@@ -4,6 +4,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from '../signin/config.service';
+import type { WaitingPath } from './calls';
 import { ChangesService } from './changes.service';
 import { NextToSyncService } from './next-to-sync.service';
 import {
@@ -47,7 +48,7 @@ export interface QueueOptions {
    * What the user has now changed in a creation, for the case that other changes of its record wait already: these may
    * have changed the same. Without it, the difference from the older version is taken.
    */
-  change?: Call;
+  change?: Call<WaitingPath>;
   /** For a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`). */
   seen?: Payload[];
   /**
@@ -93,7 +94,7 @@ export class RequestQueueService {
    * wasn't queued.
    */
   async storeRequestOffline(
-    path: string,
+    path: WaitingPath,
     method: 'post',
     payload?: Payload,
     { change, seen, step, shown }: QueueOptions = {},
@@ -128,7 +129,7 @@ export class RequestQueueService {
    * leaves it alone until the returned function is called. Fails when the device can't keep it.
    */
   async storeForTry(
-    path: string,
+    path: WaitingPath,
     payload: Payload,
     note: Pick<Note, 'mark' | 'seen'>,
   ): Promise<() => Promise<unknown>> {
@@ -169,7 +170,7 @@ export class RequestQueueService {
    * makes. Nothing when no such creation waits. The user is told as by `storeRequestOffline`.
    */
   async changeCreation(
-    path: string,
+    path: WaitingPath,
     name: string,
     changed: (body: Payload) => Payload,
   ): Promise<'waiting' | 'failed' | undefined> {
@@ -203,7 +204,7 @@ export class RequestQueueService {
   }
 
   private async add(
-    path: string,
+    path: WaitingPath,
     method: 'post',
     obj?: Payload,
     { hasChange, note, shown, step: given, begin }: AddOptions = {},
@@ -269,7 +270,7 @@ export class RequestQueueService {
    * Notes a new version of a queued creation in the changes that wait for it: what the server has of it when they arrive is
    * no colleague's doing.
    */
-  private async tellLaterChanges(path: string, obj: Payload): Promise<void> {
+  private async tellLaterChanges(path: WaitingPath, obj: Payload): Promise<void> {
     const version = asChange(path, obj);
     if (!version) return;
     const [name] = namesIn(version);
@@ -290,11 +291,14 @@ export class RequestQueueService {
    * Queues what the user has edited in a creation behind the changes that wait for it, as the creation goes before
    * them. False when none wait. `older`: what the creation said before.
    */
-  private async keepLast(change: Call, path: string, older: Payload = {}): Promise<boolean> {
+  private async keepLast(
+    change: Call<WaitingPath>,
+    path: WaitingPath,
+    older: Payload = {},
+  ): Promise<boolean> {
     const [name] = namesIn(change);
     const { entries } = await this.work.readAll();
-    if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name)))
-      return false;
+    if (!entries.some((entry) => isChange(entry) && namesIn(entry).includes(name))) return false;
     const seen = asChange(path, older)?.body ?? {};
     return (await this.changes.update(change.path, { body: change.body, seen })) !== 'failed';
   }

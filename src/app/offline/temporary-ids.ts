@@ -1,4 +1,5 @@
 import { isRecord } from '../core/records';
+import { keyOf, membersOf } from './calls';
 import { isProjectSave, OfflineRequest, pathOf, Payload } from './offline-request';
 import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
@@ -17,44 +18,12 @@ export const isTemporaryName = (name: string) =>
 export const serverName = (name: string, ids: ServerIds) =>
   `${kindOf(name)}_${ids[name] ?? idOf(name)}`;
 
-const MEMBER_KINDS: Record<string, string | undefined> = {
-  client_id: 'client',
-  cc_client_id: 'client',
-  new_client_id: 'client',
-  lead_reffered_client: 'client',
-  reff_id: 'client',
-  lead_contact_id: 'contact',
-  cc_id: 'contact',
-  lead_id: 'lead',
-  Lead_id: 'lead',
-  estimate_id: 'estimate',
-  estimate: 'estimate',
-  workorder_id: 'workorder',
-  wo_id: 'workorder',
-  invoice_id: 'invoice',
-  estimates_services_id: 'line',
-  task_id: 'task',
-  team_id: 'team',
-  ti_id: 'tree',
-};
-
 export const TREE_SAVE = '/treeinventory/save';
 export const TREE_DELETION = '/treeinventory/delete';
 export const LINE_STATUS = '/estimatesservices/update_status';
 
-/** Kinds of record that members name in one call only, by the call's path. */
-const OWN_MEMBERS: Record<string, Record<string, string | undefined> | undefined> = {
-  [SyncEndpoints.schedule.copyTeam]: { crew_id: 'team' },
-  '/jobs/change_pw_work_classification': { event_id: 'job' },
-  [LINE_STATUS]: { job_id: 'job' },
-  '/schedule/event/update': { id: 'event' },
-  '/schedule/event/delete': { id: 'event' },
-};
-
-const KIND_WORD = /^(client|contact|lead|estimate|workorder|invoice|task|job|team)s?$/;
-
-export interface Call {
-  path: string;
+export interface Call<Path extends string = string> {
+  path: Path;
   body: Payload;
 }
 
@@ -67,50 +36,23 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   const ask = <T>(kind: string | undefined, id: T) =>
     (kind && /^[1-9]\d*$/.test(String(id)) && replace(`${kind}_${id}`)) || id;
 
-  // in a path an id is of the kind that was spoken of last
-  const words = path.split('/');
-  let kinds: string[] = [];
-  const parts = words.map((word) => {
-    const kind = KIND_WORD.exec(word)?.[1];
-    if (kind || word === 'copyDraft') kinds = kind ? [kind] : ['client', 'lead'];
-    return /^\d+$/.test(word) ? ask(kinds.shift(), word) : word;
-  });
+  const places = keyOf(path)?.split('/') ?? [];
+  const parts = path
+    .split('/')
+    .map((word, at) => (places[at]?.startsWith(':') ? ask(places[at].slice(1), word) : word));
 
-  const kindIn = (member: string) => OWN_MEMBERS[path]?.[member] ?? MEMBER_KINDS[member];
+  const members = membersOf({ path, body });
   const inValue = (value: unknown, member: string): unknown => {
     if (Array.isArray(value)) return value.map((inner) => inValue(inner, ''));
-    if (!isRecord(value)) return ask(kindIn(member), value);
+    if (!isRecord(value)) return ask(members[member], value);
     return Object.fromEntries(Object.entries(value).map(([key, it]) => [key, inValue(it, key)]));
   };
   const mapped = inValue(body, '') as Payload;
-  const subject = words[2] === 'addresses' ? 'address' : KIND_WORD.exec(words[1])?.[1];
-  if (body.id) mapped.id = ask(subject, body.id);
-  // of the records that a template may be about, only an estimate can have a temporary id
-  if (/^\/templates\/get/.test(path) && body.id) mapped.id = ask('estimate', body.id);
-  if (path === '/templates/sendEmail') Object.assign(mapped, mailWith(mapped, ask));
   // the server knows a repeat by `tmp_lead_id`, so that stays
   const isMaking = path === SyncEndpoints.lead.create || path === SyncEndpoints.clients.create;
   const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);
   if (lead && !isMaking) mapped.lead_id = lead;
   return { path: parts.join('/'), body: mapped };
-}
-
-/**
- * Replaces the ids in an e-mail, which says in `app_data.mail` what it is about. Its entity is the client or, whatever
- * else `entityType` says, the estimate. `id` is the invoice's, or else that of the entity.
- */
-function mailWith(
-  { id, app_data }: Payload,
-  ask: <T>(kind: string | undefined, id: T) => unknown,
-): Payload {
-  if (!isRecord(app_data) || !isRecord(app_data.mail)) return {};
-  const { mail } = app_data;
-  const entity = mail.entityType === 'client' ? 'client' : 'estimate';
-  const kindIn = (member: string) =>
-    member === 'entityId' ? entity : /^(client|lead|invoice|workorder|task)Id$/.exec(member)?.[1];
-  const named = Object.entries(mail).map(([member, it]) => [member, ask(kindIn(member), it)]);
-  const own = { id: ask(mail.invoiceId ? 'invoice' : entity, id) };
-  return { ...own, app_data: { ...app_data, ...own, mail: Object.fromEntries(named) } };
 }
 
 /** Names of all records that a call speaks of, such as "lead_20001". */

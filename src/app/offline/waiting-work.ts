@@ -5,9 +5,9 @@ import type { OfflineRequest, Payload } from './offline-request';
 import type { UploadRequest } from './sync-endpoints';
 import type { WORK_LISTS } from './waiting-lists';
 
-export interface HeldCall {
+export interface HeldCall<Path extends string = string> {
   /** Path on the company's server. */
-  url: string;
+  url: Path;
   doc?: unknown;
 }
 

@@ -5,66 +5,51 @@ const crews = () => import('../workorders/schedule/sharing/shared-crews.service'
 const tasks = () => import('../estimatorhome/task/shared-task.service');
 const trees = () => import('../treeinventory/shared-trees.service');
 const sums = () => import('../estimates/pricing/shared-sums.service');
-const dates = () => import('../clients/invoices/shared-dates.service');
 const contacts = () => import('../clients/contacts/shared-contact.service');
 const times = () => import('../fieldwork/dashboard/shared-times.service');
+const estimates = async () =>
+  (await import('../estimates/merging/shared-estimate.service')).SharedEstimate;
 
-/** The services that merge changes of records by several people, by the paths of the requests that change these. */
-export const sharedRecords: SharedRecordLoaders = [
-  [/^\/schedule\/event\/update$/, async () => (await events()).SharedEvents],
-  [/^\/schedule\/event\/delete$/, async () => (await events()).SharedEventDeletions],
-  [/^\/schedule\/event\/create$/, async () => (await events()).SharedBookings],
-  [/^\/schedule\/team\/update$/, async () => (await crews()).SharedCrews],
-  [/^\/schedule\/team\/delete\//, async () => (await crews()).SharedCrewDeletions],
-  [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],
-  [/^\/schedule\/change_team_man_hours$/, async () => (await crews()).SharedCrewHours],
-  [/^\/leads\/update_task$/, async () => (await tasks()).SharedTask],
-  [/^\/tasks\/change_status$/, async () => (await tasks()).SharedTaskState],
-  [/^\/tasks\/delete_task$/, async () => (await tasks()).SharedTaskDeletion],
-  [/^\/treeinventory\/save$/, async () => (await trees()).SharedTree],
-  [/^\/treeinventory\/save_project$/, async () => (await trees()).SharedTreeProject],
-  [/^\/treeinventory\/delete$/, async () => (await trees()).SharedTreeDeletion],
-  [/^\/treeinventory\/delete_project$/, async () => (await trees()).SharedProjectDeletion],
-  [/^\/estimates\/updateDiscount$/, async () => (await sums()).SharedDiscount],
-  [/^\/estimates\/updateTax$/, async () => (await sums()).SharedTax],
-  [/^\/invoices\/saveDate$/, async () => (await dates()).SharedDates],
-  [/^\/payroll\/setTeamMemberTime$/, async () => (await times()).SharedTime],
-  [/^\/payroll\/delTeamMemberTime$/, async () => (await times()).SharedTimeDeletion],
-  [
-    /^\/jobs\/save_expenses\//,
-    async () => (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
-  ],
-  [
-    /^\/jobs\/stop_summary\//,
-    async () => (await import('../fieldwork/job/shared-summary.service')).SharedSummary,
-  ],
-  [
-    /^\/clients\/update\//,
-    async () => (await import('../clients/shared-client.service')).SharedClient,
-  ],
-  [/^\/contacts\/update\//, async () => (await contacts()).SharedContact],
-  [/^\/contacts\/delete\//, async () => (await contacts()).SharedContactDeletion],
-  [/^\/leads\/update_lead$/, async () => (await import('../leads/shared-lead.service')).SharedLead],
-  [
-    /^\/(estimates\/save|workorder\/create_force|invoices\/create_force)$/,
-    async () => (await import('../estimates/merging/shared-estimate.service')).SharedEstimate,
-  ],
-  [
-    /^\/estimates\/confirm$/,
-    async () => (await import('../estimates/sign/shared-signature.service')).SharedSignature,
-  ],
-  [
-    /^\/estimates\/update_status$/,
-    async () =>
-      (await import('../clients/projects/decisions/shared-confirmation.service'))
-        .SharedConfirmation,
-  ],
-  [
-    /^\/workorders\/update_notes$/,
-    async () => (await import('../workorders/shared-notes.service')).SharedNotes,
-  ],
-  [
-    /^\/paint\/save$/,
-    async () => (await import('../media/gallery/shared-pictures.service')).SharedPictures,
-  ],
-];
+/** The services that merge changes of records by several people: one for each call that `calls` marks as compared. */
+export const sharedRecords: SharedRecordLoaders = {
+  '/schedule/event/update': async () => (await events()).SharedEvents,
+  '/schedule/event/delete': async () => (await events()).SharedEventDeletions,
+  '/schedule/event/create': async () => (await events()).SharedBookings,
+  '/schedule/team/update': async () => (await crews()).SharedCrews,
+  '/schedule/team/delete/:team': async () => (await crews()).SharedCrewDeletions,
+  '/schedule/save_team_note': async () => (await crews()).SharedCrewNotes,
+  '/schedule/change_team_man_hours': async () => (await crews()).SharedCrewHours,
+  '/leads/update_task': async () => (await tasks()).SharedTask,
+  '/tasks/change_status': async () => (await tasks()).SharedTaskState,
+  '/tasks/delete_task': async () => (await tasks()).SharedTaskDeletion,
+  '/treeinventory/save': async () => (await trees()).SharedTree,
+  '/treeinventory/save_project': async () => (await trees()).SharedTreeProject,
+  '/treeinventory/delete': async () => (await trees()).SharedTreeDeletion,
+  '/treeinventory/delete_project': async () => (await trees()).SharedProjectDeletion,
+  '/estimates/updateDiscount': async () => (await sums()).SharedDiscount,
+  '/estimates/updateTax': async () => (await sums()).SharedTax,
+  '/invoices/saveDate': async () =>
+    (await import('../clients/invoices/shared-dates.service')).SharedDates,
+  '/payroll/setTeamMemberTime': async () => (await times()).SharedTime,
+  '/payroll/delTeamMemberTime': async () => (await times()).SharedTimeDeletion,
+  '/jobs/save_expenses/:expense': async () =>
+    (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
+  '/jobs/stop_summary/:job': async () =>
+    (await import('../fieldwork/job/shared-summary.service')).SharedSummary,
+  '/clients/update/:client': async () =>
+    (await import('../clients/shared-client.service')).SharedClient,
+  '/contacts/update/:contact': async () => (await contacts()).SharedContact,
+  '/contacts/delete/:contact': async () => (await contacts()).SharedContactDeletion,
+  '/leads/update_lead': async () => (await import('../leads/shared-lead.service')).SharedLead,
+  '/estimates/save': estimates,
+  '/workorder/create_force': estimates,
+  '/invoices/create_force': estimates,
+  '/estimates/confirm': async () =>
+    (await import('../estimates/sign/shared-signature.service')).SharedSignature,
+  '/estimates/update_status': async () =>
+    (await import('../clients/projects/decisions/shared-confirmation.service')).SharedConfirmation,
+  '/workorders/update_notes': async () =>
+    (await import('../workorders/shared-notes.service')).SharedNotes,
+  '/paint/save': async () =>
+    (await import('../media/gallery/shared-pictures.service')).SharedPictures,
+};

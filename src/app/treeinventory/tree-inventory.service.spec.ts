@@ -52,10 +52,10 @@ describe('trees', () => {
     points = [tree({ ti_id: 21 }), tree({ ti_id: 22, ti_tree_number: '2' })];
     answers = [];
     isCodeThere = true;
-    const shared = [
-      [/save$/, () => (isCodeThere ? Promise.resolve(SharedTree) : Promise.reject(new Error()))],
-      [/delete$/, async () => SharedTreeDeletion],
-    ];
+    const shared = {
+      [SAVE]: () => (isCodeThere ? Promise.resolve(SharedTree) : Promise.reject(new Error())),
+      '/treeinventory/delete': async () => SharedTreeDeletion,
+    };
     device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
     Object.assign(TestBed.inject(AlertService), { confirm: async () => true });
     device.server.answer = (path, body) => {

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Contact } from '../../../../server/clients/records';
 import { areIdsEqual, newTemporaryId } from '../../core/records';
 import { contactPart } from '../../leads/lead-payload';
+import type { WaitingPath } from '../../offline/calls';
 import { ChangesService } from '../../offline/changes.service';
 import { MARK } from '../../offline/replay/outcome';
 import { RequestQueueService } from '../../offline/request-queue.service';
@@ -105,9 +106,9 @@ export class ClientContactsService {
     const { primaryContact } = changed(client);
     if (queued && primaryContact) await this.moveProjects(_id, primaryContact, id);
     const wasPrimary = areIdsEqual(client.primaryContactId, idIn(client));
-    if (!queued && outcome === 'waiting' && wasPrimary && primaryContact) {
+    if (!queued && outcome === 'waiting' && wasPrimary && primaryContact?._id) {
       // the server would choose among those whom it knows by then
-      const path = `/contacts/update/${primaryContact._id}`;
+      const path: WaitingPath = `/contacts/update/${primaryContact._id}`;
       const before = contactPayload(id, { ...primaryContact, isPrimary: 0 });
       await this.changes.update(path, { body: { cc_client_id: id, cc_primary: 1 }, seen: before });
     }

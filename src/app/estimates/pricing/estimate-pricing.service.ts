@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { deepEqual } from '../../core/records';
 import { MapProviderService } from '../../maps/map-provider.service';
+import type { CallPath } from '../../offline/calls';
 import { ChangesService } from '../../offline/changes.service';
 import type { Payload } from '../../offline/offline-request';
 import { AskService, isUnanswered } from '../../signin/ask.service';
@@ -134,7 +135,7 @@ export class EstimatePricing {
     return this.isTaken(UPDATE_TAX, body, this.taxes.bodyOf(id, seen));
   }
 
-  private async isTaken(path: string, body: Payload, seen: Payload): Promise<boolean> {
+  private async isTaken(path: CallPath, body: Payload, seen: Payload): Promise<boolean> {
     const answer = await this.changes.updateNow(path, body, [seen]);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     return !answer.failure;

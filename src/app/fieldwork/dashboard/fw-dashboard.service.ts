@@ -4,6 +4,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { APP_LIFE } from '../../core/platform/app-life';
+import type { WaitingPath } from '../../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { DocumentStore } from '../../offline/document-store.base';
 import { currentOwner } from '../../offline/own-records';
@@ -37,7 +38,7 @@ const TYPED = 'local_form_expenses';
 const callOf = ({ url, doc }: HeldCall): Call => ({ path: url, body: payloadOf(doc) });
 
 /** A change by the user that the server hasn't answered yet. */
-interface Change extends Call {
+interface Change extends Call<WaitingPath> {
   /** Key of a member's expenses on a day: newly typed values replace an unsent change with the same key. */
   key?: string;
   isSent?: boolean;
@@ -162,7 +163,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const isReplaced = (one: Change) => one.key === key && !one.isSent;
     const former = this.own().find(isReplaced)?.seen;
     const seen = former ?? { lunch: before.lunch, extra: before.extra, note: before.note };
-    const typed = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body, seen };
+    const typed: Change = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body, seen };
     this.own.update((all) => [...all.filter((one) => !isReplaced(one)), typed]);
     this.keepTyped();
     this.core.afterWhile(key, () => this.sendTyped(key));
@@ -179,7 +180,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   }
 
   private async changeTimes(
-    path: string,
+    path: WaitingPath,
     member: number,
     change: object,
     seen?: Payload,

@@ -3,6 +3,7 @@ import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
+import type { WaitingPath } from '../../offline/calls';
 import { ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import type { Payload } from '../../offline/offline-request';
@@ -194,7 +195,7 @@ export class OpenJobService {
    */
   private async step(
     state: typeof ON_MY_WAY | typeof IN_PROGRESS,
-    path: string,
+    path: WaitingPath,
     body = {},
   ): Promise<void> {
     const { id, state: before, event_report } = this.job()!;

@@ -88,8 +88,8 @@ export class IncidentFormComponent extends ReportScreenBase {
 
   protected save(): Promise<void> {
     const { form, config } = this.shown()!;
-    const report = { path: INCIDENT, body: incidentReport(form), photos: form.uploads };
-    return this.send(config, report, 'a.reportSent');
+    const report = { body: incidentReport(form), photos: form.uploads };
+    return this.send(config, { path: INCIDENT, ...report }, 'a.reportSent');
   }
 
   private build() {

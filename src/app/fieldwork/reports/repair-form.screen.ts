@@ -67,8 +67,8 @@ export class RepairFormComponent extends ReportScreenBase {
 
   protected createRepair(): Promise<void> {
     const { form, config } = this;
-    const report = { path: REPAIR, body: repairRequest(form), photos: form.tmp_files };
-    return this.send(config, report, 'a.repairRequestSent');
+    const report = { body: repairRequest(form), photos: form.tmp_files };
+    return this.send(config, { path: REPAIR, ...report }, 'a.repairRequestSent');
   }
 
   private loadMore(): void {

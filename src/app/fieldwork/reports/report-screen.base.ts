@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import type { MediaFile } from '../../core/media-file';
 import type { PreparedForm } from '../../formengine/form.model';
+import type { WaitingPath } from '../../offline/calls';
 import type { Payload } from '../../offline/offline-request';
 import { ReportsService } from '../../offline/reports.service';
 import { UxService } from '../../signin/ux.service';
@@ -23,7 +24,7 @@ export abstract class ReportScreenBase {
    */
   protected async send(
     config: PreparedForm,
-    report: { path: string; body: Payload; photos: MediaFile[] },
+    report: { path: WaitingPath; body: Payload; photos: MediaFile[] },
     sentText: string,
   ): Promise<void> {
     const end = await this.reports.send(report.path, report.body, report.photos);

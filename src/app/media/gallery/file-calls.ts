@@ -1,3 +1,4 @@
+import { filledPath, type PathTemplate, type WaitingPath } from '../../offline/calls';
 import type { GalleryItem } from './gallery-item';
 
 export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
@@ -22,7 +23,7 @@ export interface DeleteRequest {
    */
   method?: 'post' | 'get';
   /** Path with placeholders such as ":id". */
-  url?: string;
+  url?: PathTemplate;
   /** Fields of the file that replace the placeholders. */
   urlParams?: (keyof GalleryItem)[];
   /** Body of the request. An empty `file` or `name` is replaced by the file's path. */
@@ -30,7 +31,7 @@ export interface DeleteRequest {
 }
 
 export interface FileCall {
-  path: string;
+  path: WaitingPath;
   body: object;
 }
 
@@ -42,8 +43,8 @@ const JOB_DELETE = '/jobs/delete_file';
  */
 export function hideCall(path: string, show: boolean, info: FilesInfo = {}): FileCall | undefined {
   const { entityType, entityId, estimateId, service } = info;
-  const [kind, id] =
-    entityType && entityId ? [entityType, entityId] : ['estimate', service && estimateId];
+  const kind = entityType && entityId ? entityType : 'estimate';
+  const id = entityType && entityId ? entityId : service && estimateId;
   if (!path || !id) return undefined;
   return { path: `/${kind}s/hide_photo`, body: { [`${kind}_id`]: id, show, path } };
 }
@@ -66,6 +67,6 @@ export function deleteCall(
   }
   const body: Record<string, unknown> = { ...(template.body ?? ofJob) };
   for (const name of ['file', 'name']) if (name in body) body[name] ||= file;
-  const fill = (url: string, name: keyof GalleryItem) => url.replace(`:${name}`, `${item[name]}`);
-  return { path: params.reduce(fill, template.url || JOB_DELETE), body };
+  const valueOf = (name: string) => item[params.find((param) => param === name)!];
+  return { path: filledPath(template.url || JOB_DELETE, valueOf), body };
 }

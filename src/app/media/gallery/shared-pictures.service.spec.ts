@@ -10,8 +10,8 @@ it.each<[string, Answer[], string[]]>([
   ["waits for the user where a colleague's can be read only later", [500, 200], []],
   ['is saved where the server knows no other', [404], ['mine']],
 ])('a drawing %s', async (_, codes, saved) => {
-  const paint = [/^\/paint\/save$/, async () => SharedPictures];
-  const device = new Device([{ provide: SHARED_RECORDS, useValue: [paint] }]);
+  const shared = { '/paint/save': async () => SharedPictures };
+  const device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
   await device.online(false);
   const file = 'uploads/a.png';
   await TestBed.inject(HeldFilesService).hold(

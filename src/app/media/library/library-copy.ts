@@ -1,6 +1,7 @@
 import type { FileRow } from '../../../../server/media/records';
 import { extensionOfName } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
+import { filledPath, type PathTemplate, type WaitingPath } from '../../offline/calls';
 import type { ProjectStage } from '../gallery/file-calls';
 
 export type LibraryFile = Pick<FileRow, 'id' | 'name' | 'url' | 'type'>;
@@ -13,15 +14,13 @@ export interface FileLibraryConfig {
   clientId?: number;
   leadId?: number;
   /** Path of the request that makes a copy, with placeholders for the fields above and ":fileId". */
-  fileLibraryRequestUrl?: string;
+  fileLibraryRequestUrl?: PathTemplate;
 }
 
-const COPY_PATH = '/files/:fileId/copy/:entityType/:entityId';
-
-export function parseRequestUrl(config: FileLibraryConfig, fileId: number): string {
+export function parseRequestUrl(config: FileLibraryConfig, fileId: number): WaitingPath {
   const values: Record<string, unknown> = { ...config, fileId };
-  const template = config.fileLibraryRequestUrl || COPY_PATH;
-  return template.replace(/:(\w+)/g, (place, name) => String(values[name] ?? place));
+  const copyPath = `/files/:fileId/copy/${config.entityType}/:entityId` as const;
+  return filledPath(config.fileLibraryRequestUrl || copyPath, (name) => values[name]);
 }
 
 /**

@@ -7,7 +7,7 @@ import type { Reply } from '../../core/http.service';
 import type { LibraryFileData } from '../../core/media-file';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
-import { isLibraryCopy } from '../../offline/offline-request';
+import { isLibraryCopy } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { withServerIds } from '../../offline/temporary-ids';

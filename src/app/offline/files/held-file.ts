@@ -1,9 +1,10 @@
 import type { Estimate } from '../../../../server/estimates/records';
 import type { FileRow } from '../../../../server/media/records';
+import { rowOf } from '../calls';
 import { isProjectSave, Payload } from '../offline-request';
 import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
 import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';
-import { Call, serverName, TREE_SAVE } from '../temporary-ids';
+import { Call, serverName } from '../temporary-ids';
 import type { Entry, HeldFile, ServerIds } from '../waiting-work';
 
 export type FileEntry = Entry<'uploadRequests'>;
@@ -20,26 +21,13 @@ export const paintRequest: UploadRequest = {
   parseFilesSeparately: true,
 };
 
-/**
- * Calls with photos: the member that names these, and where they go up first; with the call's own path they go with it.
- */
-const REPORTS: Record<string, { member: string; upload: string } | undefined> = {
-  '/safety/incident': { member: 'uploads', upload: '/safety/upload' },
-  '/equipment/repairs/ajax_create_repair': {
-    member: 'tmp_files',
-    upload: '/equipment/repairs/ajax_file_upload',
-  },
-  [TREE_SAVE]: { member: 'files', upload: TREE_SAVE },
-};
-
-const isOfReport = (path: string) =>
-  Object.values(REPORTS).some((report) => report?.upload === path);
+const isOfReport = (path: string) => rowOf(path).uploads === 'report';
 
 /** Whether a file that is uploaded to this path belongs to no record until a save or a report names it. */
-export const isPreUpload = (path: string) => path.endsWith('/preupload') || isOfReport(path);
+export const isPreUpload = (path: string) => rowOf(path).uploads === 'form' || isOfReport(path);
 
 /** Whether the server adds a file that is uploaded to this path to a record that is there. */
-export const isOfRecord = (path: string) => path.endsWith('/upload') && !isPreUpload(path);
+export const isOfRecord = (path: string) => rowOf(path).uploads === 'record';
 
 /** Key of the held images of an upload request. Without an id in the request, each call gives a new key. */
 export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null): string {
@@ -148,28 +136,30 @@ export function uploadAfter(file: FileEntry, save: Payload, made: Payload): Uplo
 
 /** Upload request for the photos of a report at this path. Fails for any other path. */
 export function photoRequestOf(path: string): UploadRequest {
-  return { ...paintRequest, requestUrl: REPORTS[path]!.upload };
+  return { ...paintRequest, requestUrl: rowOf(path).photos!.upload };
 }
 
 /** Whether a call at this path takes its photos along, in a form. */
-export const isForm = (path: string) => REPORTS[path]?.upload === path;
+export const isForm = (path: string) => rowOf(path).photos?.upload === path;
 
 /** Body of a report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
 export const withPhotos = (path: string, body: Payload, photos: string[]): Payload => ({
   ...body,
-  [REPORTS[path]!.member]: photos,
+  [rowOf(path).photos!.member]: photos,
 });
 
 /** Photos that the body of a report names, as `withPhotos` has put them there. */
-export const photosIn = ({ path, body }: Call): string[] =>
-  listIn(REPORTS[path] && body[REPORTS[path].member]);
+export const photosIn = ({ path, body }: Call): string[] => {
+  const { photos } = rowOf(path);
+  return listIn(photos && body[photos.member]);
+};
 
 /** Body of a report with the server's paths of its photos. A photo that the user has given up since is left out. */
 export function withPhotoPaths(
   { path, body }: Call,
   photos: Pick<FileEntry, 'item' | 'note'>[],
 ): Payload {
-  if (!REPORTS[path] || isForm(path)) return body;
+  if (!rowOf(path).photos || isForm(path)) return body;
   const pathOf = (photo: string) =>
     serverPathOf(photo) || photos.find(({ item }) => item.files[0].uuid === photo)?.note.path;
   const paths = photosIn({ path, body }).map(pathOf);

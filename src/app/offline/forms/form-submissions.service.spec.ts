@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { WaitingPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { Answer, Device, Server, stored } from '../offline.testing';
 import { FormServerService } from './form-server.service';
@@ -25,7 +26,7 @@ describe('a filled form', () => {
   let company: (path: string) => Answer;
   const submit = (...sent: Parameters<FormSubmissionsService['submit']>) =>
     TestBed.inject(FormSubmissionsService).submit(...sent);
-  const change = (path: string, body = {}) => TestBed.inject(ChangesService).send(path, body);
+  const change = (path: WaitingPath, body = {}) => TestBed.inject(ChangesService).send(path, body);
   const notes = () => server.log.map(([, path, body]) => [path, body.data?.note]);
   const allSent = () => vi.waitFor(() => expect(stored('formSubmitted')).toBeNull());
 

@@ -5,6 +5,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
+import type { CallPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { OfflineCrudService } from '../offline-crud.service';
 import { currentOwner } from '../own-records';
@@ -151,7 +152,7 @@ export abstract class RecordListService<
    * waits in the queue, as it takes other records along.
    */
   protected async deleteRecord(
-    path: string,
+    path: CallPath,
     id: number,
     ask: () => Promise<'yes' | 'no' | 'outdated'>,
   ): Promise<boolean> {

@@ -1,7 +1,8 @@
-import { Service } from '@angular/core';
+import { Service, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../core/modal/modal.service';
 import { kindOfKey } from '../../core/stored-keys';
+import type { WaitingPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { CreationsService } from '../creations.service';
 import type { Payload } from '../offline-request';
@@ -38,7 +39,8 @@ class Decision extends Tree {
 }
 
 describe('a change of a record that a colleague changes too', () => {
-  const [CHANGED, WHOLE, DECISION] = ['/trees/update', '/estimates/save', '/trees/fell'];
+  const [CHANGED, WHOLE] = ['/leads/update_lead', '/estimates/save'] as const;
+  const DECISION = '/estimates/update_status';
   const seen = { name: 'Elm', price: 5, note: 'Mind the dog' };
   let device: Device;
   let now: Payload;
@@ -49,7 +51,7 @@ describe('a change of a record that a colleague changes too', () => {
   let meanwhile: () => void;
   let isCodeThere: boolean;
   const update = (
-    path: string,
+    path: WaitingPath,
     change: Payload,
     onTaken?: (reply: unknown, saved?: Payload) => void,
   ) =>
@@ -63,14 +65,13 @@ describe('a change of a record that a colleague changes too', () => {
 
   beforeEach(() => {
     vi.spyOn(console, 'error').mockReturnValue();
-    const records = [
-      [CHANGED, Changed],
-      [WHOLE, Whole],
-      [DECISION, Decision],
-    ].map(([path, record]) => [
-      new RegExp(`^${path}$`),
-      () => (isCodeThere ? Promise.resolve(record) : Promise.reject(new Error('No network'))),
-    ]);
+    const load = (record: Type<SharedRecord>) => () =>
+      isCodeThere ? Promise.resolve(record) : Promise.reject(new Error('No network'));
+    const records = {
+      [CHANGED]: load(Changed),
+      [WHOLE]: load(Whole),
+      [DECISION]: load(Decision),
+    };
     isCodeThere = true;
     const show = (dialog: {
       rows: unknown[];

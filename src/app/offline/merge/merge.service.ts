@@ -51,8 +51,8 @@ export class MergeService {
 
   constructor() {
     // a change that is made without network needs them too
-    const loaders = inject(SHARED_RECORDS);
-    void whenIdle().then(() => Promise.allSettled(loaders.map(([, load]) => load())));
+    const loaders = Object.values(inject(SHARED_RECORDS));
+    void whenIdle().then(() => Promise.allSettled(loaders.map((load) => load())));
   }
 
   /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */

@@ -1,4 +1,5 @@
 import { inject, InjectionToken, Injector, Type } from '@angular/core';
+import { type ComparedKey, keyOf } from '../calls';
 import type { Payload } from '../offline-request';
 import type { Call } from '../temporary-ids';
 import type { Clash, MergeShape } from './three-way';
@@ -80,18 +81,20 @@ export interface SharedRecord {
   describe(clash: Clash, call: Call): ClashText;
 }
 
-export type SharedRecordLoaders = [path: RegExp, load: () => Promise<Type<SharedRecord>>][];
+export type SharedRecordLoaders = Record<ComparedKey, () => Promise<Type<SharedRecord>>>;
 
-/** Loaders of the `SharedRecord` services, by the paths of their calls. */
-export const SHARED_RECORDS = new InjectionToken<SharedRecordLoaders>('sharedRecords', {
-  factory: () => [],
+/** Loaders of the `SharedRecord` services, by the keys of their calls. */
+export const SHARED_RECORDS = new InjectionToken<Partial<SharedRecordLoaders>>('sharedRecords', {
+  factory: () => ({}),
 });
 
 /** Gives the function that loads the `SharedRecord` of a path; undefined for a call that needs no merge. */
 export function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
-  const [loaders, injector] = [inject(SHARED_RECORDS), inject(Injector)];
+  const loaders: Record<string, SharedRecordLoaders[ComparedKey] | undefined> =
+    inject(SHARED_RECORDS);
+  const injector = inject(Injector);
   return async (path) => {
-    const load = loaders.find(([isIt]) => isIt.test(path))?.[1];
+    const load = loaders[keyOf(path) ?? ''];
     return load && injector.get(await load());
   };
 }

@@ -11,6 +11,7 @@ import {
   valuesIn,
 } from '../../signin/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
+import type { WaitingPath } from '../calls';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
@@ -21,7 +22,11 @@ import { MARK } from './outcome';
 // since it was first sent must follow as changes.
 
 /** Turns the creation of a lead, or of a client with the first lead, into an update of that lead. */
-function leadChange(body: Payload, lead_id: number, call: 'create' | 'withClient'): Call {
+function leadChange(
+  body: Payload,
+  lead_id: number,
+  call: 'create' | 'withClient',
+): Call<WaitingPath> {
   const said = leadIn(body, call);
   const estimatorId = said.estimatorId === null ? NOT_ASSIGNED : said.estimatorId;
   const refferedBy = String(said.refferedBy || 0);
@@ -67,7 +72,7 @@ function itemsIn(body: Payload): Payload {
   };
 }
 
-export function clientChange(body: Payload, client_id: number): Call {
+export function clientChange(body: Payload, client_id: number): Call<WaitingPath> {
   return {
     path: `/clients/update/${client_id}`,
     body: {
@@ -79,7 +84,7 @@ export function clientChange(body: Payload, client_id: number): Call {
 }
 
 /** `seen`: what the server may have in the place of the body's members without a colleague's doing. */
-export interface LaterChange extends Call {
+export interface LaterChange extends Call<WaitingPath> {
   seen?: Payload[];
 }
 
@@ -93,7 +98,7 @@ export function laterChanges(
   made: Payload,
   has: Contact[],
 ): LaterChange[] {
-  const since = (change: (version: Payload) => Call) => ({
+  const since = (change: (version: Payload) => Call<WaitingPath>) => ({
     ...change(body),
     // when nobody knows what the server has got, all that it has counts as a colleague's
     seen: (sent.length ? sent : [{}]).map((version) => change(version).body),
@@ -147,7 +152,7 @@ function contactChanges(
       }),
     ...known
       .filter((row) => !isIn(after, row))
-      .map(({ contact: { cc_name }, cc_id }) => ({
+      .map(({ contact: { cc_name }, cc_id }): LaterChange => ({
         path: `/contacts/delete/${cc_id}`,
         body: { cc_client_id, cc_name },
       })),
@@ -171,14 +176,18 @@ const contactRows = (body: Payload, cc_client_id: number) =>
   });
 
 /** Converts a queued creation to a change of its record. Returns undefined for other requests. */
-export function asChange(path: string, body: Payload): Call | undefined {
+export function asChange(path: string, body: Payload): Call<WaitingPath> | undefined {
   const { clients, lead } = SyncEndpoints;
   if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id), 'create');
   return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
 }
 
 /** Compares two versions of a queued creation. Returns the difference as a change of the record, if there is any. */
-export function changeBetween(path: string, older: Payload, newer: Payload): Call | undefined {
+export function changeBetween(
+  path: string,
+  older: Payload,
+  newer: Payload,
+): Call<WaitingPath> | undefined {
   const [before, after] = [older, newer].map((body) => asChange(path, body));
   if (!before || !after) return undefined;
   const changed = Object.entries(after.body).filter(

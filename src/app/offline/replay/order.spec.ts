@@ -322,7 +322,7 @@ describe("the server's ids", () => {
     ],
     [
       '/templates/sendEmail',
-      { id: E, app_data: { mail: { entityType: 'invoice', entityId: E, invoiceId: E } } },
+      { id: E, app_data: { id: E, mail: { entityType: 'invoice', entityId: E, invoiceId: E } } },
       '/templates/sendEmail',
       {
         id: 50001,

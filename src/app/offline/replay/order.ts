@@ -1,7 +1,8 @@
+import { deedOf, keyOf, rowOf, SUBJECTS } from '../calls';
 import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
-import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
+import { Call, kindOf, madeBy, namesIn, serverName } from '../temporary-ids';
 import { type Entry, isRefused, type ServerIds, type Waiting } from '../waiting-work';
 
 /** An entry at its place in the plan. It may be sent when it waits for none. */
@@ -16,45 +17,21 @@ export interface Step {
 /** The most entries that go in one request. */
 const BATCH = 50;
 
-/**
- * Kinds of records that changes are about, the narrowest first. A project is known by any of its records. What is planned
- * belongs to the crew, not to the project.
- */
-const SUBJECTS = [
-  ['team', 'event'],
-  ['contact'],
-  ['address'],
-  ['task'],
-  ['lead', 'estimate', 'workorder', 'invoice'],
-  ['line'],
-  ['job'],
-  ['tree'],
-  ['client'],
-];
+/** Whether a call changes a record that is there, so that a repeat does no harm. */
+export const isChange = (call: Call) => !['makes', 'adds'].includes(deedOf(call));
 
-/** Whether calls at this path change their record; others add something to it, such as a task, a note or a mail. */
-export const isChange = (path: string) =>
-  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|payroll|schedule|treeinventory)\//i.test(
-    path,
-  );
-
-/** Whether later work on the same record must not overtake a call at this path. */
-const isWriting = (path: string) => isChainable(path) || isChange(path);
-
-/** Whether a call says what a member of a crew has worked or spent on a day. */
-const isOfMember = (path: string) => /^\/(payroll|jobs\/save_expenses)\//.test(path);
+/** Whether later work on the same record must not overtake a call. */
+const isWriting = (call: Call) => deedOf(call) !== 'adds';
 
 /**
- * The records of an entry whose later changes it holds back. Once it was refused, some go on: the copy of a crew can be
- * changed all the same, and the user enters the right working time or expenses after wrong ones. A crew's day goes on
- * without a job that couldn't be booked or moved, and its jobs go on without the crew's note.
+ * The records of an entry whose later changes it holds back. Once it was refused, some go on: the user enters the right
+ * working time or expenses after wrong ones, and a crew's day goes on without a job that couldn't be booked or moved.
+ * What was to be added to a record and was refused has left that as it was.
  */
-function heldBackBy({ path, note }: Entry, subjects: string[]): string[] {
-  if (!isRefused(note)) return subjects;
-  if (path === SyncEndpoints.schedule.copyTeam || isOfMember(path)) return [];
-  return path.startsWith('/schedule/')
-    ? subjects.filter((subject) => kindOf(subject) !== 'team')
-    : subjects;
+function heldBackBy(entry: Entry, subjects: string[]): string[] {
+  if (!isRefused(entry.note)) return subjects;
+  if (entry.list === 'post_requests' && deedOf(entry) === 'makes') return [];
+  return subjects.filter((subject) => !['team', 'times', 'expenses'].includes(kindOf(subject)));
 }
 
 /**
@@ -120,16 +97,16 @@ export function plan({ entries, ids }: Waiting): Step[] {
    * primary contact then: those who may be it come first, and so do the projects.
    */
   const beforeDeletion = ({ path, body, note }: Entry): Entry[] => {
-    const [, id] = /^\/contacts\/delete\/(\d+)$/.exec(path) ?? [];
-    if (!id) return [];
+    if (keyOf(path) !== '/contacts/delete/:contact') return [];
     const clientOf = (call: Entry) => serverName(`client_${call.body.cc_client_id}`, ids);
     const contactOf = (one: unknown) => serverName(`contact_${one}`, ids);
+    const gone = contactOf(path.split('/').at(-1));
     const { contacts, lead } = SyncEndpoints;
     // also a change that has taken a project from them
     const isOfProject = ({ path, body, note }: Entry) =>
       (path === lead.create || path === lead.update) &&
       !!body.lead_contact_id &&
-      [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === contactOf(id));
+      [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === gone);
     return entries.filter(
       (call) =>
         call.note.at < note.at &&
@@ -155,7 +132,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const needed = [
       ...names.map((name) => makers.get(name)),
       byId.get(prevId),
-      entry.path.startsWith('/contacts/') &&
+      !!entry.body.cc_client_id &&
         newClients.get(serverName(`client_${entry.body.cc_client_id}`, ids)),
       save,
       ...ownPhotos,
@@ -169,7 +146,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
       (other): other is Entry => !!other && steps.has(other),
     );
     for (const subject of heldBackBy(entry, subjects)) {
-      if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
+      if (isWriting(entry) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
     }
     steps.set(entry, { entry, waitsFor, files: ownPhotos });
   };
@@ -202,7 +179,7 @@ export function aboutSame<T extends Call>(calls: T[], call: Call, ids: ServerIds
 /** Whether a later change of the same record waits for the entry at this place. */
 export function isFollowed(waiting: Waiting, at: number): boolean {
   return plan(waiting).some(
-    ({ entry, waitsFor }) => isWriting(entry.path) && waitsFor.some(({ note }) => note.at === at),
+    ({ entry, waitsFor }) => isWriting(entry) && waitsFor.some(({ note }) => note.at === at),
   );
 }
 
@@ -219,10 +196,11 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
 
 /** Entries with the statuses that the summary of a job gives its lines. None while another summary of the job waits. */
 export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
-  const [, job] = /^\/jobs\/stop_summary\/(\d+)$/.exec(summary.path) ?? [];
+  const isSummary = keyOf(summary.path) === '/jobs/stop_summary/:job';
+  const job = summary.path.split('/').at(-1);
   const isOther = ({ path, note }: Entry) =>
     path === summary.path && note.mark !== summary.note.mark;
-  if (!job || entries.some(isOther)) return [];
+  if (!isSummary || entries.some(isOther)) return [];
   return entries.filter(({ note, body }) => note.isOfSummary && String(body.job_id) === job);
 }
 
@@ -231,28 +209,25 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
   if (list === 'formSubmitted') return entry.item.job_id ? [`job_${entry.item.job_id}`] : [];
-  if (path === SyncEndpoints.tracker.timer) return [path];
-  if (isOfMember(path))
-    return [`${path.split('/')[1]} ${body.member ?? body.user_id} ${body.date}`];
-  if (path === SyncEndpoints.clients.create) {
-    // it writes the client's first lead too
-    return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));
-  }
-  // a crew says how far a line is after it has said so of the job
-  if (path === LINE_STATUS) return names.filter((name) => /^(line|job)_/.test(name));
-  const isOfContact = path.startsWith('/contacts/');
-  const named = isOfContact ? names : names.filter((name) => kindOf(name) !== 'contact');
-  const all = body.tmpEstId ? [...named, `estimate_${body.tmpEstId}`] : named;
-  const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
-  const subjects = (groups.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
+  const { of } = rowOf(path);
+  // a client's creation writes their first lead too
+  if (typeof of === 'function')
+    return [of(body), ...madeBy(entry)].map((name) => serverName(name, ids));
+  const all = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
+  const own = [of].flat().map((subject) => {
+    const kinds: readonly string[] = SUBJECTS[subject];
+    return all.filter((name) => kinds.includes(kindOf(name)));
+  });
+  const subjects = (own.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
   // what is said of the crew itself, and not of its jobs
-  if (/^\/schedule\/(?!event\/)/.test(path))
+  if (of === 'crew')
     return [...subjects, ...subjects.map((subject) => subject.replace('team_', 'crew_'))];
   // of the contacts that were made the primary one, the last has to win; a deletion depends on who that is
   const isPrimary =
-    isOfContact && (Number(body.cc_primary) > 0 || path.startsWith('/contacts/delete/'));
-  const owner = isPrimary && serverName(`client_${body.cc_client_id}`, ids);
-  return owner ? [...subjects, `primary_${owner}`] : subjects;
+    !!body.cc_client_id && (Number(body.cc_primary) > 0 || deedOf(entry) === 'deletes');
+  return isPrimary
+    ? [...subjects, `primary_${serverName(`client_${body.cc_client_id}`, ids)}`]
+    : subjects;
 }
 
 /** Whether a step is a file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
+import { anyPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { HeldCallsService } from '../held-calls.service';
 import { NextToSyncService } from '../next-to-sync.service';
@@ -24,7 +25,7 @@ describe('the replay', () => {
   const sync = () => TestBed.inject(SyncService);
   const queue = (path: string, body: Payload) => sync().storeRequestOffline(path, 'post', body);
   const hold = (path: string, body: Payload = {}) =>
-    TestBed.inject(ChangesService).send(path, body);
+    TestBed.inject(ChangesService).send(anyPath(path), body);
   const confirm = (hold: StatusChangeHold) => TestBed.inject(ChangesService).confirm(hold, {});
   const keep = (key: string, value: unknown) =>
     localStorage.setItem(`quorvin_${key}`, JSON.stringify(value));

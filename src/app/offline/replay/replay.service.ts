@@ -51,10 +51,6 @@ const NEW_TRY_KEY = 'quorvin_new_try';
 const isForFormServer = ({ entry }: Step) =>
   entry.list === 'formSubmitted' && !entry.note.submitted;
 
-/** Whether an entry adds something, which must not be done twice if the server did it before it stumbled. */
-const addsSomething = (entry: Entry) =>
-  !!madeBy(entry).length || !!photosIn(entry).length || /create|copy/.test(entry.path);
-
 /**
  * Whether a server has stumbled over a change or a file. It hasn't refused it, and a repeat does no harm: it is sent
  * again.
@@ -64,7 +60,7 @@ const isStumble = (failure: unknown, entries: Entry[]) =>
   entries.every(
     (entry) =>
       entry.list === 'uploadRequests' ||
-      (entry.list === 'post_requests' && isChange(entry.path) && !addsSomething(entry)),
+      (entry.list === 'post_requests' && isChange(entry) && !photosIn(entry).length),
   );
 
 /** What one replay has brought about. */

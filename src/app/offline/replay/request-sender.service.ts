@@ -10,7 +10,8 @@ import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
 import { isReplaceable } from '../held-changes';
 import { MergeService } from '../merge/merge.service';
-import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
+import { isLibraryCopy } from '../calls';
+import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { listIn, withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
 import {

@@ -1,44 +1,9 @@
+import { rowOf, UNKNOWN } from '../calls';
 import { correctionUrl } from '../forms/form-submission';
 import { isProjectSave, Payload, savePath } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
 import { TREE_SAVE } from '../temporary-ids';
 import type { Entry } from '../waiting-work';
-
-/** Text key and icon of an entry, by its path. The first pattern that fits counts. */
-const KINDS: [path: RegExp, kind: string, icon: string][] = [
-  [/upload$|^\/(paint|files)\/|(hide_photo|delete_file)$/, 'a.libraryFile', 'paperclip'],
-  [/^\/tracker\//, 's.locTimeTracker', 'clock'],
-  [/^\/schedule\/event\//, 'w.workorderSchedule', 'clock'],
-  [/^\/schedule\/copy_team$/, 'c.copyCrew', 'copy'],
-  [/^\/schedule\/team\/delete\//, 'c.deleteThisCrew', 'trash'],
-  [/^\/schedule\/save_team_note$/, 'c.teamNote', 'edit-note'],
-  [/^\/schedule\//, 'c.crew', 'users'],
-  [/task/, 'u.task', 'agenda'],
-  [/note/i, 'c.note', 'edit-note'],
-  [/Email$/, 'c.email', 'mail'],
-  [/Sms$/, 'md.smsText', 'sms'],
-  [/^\/estimates\/confirm$/, 'c.signature', 'draw'],
-  [/^\/contacts\/create$/, 'cl.addContact', 'user'],
-  [/^\/contacts\/update\//, 'cl.editContact', 'user'],
-  [/^\/contacts\/delete\//, 'cl.deleteContact', 'user'],
-  [/^\/clients\//, 'c.client', 'user'],
-  [/^\/leads\//, 'c.lead', 'phone-incoming'],
-  [/^\/estimatesservices\/update_status$/, 'e.changeStatus', 'status'],
-  [/^\/estimatesservices\/add/, 'b.additionalWork', 'clipboard'],
-  [/^\/estimates/, 'c.estimate', 'clipboard'],
-  [/^\/workorder/, 'c.workorder', 'briefcase'],
-  [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
-  [/^\/jobs\/save_expenses\//, 'f.expenses', 'dollar-sign'],
-  [/^\/payroll\//, 'f.workTime', 'clock'],
-  [/^\/treeinventory\/delete/, 'c.treeInventory', 'trash'],
-  [/^\/treeinventory\//, 'c.treeInventory', 'trees'],
-  [/^\/jobs\/ride\//, 'b.startTravel', 'navigation'],
-  [/^\/jobs\/start\//, 'f.startWork', 'helmet'],
-  [/^\/jobs\/change_pw/, 'f.workClassification', 'helmet'],
-  [/^\/jobs\/stop_summary\//, 'f.jobSummary', 'helmet'],
-  [/^\/safety\/incident$/, 's.incidentForm', 'alert-circle'],
-  [/^\/equipment\/repairs\//, 's.repairRequest', 'wrench'],
-];
 
 const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' };
 
@@ -53,7 +18,7 @@ const TELLING = [
 export function labelOf({ list, item, path, body, note }: Entry) {
   if (list === 'formSubmitted')
     return { kind: FORMS[item.kind], icon: 'clipboard', name: item.title ?? '' };
-  const [, kind, icon] = KINDS.find(([kind]) => kind.test(path)) ?? [path, 'x.change', 'pencil'];
+  const [kind, icon] = rowOf(path).label ?? UNKNOWN.label;
   // a change says only what is new
   const said: Payload = { ...note.seen?.at(-1), ...body };
   const words = TELLING.map((member) => said[member]).find((it) => it && typeof it === 'string');
@@ -72,7 +37,8 @@ export function labelOf({ list, item, path, body, note }: Entry) {
 }
 
 /** Whether a call is a message to a client. It may go to the wrong one, so the user can take it back while it waits. */
-export const isMessage = (path: string) => path.startsWith('/templates/send');
+export const isMessage = (path: string) =>
+  ['/templates/sendEmail', '/templates/sendSms'].includes(path);
 
 /** Whether an entry is a client's signature. They sign a sum: if that has changed, only they can say what counts. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';

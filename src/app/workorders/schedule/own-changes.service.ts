@@ -4,6 +4,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { listWhile } from '../../core/list-while';
 import { APP_LIFE } from '../../core/platform/app-life';
+import type { WaitingPath } from '../../offline/calls';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
@@ -19,7 +20,7 @@ export type TeamChange = (team: TeamModel) => EditedTeam | undefined;
 export interface OwnChange {
   date: string;
   show: TeamChange;
-  path: string;
+  path: WaitingPath;
   body: unknown;
   /** What the user saw before, in the form of `body`. It is set when the change is merged with those of colleagues. */
   seen?: Payload | Payload[];

@@ -1,3 +1,4 @@
+import type { WaitingPath } from '../../../offline/calls';
 import type {
   EstimateStatus,
   InvoiceStatus,
@@ -40,7 +41,7 @@ export function statusRequest(
   id: number,
   status: number,
   reason: number | null,
-): [path: string, body: Record<string, number | null>] {
+): [path: WaitingPath, body: Record<string, number | null>] {
   const bodies = {
     lead: { lead_id: id, status_id: status, lead_reason_status_id: reason },
     estimate: { estimate_id: id, status_id: status, reason_id: reason },

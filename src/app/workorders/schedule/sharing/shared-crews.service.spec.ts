@@ -11,7 +11,10 @@ it('two lengths of a day that waits for the network are asked about, with the cr
     { provide: SHARED_RECORDS, useValue: sharedRecords },
     { provide: ModalService, useValue: { show } },
   ]);
-  const [path, day] = ['/schedule/change_team_man_hours', '/schedule/teams/get/2026-03-05'];
+  const [path, day] = [
+    '/schedule/change_team_man_hours',
+    '/schedule/teams/get/2026-03-05',
+  ] as const;
   const crew = { crew: { crew_name: 'CL1' }, team_leader: { full_name: 'Diego Ramos' } };
   device.server.answer = (asked) =>
     asked === day

@@ -1,0 +1,653 @@
+import { isRecord } from '../core/records';
+import type { Payload } from './offline-request';
+
+// All calls that change something on the company's server, one row for each. Whoever sends one needs its row: paths
+// without one don't compile. What waits, how it is ordered, merged, joined and listed follows from the rows.
+
+/**
+ * - "makes": a record that didn't exist. Later work on what it belongs to waits for it.
+ * - "changes", "deletes": later work on the same record waits. After a server error it is simply sent again.
+ * - "decides": it is right only for what the user has seen, such as a signature.
+ * - "adds": something of its own, such as a task, a note or a mail. Later work goes past it.
+ */
+type Deed = 'makes' | 'changes' | 'deletes' | 'decides' | 'adds';
+
+/** The members that name a record, whichever call they stand in. */
+const MEMBERS = {
+  client_id: 'client',
+  cc_client_id: 'client',
+  new_client_id: 'client',
+  lead_reffered_client: 'client',
+  reff_id: 'client',
+  lead_contact_id: 'contact',
+  cc_id: 'contact',
+  lead_id: 'lead',
+  Lead_id: 'lead',
+  estimate_id: 'estimate',
+  estimate: 'estimate',
+  workorder_id: 'workorder',
+  wo_id: 'workorder',
+  invoice_id: 'invoice',
+  estimates_services_id: 'line',
+  task_id: 'task',
+  team_id: 'team',
+  ti_id: 'tree',
+} as const;
+
+type Kind = (typeof MEMBERS)[keyof typeof MEMBERS] | 'address' | 'event' | 'job' | 'note';
+type Members = Record<string, Kind | undefined>;
+
+/** The kinds of records that keep one order together. A project is known by any of its records. */
+export const SUBJECTS = {
+  /** The day of a crew, with its jobs. */
+  day: ['team', 'event'],
+  /** The crew itself, and with it its day. */
+  crew: ['team'],
+  address: ['address'],
+  note: ['note'],
+  task: ['task'],
+  project: ['lead', 'estimate', 'workorder', 'invoice'],
+  work: ['line', 'job'],
+  tree: ['tree'],
+  client: ['client'],
+  contact: ['contact'],
+} as const satisfies Record<string, Kind[]>;
+
+export type Subject = keyof typeof SUBJECTS;
+
+interface Row {
+  does: Deed | ((body: Payload) => Deed);
+  /**
+   * The records with whose other work the call keeps its order: the first of these that it names. A function gives a name
+   * of its own, for what no id stands for.
+   */
+  of: Subject | readonly Subject[] | ((body: Payload) => string);
+  /** Members that name a record in this call only. `MEMBERS` are known, and so is an id in the path: ":lead". */
+  names?: Members | ((body: Payload) => Members);
+  /**
+   * What becomes of an earlier call that still waits:
+   * - "record": it is replaced if it saves the same record.
+   * - "what it covers": it is replaced if this one has all its members, and the user knew of it.
+   * - "all": it is replaced.
+   * - "joined": both become one call about the contact or tree, which is made as it is in the end.
+   * - "rows": the body is a list; rows about the same record are joined.
+   * - "last": it is replaced if nothing else was done in between.
+   */
+  replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
+  /** The member that names the photos of this call, and the path to which they go first; with its own they go along. */
+  photos?: { member: string; upload: string };
+  /** Whose files are uploaded here: those of a record that is there, of a form that is still to be saved, or of a report. */
+  uploads?: 'record' | 'form' | 'report';
+}
+
+/** Text key and icon in the list of what waits; or that the call goes at once or not at all. */
+type Waiting =
+  | { label: readonly [text: string, icon: string]; neverWaits?: never }
+  | { neverWaits: true; label?: never };
+
+/** Whether the record is read again before the call is sent, and compared with what the user saw; or why it isn't. */
+type Compared =
+  /** `shell/shared-records.ts` has the service for it. */
+  | { compared: true; notCompared?: never; notComparedYet?: never }
+  /** It is right as it is. */
+  | { notCompared: string; compared?: never; notComparedYet?: never }
+  /** It may be decided on an old screen today. Says what can go wrong. */
+  | { notComparedYet: string; compared?: never; notCompared?: never };
+
+const upload = {
+  does: 'adds',
+  of: [],
+  label: ['a.libraryFile', 'paperclip'],
+  notCompared: 'it adds a file',
+} as const;
+
+const libraryCopy = { ...upload, of: ['project', 'client'] } as const;
+
+const hiding = {
+  does: 'changes',
+  of: 'project',
+  label: ['a.libraryFile', 'paperclip'],
+  notCompared: 'a switch: whoever sets it last is right',
+} as const;
+
+/** Deletes a record with all that belongs to it. */
+const deletion = {
+  does: 'deletes',
+  of: 'project',
+  neverWaits: true,
+  notCompared: '`ProjectDecisions` reads the project again before the user decides',
+} as const;
+
+/**
+ * A mail says in `app_data.mail` what it is about. Its entity is the client or, whatever else `entityType` says, the
+ * estimate. `id` is the invoice's, or else that of the entity.
+ */
+function mailMembers({ app_data }: Payload): Members {
+  const mail = isRecord(app_data) && app_data.mail;
+  if (!isRecord(mail)) return {};
+  const entityId = mail.entityType === 'client' ? 'client' : 'estimate';
+  return {
+    ...{ entityId, id: mail.invoiceId ? 'invoice' : entityId, clientId: 'client', leadId: 'lead' },
+    ...{ invoiceId: 'invoice', workorderId: 'workorder', taskId: 'task' },
+  };
+}
+
+/** What a member of a crew has worked, or spent, on a day. */
+const timesOf = ({ member, date }: Payload) => `times_${member} ${date}`;
+const expensesOf = ({ user_id, date }: Payload) => `expenses_${user_id} ${date}`;
+
+const CREW = ['c.crew', 'users'] as const;
+const VISIT = ['w.workorderSchedule', 'clock'] as const;
+const LEAD = ['c.lead', 'phone-incoming'] as const;
+const CLIENT = ['c.client', 'user'] as const;
+const ESTIMATE = ['c.estimate', 'clipboard'] as const;
+const WORKORDER = ['c.workorder', 'briefcase'] as const;
+const INVOICE = ['c.invoice', 'dollar-sign'] as const;
+const FILE = upload.label;
+const TASK = ['u.task', 'agenda'] as const;
+const NOTE = ['c.note', 'edit-note'] as const;
+const TREE = ['c.treeInventory', 'trees'] as const;
+
+export const calls = {
+  // ── clients ──
+  '/clients/create': {
+    does: 'makes',
+    of: ({ client_id }) => `client_${client_id}`,
+    replaces: 'record',
+    label: CLIENT,
+    notCompared: 'nobody else knows the client yet',
+  },
+  '/clients/update/:client': {
+    does: 'changes',
+    of: 'client',
+    replaces: 'what it covers',
+    label: CLIENT,
+    compared: true,
+  },
+  '/contacts/create': {
+    does: 'adds',
+    of: 'client',
+    replaces: 'joined',
+    label: ['cl.addContact', 'user'],
+    notCompared: 'nobody else knows the contact yet',
+  },
+  '/contacts/update/:contact': {
+    does: 'changes',
+    of: 'contact',
+    replaces: 'joined',
+    label: ['cl.editContact', 'user'],
+    compared: true,
+  },
+  '/contacts/delete/:contact': {
+    does: 'deletes',
+    of: 'contact',
+    replaces: 'joined',
+    label: ['cl.deleteContact', 'user'],
+    compared: true,
+  },
+  '/leads/addresses/update': {
+    does: 'changes',
+    of: 'address',
+    names: { id: 'address' },
+    label: LEAD,
+    notComparedYet: "a colleague's new name of the address is lost",
+  },
+  '/leads/addresses/delete': {
+    does: 'deletes',
+    of: 'address',
+    names: { id: 'address' },
+    label: LEAD,
+    notCompared: 'the server deletes no address at which a lead stands',
+  },
+  '/clientsNotes/addNote': {
+    does: 'adds',
+    of: ['project', 'client'],
+    label: NOTE,
+    notCompared: 'it adds a note',
+  },
+  '/clientsNotes/setTopNote': {
+    does: 'adds',
+    of: 'client',
+    label: NOTE,
+    notCompared: 'a switch: whoever sets it last is right',
+  },
+
+  // ── leads and tasks ──
+  '/leads/create_lead': {
+    does: 'makes',
+    of: 'project',
+    replaces: 'record',
+    label: LEAD,
+    notCompared: 'nobody else knows the lead yet',
+  },
+  '/leads/update_lead': {
+    does: 'changes',
+    of: 'project',
+    replaces: 'what it covers',
+    label: LEAD,
+    compared: true,
+  },
+  '/leads/assign_lead': {
+    does: 'changes',
+    of: 'project',
+    label: LEAD,
+    notComparedYet: 'the lead is taken from whomever a colleague has given it to meanwhile',
+  },
+  '/leads/update_status': {
+    does: 'changes',
+    of: 'project',
+    label: LEAD,
+    notCompared: deletion.notCompared,
+  },
+  '/leads/delete': { ...deletion, names: { id: 'lead' } },
+  '/leads/hide_photo': hiding,
+  '/tasks/create_task': {
+    does: 'adds',
+    of: ['project', 'client'],
+    label: TASK,
+    notCompared: 'it adds a task',
+  },
+  '/leads/update_task': { does: 'changes', of: 'task', label: TASK, compared: true },
+  '/tasks/change_status': { does: 'changes', of: 'task', label: TASK, compared: true },
+  '/tasks/delete_task': {
+    does: 'deletes',
+    of: 'task',
+    names: { id: 'task' },
+    label: TASK,
+    compared: true,
+  },
+
+  // ── estimates ──
+  '/estimates/save': {
+    does: 'makes',
+    of: 'project',
+    replaces: 'record',
+    label: ESTIMATE,
+    compared: true,
+  },
+  '/estimates/confirm': {
+    does: 'decides',
+    of: 'project',
+    label: ['c.signature', 'draw'],
+    compared: true,
+  },
+  '/estimates/update_status': { does: 'decides', of: 'project', label: ESTIMATE, compared: true },
+  '/estimates/updateDiscount': { does: 'changes', of: 'project', neverWaits: true, compared: true },
+  '/estimates/updateTax': { does: 'changes', of: 'project', neverWaits: true, compared: true },
+  '/estimates/change_estimator': {
+    does: 'changes',
+    of: 'project',
+    label: ESTIMATE,
+    notComparedYet: 'the estimate is taken from whomever a colleague has given it to meanwhile',
+  },
+  '/estimates/change_pw_certified_job': {
+    does: 'changes',
+    of: 'project',
+    label: ESTIMATE,
+    notComparedYet: "a colleague's choice is lost",
+  },
+  '/estimates/delete': { ...deletion, names: { id: 'estimate' } },
+  '/estimates/hide_photo': hiding,
+  '/estimatesservices/add_additional_services': {
+    does: 'adds',
+    of: 'project',
+    label: ['b.additionalWork', 'clipboard'],
+    notCompared: 'it adds lines and leaves the others alone',
+  },
+  '/estimatesservices/update_status': {
+    does: 'changes',
+    of: 'work',
+    names: { job_id: 'job' },
+    label: ['e.changeStatus', 'status'],
+    notComparedYet: 'work that the crew has done is declined, or declined work is billed',
+  },
+
+  // ── work orders and invoices ──
+  '/workorder/create_force': {
+    does: 'makes',
+    of: 'project',
+    replaces: 'record',
+    label: WORKORDER,
+    compared: true,
+  },
+  '/workorders/update_status': {
+    does: 'changes',
+    of: 'project',
+    label: WORKORDER,
+    notComparedYet: 'finishing it invoices all lines, also those that the user has not seen',
+  },
+  '/workorders/update_notes': {
+    does: 'changes',
+    of: 'project',
+    names: { id: 'workorder' },
+    label: NOTE,
+    compared: true,
+  },
+  '/workorders/change_require_forms': {
+    does: 'changes',
+    of: 'project',
+    label: WORKORDER,
+    notCompared: 'a switch: whoever sets it last is right',
+  },
+  '/workorders/change_pw_certified_job': {
+    does: 'changes',
+    of: 'project',
+    label: WORKORDER,
+    notComparedYet: "a colleague's choice is lost",
+  },
+  '/workorders/delete': { ...deletion, names: { id: 'workorder' } },
+  '/workorders/hide_photo': hiding,
+  '/invoices/create_force': {
+    does: 'makes',
+    of: 'project',
+    replaces: 'record',
+    label: INVOICE,
+    compared: true,
+  },
+  '/invoices/update_status': {
+    does: 'changes',
+    of: 'project',
+    names: { id: 'invoice' },
+    label: INVOICE,
+    notCompared: deletion.notCompared,
+  },
+  '/invoices/saveDate': {
+    does: 'adds',
+    of: 'project',
+    names: { id: 'invoice' },
+    label: INVOICE,
+    compared: true,
+  },
+  '/invoices/delete': { ...deletion, names: { id: 'invoice' } },
+  '/invoices/hide_photo': hiding,
+
+  // ── files ──
+  '/leads/preupload': { ...upload, uploads: 'form' },
+  '/leads/upload': { ...upload, uploads: 'record' },
+  '/estimates/preupload': { ...upload, uploads: 'form' },
+  '/estimates/upload': { ...upload, uploads: 'record' },
+  '/estimates/services/preupload': { ...upload, uploads: 'form' },
+  '/estimates/services/upload': { ...upload, uploads: 'record' },
+  '/workorders/upload': { ...upload, names: { id: 'workorder' }, uploads: 'record' },
+  '/jobs/upload': { ...upload, names: { id: 'job' }, uploads: 'record' },
+  '/safety/upload': { ...upload, uploads: 'report' },
+  '/equipment/repairs/ajax_file_upload': { ...upload, uploads: 'report' },
+  '/chat/attachment': upload,
+  '/paint/save': { does: 'changes', of: [], label: FILE, compared: true },
+  '/files/:file/delete': {
+    does: 'deletes',
+    of: [],
+    label: FILE,
+    notComparedYet: 'a colleague may have drawn on it since',
+  },
+  '/files/:file/copy/lead/:lead': libraryCopy,
+  '/files/:file/copy/estimate/:estimate': libraryCopy,
+  '/files/:file/copy/workorder/:workorder': libraryCopy,
+  '/files/:file/copy/invoice/:invoice': libraryCopy,
+  '/files/:file/copyDraft/:client/:lead': libraryCopy,
+  '/jobs/delete_file': {
+    does: 'deletes',
+    of: 'work',
+    names: { id: 'job' },
+    label: FILE,
+    notComparedYet: 'a colleague may have drawn on it since',
+  },
+
+  // ── the schedule ──
+  '/schedule/event/create': { does: 'makes', of: 'day', label: VISIT, compared: true },
+  '/schedule/event/update': {
+    does: 'changes',
+    of: 'day',
+    names: { id: 'event' },
+    replaces: 'rows',
+    label: VISIT,
+    compared: true,
+  },
+  '/schedule/event/delete': {
+    does: 'deletes',
+    of: 'day',
+    names: { id: 'event' },
+    label: VISIT,
+    compared: true,
+  },
+  '/schedule/team/create': {
+    does: 'makes',
+    of: 'crew',
+    label: CREW,
+    notCompared: 'the server refuses whoever is in another crew',
+  },
+  '/schedule/team/update': {
+    does: 'changes',
+    of: 'crew',
+    replaces: 'what it covers',
+    label: CREW,
+    compared: true,
+  },
+  '/schedule/team/delete/:team': {
+    does: 'deletes',
+    of: 'crew',
+    label: ['c.deleteThisCrew', 'trash'],
+    compared: true,
+  },
+  '/schedule/copy_team': {
+    does: 'makes',
+    of: 'crew',
+    names: { crew_id: 'team' },
+    label: ['c.copyCrew', 'copy'],
+    notCompared: 'the server refuses whoever is in another crew',
+  },
+  '/schedule/save_team_note': {
+    does: 'changes',
+    of: 'crew',
+    replaces: 'what it covers',
+    label: ['c.teamNote', 'edit-note'],
+    compared: true,
+  },
+  '/schedule/change_team_man_hours': {
+    does: 'changes',
+    of: 'crew',
+    replaces: 'what it covers',
+    label: CREW,
+    compared: true,
+  },
+  '/schedule/close_team': {
+    does: 'changes',
+    of: 'crew',
+    label: CREW,
+    notCompared: 'a switch: whoever sets it last is right',
+  },
+
+  // ── field work ──
+  '/jobs/ride/:job': {
+    does: 'changes',
+    of: 'work',
+    label: ['b.startTravel', 'navigation'],
+    notCompared: "only the job's own crew sends it",
+  },
+  '/jobs/start/:job': {
+    does: 'changes',
+    of: 'work',
+    label: ['f.startWork', 'helmet'],
+    notCompared: "only the job's own crew sends it",
+  },
+  '/jobs/stop/:job': {
+    does: 'changes',
+    of: 'work',
+    label: ['b.jobFinish', 'clipboard'],
+    notCompared: "only the job's own crew sends it",
+  },
+  '/jobs/stop_summary/:job': {
+    does: 'changes',
+    of: 'work',
+    replaces: 'all',
+    label: ['f.jobSummary', 'helmet'],
+    compared: true,
+  },
+  '/jobs/change_pw_work_classification': {
+    does: 'changes',
+    of: 'work',
+    names: { event_id: 'job' },
+    label: ['f.workClassification', 'helmet'],
+    notCompared: "only the crew's leader sends it",
+  },
+  '/jobs/save_expenses/:expense': {
+    does: 'changes',
+    of: expensesOf,
+    replaces: 'what it covers',
+    label: ['f.expenses', 'dollar-sign'],
+    compared: true,
+  },
+  '/payroll/setTeamMemberTime': {
+    does: 'changes',
+    of: timesOf,
+    replaces: 'last',
+    label: ['f.workTime', 'clock'],
+    compared: true,
+  },
+  '/payroll/delTeamMemberTime': {
+    does: 'deletes',
+    of: timesOf,
+    label: ['f.workTime', 'clock'],
+    compared: true,
+  },
+  '/tracker/timer': {
+    does: 'changes',
+    of: () => 'clock_own',
+    label: ['s.locTimeTracker', 'clock'],
+    notCompared: 'everybody has a clock of their own',
+  },
+  '/safety/incident': {
+    does: 'adds',
+    of: [],
+    photos: { member: 'uploads', upload: '/safety/upload' },
+    label: ['s.incidentForm', 'alert-circle'],
+    notCompared: 'it adds a report',
+  },
+  '/equipment/repairs/ajax_create_repair': {
+    does: 'adds',
+    of: [],
+    photos: { member: 'tmp_files', upload: '/equipment/repairs/ajax_file_upload' },
+    label: ['s.repairRequest', 'wrench'],
+    notCompared: 'it adds a report',
+  },
+  '/formio/submission': {
+    does: 'adds',
+    of: [],
+    label: ['x.form', 'clipboard'],
+    notCompared: 'it adds a report',
+  },
+  '/formio/deleteCache': {
+    does: 'changes',
+    of: [],
+    label: ['x.form', 'clipboard'],
+    notCompared: 'it only has the document of a form made anew',
+  },
+
+  // ── trees ──
+  '/treeinventory/save': {
+    does: ({ tmp_ti_id }) => (tmp_ti_id ? 'makes' : 'changes'),
+    of: 'tree',
+    replaces: 'joined',
+    photos: { member: 'files', upload: '/treeinventory/save' },
+    uploads: 'report',
+    label: TREE,
+    compared: true,
+  },
+  '/treeinventory/delete': {
+    does: 'deletes',
+    of: 'tree',
+    replaces: 'joined',
+    label: ['c.treeInventory', 'trash'],
+    compared: true,
+  },
+  '/treeinventory/save_project': { does: 'changes', of: [], neverWaits: true, compared: true },
+  '/treeinventory/delete_project': { does: 'deletes', of: [], neverWaits: true, compared: true },
+
+  // ── messages ──
+  '/templates/sendEmail': {
+    does: 'adds',
+    of: ['task', 'project', 'client'],
+    names: mailMembers,
+    label: ['c.email', 'mail'],
+    notCompared: 'it goes as it was written',
+  },
+  '/templates/sendSms': {
+    does: 'adds',
+    of: [],
+    label: ['md.smsText', 'sms'],
+    notCompared: 'it goes as it was written',
+  },
+} as const satisfies Record<string, Row & Waiting & Compared>;
+
+type Calls = typeof calls;
+type Key = keyof Calls;
+
+/** A key of the table with something else in the places of ":lead" and the like. */
+type Filled<
+  K extends string,
+  Id extends string | number = number,
+> = K extends `${infer Head}:${infer Tail}`
+  ? Tail extends `${string}/${infer Rest}`
+    ? `${Head}${Id}/${Filled<Rest, Id>}`
+    : `${Head}${Id}`
+  : K;
+
+/** Keys of the rows that have this member. */
+type With<Member extends object> = { [K in Key]: Calls[K] extends Member ? K : never }[Key];
+
+/** A path that may be sent. One that isn't taken lacks its row in `calls`. */
+export type CallPath = Filled<Key>;
+
+/** A path whose call may wait for the network. One that isn't taken lacks its row in `calls`, or never waits. */
+export type WaitingPath = Filled<With<{ label: unknown }>>;
+
+/** A path to which files are uploaded. */
+export type UploadPath = Filled<With<{ uploads: unknown }>>;
+
+/** A path with names in the places of its ids, such as "/files/:id/delete". `filledPath` replaces them. */
+export type PathTemplate = Filled<With<{ label: unknown }>, `:${string}`>;
+
+export const filledPath = (template: PathTemplate, valueOf: (name: string) => unknown) =>
+  template.replace(/:(\w+)/g, (place, name) => String(valueOf(name) ?? place)) as WaitingPath;
+
+/**
+ * A path for a caller who may name any. One without a row is sent like what a much older version has left in the queue,
+ * see `UNKNOWN`. Screens name the paths of the table.
+ */
+export const anyPath = (path: string) => path as WaitingPath;
+
+/** Keys of the calls that are compared with what the user saw. */
+export type ComparedKey = With<{ compared: true }>;
+
+/** The row for what a much older version has left in the queue: it keeps its order, and is never done twice. */
+export const UNKNOWN = {
+  does: 'makes',
+  of: Object.keys(SUBJECTS) as Subject[],
+  label: ['x.change', 'pencil'],
+} as const satisfies Row & Waiting;
+
+const shapeOf = (path: string) => path.replace(/\/(?:-?\d+|:\w+)(?=\/|$)/g, '/:');
+const keys = new Map(Object.keys(calls).map((key) => [shapeOf(key), key as Key]));
+
+/** The key of a path in `calls`; undefined for one that no screen sends. */
+export const keyOf = (path: string): Key | undefined => keys.get(shapeOf(path));
+
+/** The row of a path. */
+export function rowOf(path: string): Row & Waiting {
+  const key = keyOf(path);
+  return key ? calls[key] : UNKNOWN;
+}
+
+/** Whether a call at this path copies a file of the company's library to a record. */
+export const isLibraryCopy = (path: string) => rowOf(path) === libraryCopy;
+
+export function deedOf({ path, body }: { path: string; body: Payload }): Deed {
+  const { does } = rowOf(path);
+  return typeof does === 'function' ? does(body) : does;
+}
+
+/** What the members of a call name, wherever they stand in its body. */
+export function membersOf({ path, body }: { path: string; body: Payload }): Members {
+  const { names = {} } = rowOf(path);
+  return { ...MEMBERS, ...(typeof names === 'function' ? names(body) : names) };
+}
