@@ -11,6 +11,7 @@ import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
 import { withServerIds } from '../offline/temporary-ids';
+import type { ServerIds } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered, mayBeDone } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
@@ -71,9 +72,12 @@ export class MessageSenderService {
   private async fetch<T>(path: string, request: Payload): Promise<Answer<T>> {
     const ids = await this.work.readAll().then(
       (waiting) => waiting.ids,
-      () => ({}),
+      (): ServerIds => ({}),
     );
-    return this.ask.post(path, withServerIds({ path, body: request }, ids).body);
+    const { body } = withServerIds({ path, body: request }, ids);
+    // of the records that a template may be about, only an estimate can have a temporary id
+    const id = ids[`estimate_${body.id}`];
+    return this.ask.post(path, id ? { ...body, id } : body);
   }
 
   /** Sends an e-mail. An urgent one is useful only now, so it never waits for the network. */

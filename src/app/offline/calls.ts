@@ -76,8 +76,11 @@ interface Row {
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
   /** The member that names the photos of this call, and the path to which they go first; with its own they go along. */
   photos?: { member: string; upload: string };
-  /** Whose files are uploaded here: those of a record that is there, of a form that is still to be saved, or of a report. */
-  uploads?: 'record' | 'form' | 'report';
+  /**
+   * Whose files are uploaded here: those of a record that is there, or of what is still to be saved or sent, which then
+   * names them. A "drawing" takes the place of a picture.
+   */
+  uploads?: 'record' | 'form' | 'draft' | 'report' | 'message' | 'drawing';
 }
 
 /** Text key and icon in the list of what waits; or that the call goes at once or not at all. */
@@ -364,16 +367,16 @@ export const calls = {
   // ── files ──
   '/leads/preupload': { ...upload, uploads: 'form' },
   '/leads/upload': { ...upload, uploads: 'record' },
-  '/estimates/preupload': { ...upload, uploads: 'form' },
+  '/estimates/preupload': { ...upload, uploads: 'draft' },
   '/estimates/upload': { ...upload, uploads: 'record' },
-  '/estimates/services/preupload': { ...upload, uploads: 'form' },
+  '/estimates/services/preupload': { ...upload, uploads: 'draft' },
   '/estimates/services/upload': { ...upload, uploads: 'record' },
   '/workorders/upload': { ...upload, names: { id: 'workorder' }, uploads: 'record' },
   '/jobs/upload': { ...upload, names: { id: 'job' }, uploads: 'record' },
   '/safety/upload': { ...upload, uploads: 'report' },
   '/equipment/repairs/ajax_file_upload': { ...upload, uploads: 'report' },
-  '/chat/attachment': upload,
-  '/paint/save': { does: 'changes', of: [], label: FILE, compared: true },
+  '/chat/attachment': { ...upload, uploads: 'message' },
+  '/paint/save': { does: 'changes', of: [], uploads: 'drawing', label: FILE, compared: true },
   '/files/:file/delete': {
     does: 'deletes',
     of: [],
@@ -636,6 +639,13 @@ export const keyOf = (path: string): Key | undefined => keys.get(shapeOf(path));
 export function rowOf(path: string): Row & Waiting {
   const key = keyOf(path);
   return key ? calls[key] : UNKNOWN;
+}
+
+/** Where the photos of a call are uploaded, and the member that names them. Nothing for a call without photos. */
+export function photosOf(path: string): { member: string; upload: UploadPath } | undefined {
+  const key = keyOf(path);
+  const row = key && calls[key];
+  return row && 'photos' in row ? row.photos : undefined;
 }
 
 /** Whether a call at this path copies a file of the company's library to a record. */

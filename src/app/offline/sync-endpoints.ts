@@ -1,6 +1,8 @@
+import type { UploadPath } from './calls';
+
 /** Where and how the files of a record are uploaded. */
 export interface UploadRequest {
-  requestUrl: string;
+  requestUrl: UploadPath;
   requestPayload: Record<string, unknown>;
   /** Name of the files' form fields, without their index. */
   filesAttachedAlias: string;
@@ -10,14 +12,14 @@ export interface UploadRequest {
 }
 
 const lineUpload = {
-  requestUrl: '/estimates/services/upload',
+  requestUrl: '/estimates/services/upload' as const,
   requestPayload: { lead_id: null, estimate_service_id: null, client_id: null, estimate_id: null },
   filesAttachedAlias: 'files',
   parseFilesSeparately: true,
   filesAsDataUrl: false,
 };
 
-const upload = (requestUrl: string, ...ids: string[]): UploadRequest => ({
+const upload = (requestUrl: UploadPath, ...ids: string[]): UploadRequest => ({
   requestUrl,
   requestPayload: Object.fromEntries(ids.map((id) => [id, null])),
   filesAttachedAlias: 'files',

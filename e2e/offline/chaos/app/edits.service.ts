@@ -29,6 +29,7 @@ import { LeadService } from '../../../../src/app/leads/lead.service';
 import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
 import { pathOnServer } from '../../../../src/app/media/gallery/gallery-item';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
+import type { UploadPath } from '../../../../src/app/offline/calls';
 import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
 import { FileService } from '../../../../src/app/offline/files/file.service';
 import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
@@ -56,7 +57,7 @@ type Of<Name> = Extract<Edit, { do: Name }>;
 const SIGNATURE =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => ({
+const upload = (requestUrl: UploadPath, requestPayload: Payload): UploadRequest => ({
   requestUrl,
   requestPayload,
   filesAttachedAlias: 'files',

@@ -28,6 +28,7 @@ import { WFormService } from '../../formengine/wform.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
+import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -111,7 +112,7 @@ export class JobProfileComponent {
     () => this.config.display_job_information() || this.data().state >= IN_PROGRESS,
   );
   protected readonly files = computed(() => filesOfNoLine(this.data()), { equal: isSameList });
-  protected readonly uploadRequest = computed(() => ({
+  protected readonly uploadRequest = computed((): UploadRequest => ({
     filesAttachedAlias: 'files',
     requestUrl: '/jobs/upload',
     requestPayload: { id: this.data().id },

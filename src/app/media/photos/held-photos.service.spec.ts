@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { UploadPath } from '../../offline/calls';
 import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { pickedFile } from '../../offline/files/uploads.testing';
@@ -10,7 +11,7 @@ it('a new picture of an estimate waits for no save, although the form in which t
   const device = new Device([HeldPhotosService]);
   await device.online(false);
   const [photos, backups] = [TestBed.inject(HeldPhotosService), TestBed.inject(ImageBackupService)];
-  const request = (requestUrl: string, estimate_id?: number) => ({
+  const request = (requestUrl: UploadPath, estimate_id?: number) => ({
     requestUrl,
     requestPayload: { lead_id: 20001, ...(estimate_id && { estimate_id }) },
     filesAttachedAlias: 'files',

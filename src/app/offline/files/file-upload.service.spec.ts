@@ -8,6 +8,7 @@ import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import type { UploadPath } from '../calls';
 import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
 import { FileUploadService } from './file-upload.service';
@@ -84,7 +85,7 @@ describe('uploads', () => {
     upload.flush(body, { status, statusText: 'No' });
   const cut = (upload: TestRequest) => upload.error(new ProgressEvent('error'));
 
-  const ofForm = { ...getUploadRequest('lead')!, requestUrl: '/leads/preupload' };
+  const ofForm = { ...getUploadRequest('lead')!, requestUrl: '/leads/preupload' as const };
 
   it.each([
     [{}, ['a.errorFileUploading a.pdf: Too large']],
@@ -97,7 +98,7 @@ describe('uploads', () => {
     expect(uploadedFilesAmount()).toEqual(none);
   });
 
-  it.each([
+  it.each<[UploadPath, number[]]>([
     ['/estimates/services/preupload', [1, 1]],
     ['/leads/upload', [1, 1]],
     ['/paint/save', [0, 1]],

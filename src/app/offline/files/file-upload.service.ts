@@ -12,6 +12,7 @@ import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { deepEqual, isRecord } from '../../core/records';
 import { isStorageFull } from '../../core/storage-full';
+import { rowOf } from '../calls';
 import { snapshot } from '../offline-request';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
@@ -188,7 +189,7 @@ export class FileUploadService {
     // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
     const { requestUrl } = options.uploadRequest;
     const isOfForm = isPreUpload(requestUrl);
-    const isOfDraft = isOfForm && requestUrl.startsWith('/estimates/');
+    const isOfDraft = rowOf(requestUrl).uploads === 'draft';
     const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
     let holding: ReturnType<typeof this.holdDuringTry> | undefined;
     let isStopped = false;

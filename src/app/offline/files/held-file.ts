@@ -1,6 +1,6 @@
 import type { Estimate } from '../../../../server/estimates/records';
 import type { FileRow } from '../../../../server/media/records';
-import { rowOf } from '../calls';
+import { photosOf, rowOf } from '../calls';
 import { isProjectSave, Payload } from '../offline-request';
 import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
 import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';
@@ -24,7 +24,10 @@ export const paintRequest: UploadRequest = {
 const isOfReport = (path: string) => rowOf(path).uploads === 'report';
 
 /** Whether a file that is uploaded to this path belongs to no record until a save or a report names it. */
-export const isPreUpload = (path: string) => rowOf(path).uploads === 'form' || isOfReport(path);
+export const isPreUpload = (path: string) => {
+  const { uploads } = rowOf(path);
+  return uploads === 'form' || uploads === 'draft' || uploads === 'report';
+};
 
 /** Whether the server adds a file that is uploaded to this path to a record that is there. */
 export const isOfRecord = (path: string) => rowOf(path).uploads === 'record';
@@ -136,21 +139,21 @@ export function uploadAfter(file: FileEntry, save: Payload, made: Payload): Uplo
 
 /** Upload request for the photos of a report at this path. Fails for any other path. */
 export function photoRequestOf(path: string): UploadRequest {
-  return { ...paintRequest, requestUrl: rowOf(path).photos!.upload };
+  return { ...paintRequest, requestUrl: photosOf(path)!.upload };
 }
 
 /** Whether a call at this path takes its photos along, in a form. */
-export const isForm = (path: string) => rowOf(path).photos?.upload === path;
+export const isForm = (path: string) => photosOf(path)?.upload === path;
 
 /** Body of a report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
 export const withPhotos = (path: string, body: Payload, photos: string[]): Payload => ({
   ...body,
-  [rowOf(path).photos!.member]: photos,
+  [photosOf(path)!.member]: photos,
 });
 
 /** Photos that the body of a report names, as `withPhotos` has put them there. */
 export const photosIn = ({ path, body }: Call): string[] => {
-  const { photos } = rowOf(path);
+  const photos = photosOf(path);
   return listIn(photos && body[photos.member]);
 };
 
@@ -159,7 +162,7 @@ export function withPhotoPaths(
   { path, body }: Call,
   photos: Pick<FileEntry, 'item' | 'note'>[],
 ): Payload {
-  if (!rowOf(path).photos || isForm(path)) return body;
+  if (!photosOf(path) || isForm(path)) return body;
   const pathOf = (photo: string) =>
     serverPathOf(photo) || photos.find(({ item }) => item.files[0].uuid === photo)?.note.path;
   const paths = photosIn({ path, body }).map(pathOf);
@@ -170,11 +173,15 @@ export function withPhotoPaths(
 
 export type StoredFile = Partial<FileRow> & { filepath: string };
 
+/** Whether the server adds a file that is uploaded to this path to an estimate, or to one of its lines. */
+export const isOfEstimate = (path: string) =>
+  path === '/estimates/upload' || path === '/estimates/services/upload';
+
 /** Path by which the server gives the record of an upload; undefined when a repeat of the upload does no harm. */
 export function recordPath({ path, body }: Call, today: string): string | undefined {
   if (path === '/leads/upload') return `/leads/fetch/${body.lead_id ?? body.Lead_id}`;
   if (path === '/jobs/upload') return `/jobs/fetch/${body.id}/${today}`;
-  if (!/^\/(estimates|estimates\/services|workorders)\/upload$/.test(path)) return undefined;
+  if (!isOfEstimate(path) && path !== '/workorders/upload') return undefined;
   if (body.estimate_id) return `/estimates/fetch/${body.estimate_id}`;
   return body.lead_id ? `/project/details/${body.lead_id}` : undefined;
 }
@@ -210,7 +217,7 @@ export function hiding({ path, body }: Call, filepath: string): Call | undefined
   });
   if (path === '/leads/upload') return hide('lead', body.lead_id ?? body.Lead_id);
   if (path === '/workorders/upload') return hide('workorder', body.id);
-  if (!/^\/estimates\/(services\/)?upload$/.test(path)) return undefined;
+  if (!isOfEstimate(path)) return undefined;
   return body.invoice_id ? hide('invoice', body.invoice_id) : hide('estimate', body.estimate_id);
 }
 

@@ -3,6 +3,7 @@ import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
+import type { UploadPath } from '../calls';
 import type { Payload } from '../offline-request';
 import { Answer, Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
@@ -16,7 +17,7 @@ const [L, E] = [1709629200002, 1709629200003];
 const LEAD = { client_id: 10001, lead_id: 20001 };
 const KEY = '/leads/upload_20001';
 
-const request = (requestUrl: string, requestPayload: Payload = {}) => ({
+const request = (requestUrl: UploadPath, requestPayload: Payload = {}) => ({
   requestUrl,
   requestPayload,
   filesAttachedAlias: 'files',

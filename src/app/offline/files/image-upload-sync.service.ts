@@ -16,6 +16,7 @@ import {
   FileEntry,
   filesAt,
   hiding,
+  isOfEstimate,
   isPreUpload,
   isShown,
   LINE_PRE_UPLOAD,
@@ -231,7 +232,7 @@ export class ImageUploadSyncService {
 
   private async hide(owner: string, upload: Call, filepath: string): Promise<void> {
     const body = { ...upload.body };
-    if (upload.path.startsWith('/estimates/') && !body.estimate_id && !isPreUpload(upload.path)) {
+    if (isOfEstimate(upload.path) && !body.estimate_id) {
       type Project = Reply<{ estimate?: Payload }>;
       const { data } = await this.courier.get<Project>(owner, `/project/details/${body.lead_id}`);
       body.estimate_id = data.estimate?.estimate_id;

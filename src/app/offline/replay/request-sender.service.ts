@@ -10,7 +10,7 @@ import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
 import { isReplaceable } from '../held-changes';
 import { MergeService } from '../merge/merge.service';
-import { isLibraryCopy } from '../calls';
+import { isLibraryCopy, rowOf } from '../calls';
 import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { listIn, withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
@@ -20,7 +20,6 @@ import {
   madeBy,
   payloadOf,
   seenWithServerIds,
-  TREE_SAVE,
   withServerIds,
 } from '../temporary-ids';
 import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../waiting-work';
@@ -40,7 +39,7 @@ type Request = Entry<'requests'>;
 export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
 
 /** Whether a call is about a contact or a tree. For one made on the device, the answer to its making brings the id. */
-const isOfPart = (path: string) => path.startsWith('/contacts/') || path === TREE_SAVE;
+const isOfPart = (path: string) => rowOf(path).replaces === 'joined';
 
 /** Fails, but without a refusal when the server has only failed to read a record: the entry is sent again then. */
 function asSilence(failure: unknown): never {

@@ -32,25 +32,25 @@ export function filesTarget(
   const documents = { doc: true, pdf: true, txt: true };
   const { requestUrl, requestPayload, allowed, isHidden } = {
     lead: {
-      requestUrl: '/leads/upload',
+      requestUrl: '/leads/upload' as const,
       requestPayload: ids,
       allowed: { pdf: true },
       isHidden: isNew(lead._id),
     },
     estimate: {
-      requestUrl: '/estimates/upload',
+      requestUrl: '/estimates/upload' as const,
       requestPayload: { ...ids, estimate_id },
       allowed: documents,
       isHidden: !isOnline && !isNew(client_id) && isNew(lead._id),
     },
     workorder: {
-      requestUrl: '/workorders/upload',
+      requestUrl: '/workorders/upload' as const,
       requestPayload: { estimate_id, client_id, id: workorder?._id },
       allowed: documents,
       isHidden: !isOnline && isNew(workorder?._id),
     },
     invoice: {
-      requestUrl: '/estimates/upload',
+      requestUrl: '/estimates/upload' as const,
       requestPayload: { ...ids, estimate_id, invoice_id: invoiceId, invoice_no: invoice?.no },
       allowed: { pdf: true },
       isHidden: false,
