@@ -15,6 +15,14 @@ const field = (key: string, more: object): FormComponent => ({
   ...more,
 });
 
+/** A list of the company's users, as its server has them. */
+const companyList = (key: string): FormComponent =>
+  field(key, {
+    ...{ type: 'select', dataSrc: 'url', selectValues: 'data', valueProperty: 'id' },
+    template: '<span>{{ item.firstname }}</span>',
+    data: { url: '{{ form.properties.baseUrl }}/app/users' },
+  });
+
 const hostile = [
   field('name', { label: `Name${image('label')}`, description: image('description') }),
   field('page', { calculateValue: `${hit('script')}; value = document.cookie` }),
@@ -158,11 +166,7 @@ test('a form sends what was entered: signatures in rows, records, the company’
         ...{ type: 'select', dataSrc: 'json', template: '<span>{{ item.name }}</span>' },
         data: { json: tools },
       }),
-      field('leader', {
-        ...{ type: 'select', dataSrc: 'url', selectValues: 'data', valueProperty: 'id' },
-        template: '<span>{{ item.firstname }}</span>',
-        data: { url: '{{ form.properties.baseUrl }}/app/users' },
-      }),
+      companyList('leader'),
       {
         ...{ type: 'tabs', key: 'tabs', input: false },
         components: [tab('Site', field('street', {})), tab('Risk', field('danger', required))],
@@ -189,6 +193,38 @@ test('a form sends what was entered: signatures in rows, records, the company’
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({ tool: tools[0], leader: 5, danger: 'Wasps' });
   expect(await hasInk(page, data.present[0].sign)).toBe(true);
+});
+
+test('a list that can’t be loaded says why, and keeps its value', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.route('**/app/users', (route) => route.abort());
+  await openForm(page, { components: [companyList('leader')] }, { leader: 5 });
+  await expect(page.getByText('This list needs the network')).toBeVisible();
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON()).toMatchObject({ data: { leader: 5 } });
+});
+
+test.describe('in French', () => {
+  test.use({ locale: 'fr-CA' });
+
+  test('a comma and a point both start the decimals', async ({ page }) => {
+    await signIn(page, 'diego.ramos');
+    const texts = ['12.5', '12,5', '1 234,56', '-0.75'];
+    const kinds = ['number', 'currency'];
+    const fields = kinds.flatMap((type) =>
+      texts.map((text, at) => field(type + at, { type, label: `${type} ${text}` })),
+    );
+    await openForm(page, { components: fields });
+    for (const { label } of fields) {
+      await page.getByLabel(label!).pressSequentially(label!.replace(/^\w+ /, ''));
+    }
+    const sent = page.waitForRequest((request) => request.method() === 'PUT');
+    await page.getByRole('button', { name: 'Envoyer' }).click();
+    const { data } = (await sent).postDataJSON();
+    const amounts = [12.5, 12.5, 1234.56, -0.75];
+    expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
+  });
 });
 
 /** Whether a picture has anything dark on it. */

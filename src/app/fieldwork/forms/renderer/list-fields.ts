@@ -4,6 +4,8 @@ import { Components } from '@formio/js/form';
 interface ListField {
   element?: HTMLElement;
   selectOptions: { id?: string }[];
+  /** The opened list, for fields that take several choices. */
+  choices?: { dropdown: { element: HTMLElement } };
   /** Says why the choices are missing. */
   note?: HTMLElement;
   triggerUpdate(search: null, isForced: boolean): void;
@@ -14,7 +16,7 @@ let entries = 0;
 /** Prepares the renderer's list field: for choices that are records, and for those from the company's server. */
 export function prepareLists(): void {
   const list = Components.components.select.prototype;
-  const { addOption, handleLoadingError, setItems } = list;
+  const { addOption, handleLoadingError, setDropdownPosition, setItems } = list;
 
   // The renderer finds the chosen record by an id, which it first takes for a place in the list. Only an id of the entry's
   // own, which is no number, leads to the right record.
@@ -24,6 +26,15 @@ export function prepareLists(): void {
     addOption.call(this, value, label, attributes, id);
     const added = this.selectOptions[length];
     if (added) added.id = id;
+  };
+  // In the rows of a table, the opened list is placed as if for the window, but its place counts from the form's corner.
+  list.setDropdownPosition = function (this: ListField) {
+    setDropdownPosition.call(this);
+    const opened = this.choices?.dropdown.element;
+    const form = opened?.closest('.form-host')?.getBoundingClientRect();
+    if (!opened || !form) return;
+    opened.style.top = `${parseFloat(opened.style.top) - form.top}px`;
+    opened.style.left = `${parseFloat(opened.style.left) - form.left}px`;
   };
   list.handleLoadingError = function (this: ListField, error: Error) {
     handleLoadingError.call(this, error);

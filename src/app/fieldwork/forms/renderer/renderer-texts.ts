@@ -1,9 +1,26 @@
 const REQUIRED = 'required requiredDayField requiredDayEmpty requiredMonthField requiredYearField';
-const WRONG =
-  'select pattern minWords maxWords maxDate minDate maxYear minYear minSelectedCount maxSelectedCount ' +
-  'invalid_email invalid_url invalid_regex invalid_date invalid_day invalidOption invalidDay valueIsNotAvailable ' +
-  'mask time custom array nonarray array_nonempty unique unsavedRowsError invalidRowsError invalidRowError ' +
-  'fileTooSmall fileTooBig wrongFileType';
+const WRONG = 'pattern invalid_regex custom array nonarray array_nonempty unique number';
+const DATE = 'invalid_date invalidDate invalid_day invalidDay';
+const LISTED = 'invalidOption valueIsNotAvailable select';
+
+/** Keys of messages that end with a limit: the text before it, and the renderer's name for it. */
+const LIMITS: [key: string, text: string, limit: string][] = [
+  ['min', 'fo.tooSmall', 'min'],
+  ['max', 'fo.tooLarge', 'max'],
+  ['minYear', 'fo.tooSmall', 'minYear'],
+  ['maxYear', 'fo.tooLarge', 'maxYear'],
+  ['minLength', 'fo.fewestCharacters', 'length'],
+  ['maxLength', 'fo.mostCharacters', 'length'],
+  ['minWords', 'fo.fewestWords', 'length'],
+  ['maxWords', 'fo.mostWords', 'length'],
+  ['minSelectedCount', 'fo.fewestChoices', 'minCount'],
+  ['maxSelectedCount', 'fo.mostChoices', 'maxCount'],
+  ['minDate', 'fo.earliest', 'minDate'],
+  ['maxDate', 'fo.latest', 'maxDate'],
+  ['fileTooSmall', 'fo.smallestFile', 'size'],
+  ['fileTooBig', 'fo.largestFile', 'size'],
+  ['wrongFileType', 'fo.fileTypes', 'pattern'],
+];
 
 /**
  * The form renderer's built-in texts. An error message stands below its field, so it doesn't repeat the field's name.
@@ -17,10 +34,16 @@ export function rendererTexts(
   return {
     ...all(REQUIRED, text('fo.required')),
     ...all(WRONG, text('fo.wrong')),
-    min: `${text('fo.tooSmall')}{{min}}`,
-    minLength: `${text('fo.tooSmall')}{{length}}`,
-    max: `${text('fo.tooLarge')}{{max}}`,
-    maxLength: `${text('fo.tooLarge')}{{length}}`,
+    ...all(DATE, text('fo.date')),
+    ...all(LISTED, text('fo.chooseListed')),
+    ...Object.fromEntries(LIMITS.map(([key, words, limit]) => [key, `${text(words)}{{${limit}}}`])),
+    invalid_email: text('fo.email'),
+    invalid_url: text('fo.address'),
+    time: text('fo.time'),
+    mask: text('fo.incomplete'),
+    unsavedRowsError: text('fo.saveRow'),
+    invalidRowsError: text('fo.checkRows'),
+    invalidRowError: text('fo.checkRow'),
     ...all('error submitError', text('fo.checkFields')),
     complete: '\u200b', // the page says so once the form is taken
     submit: text('c.send'),

@@ -3,7 +3,7 @@ import { cleanAuthorHtml } from './form-html';
 
 /** Field types that need nothing from the page, nor from servers other than the form's own. */
 const TYPES = (
-  'button checkbox columns container content currency datagrid datamap datetime day editgrid email fieldset file ' +
+  'address button checkbox columns container content currency datagrid datamap datetime day editgrid email fieldset file ' +
   'hidden htmlelement number panel password phoneNumber radio select selectboxes signature survey table tabs tags ' +
   'textarea textfield time url well'
 ).split(' ');
@@ -19,10 +19,11 @@ const SETTINGS = new Set(
     'clearOnHide conditional customConditional logic validate validateOn errors errorLabel persistent autofocus ' +
     'case truncateMultipleSpaces redrawOn refreshOn clearOnRefresh ' +
     'values data dataSrc dataType selectValues valueProperty searchField searchEnabled selectThreshold minSearch limit ' +
-    'lazyLoad selectFields sort filter ' +
+    'selectFields sort filter ' +
     'template inline inputType name value inputMask inputMasks allowMultipleMasks displayMask spellcheck ' +
-    'mask delimiter decimalLimit requireDecimal currency maxTags storeas ' +
+    'mask delimiter decimalLimit requireDecimal currency delimeter maxTags storeas ' +
     'format enableDate enableTime datePicker timePicker defaultDate useLocaleSettings allowInput ' +
+    'minDate maxDate enableManualMode switchToManualModeLabel ' +
     'dayFirst fields hideInputLabels inputsLabelPosition dataFormat ' +
     'rows autoExpand showWordCount showCharCount footer width height keepOverlayRatio ' +
     'html content tag components columns size push pull offset title legend collapsible collapsed ' +
@@ -44,7 +45,9 @@ const MARKUP =
 const UNSEEN = ['datasource', 'recaptcha'];
 
 /** Field types that hold other fields. */
-const HOLDERS = 'columns container datagrid editgrid fieldset panel table tabs well'.split(' ');
+const HOLDERS = 'address columns container datagrid editgrid fieldset panel table tabs well'.split(
+  ' ',
+);
 
 /** Allowed actions of a form's button. A button that runs a script or asks another server isn't shown. */
 const ACTIONS = ['submit', 'reset'];
@@ -111,7 +114,10 @@ function safeComponent(component: Loose): FormComponent {
     if (typeof safe[name] === 'string') safe[name] = cleanAuthorHtml(safe[name]);
   }
   // a kind that isn't known here may still be required
-  if (!TYPES.includes(String(safe['type']))) safe['type'] = 'textfield';
+  if (!TYPES.includes(String(safe['type'])) || isForSearch(safe)) {
+    safe['type'] = 'textfield';
+    if (isObject(safe['defaultValue'])) delete safe['defaultValue'];
+  }
 
   for (const name of COUNTS) if (name in safe) safe[name] = limited(safe[name]);
   if (isObject(safe['validate'])) {
@@ -140,17 +146,23 @@ function safeComponent(component: Loose): FormComponent {
   // files are sent within the submission
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
+  // what an editor begins with; here it is a plain text
+  if (safe['defaultValue'] === '<p><br></p>') delete safe['defaultValue'];
   // the device's native list is the easiest to use outdoors
   if (safe['type'] === 'select') {
     safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
     safe['template'] ??= '{{ item.label }}';
-    // it shows all entries at once
-    safe['disableLimit'] = true;
+    // a list from the server is loaded whole, and before it is opened: only then the field can say that it is missing
+    Object.assign(safe, { disableLimit: true, lazyLoad: !safe['multiple'] });
     // an entry is chosen by its place: its id may be the place of another
     safe['idPath'] = '';
   }
   return safe as FormComponent;
 }
+
+/** Whether a field is for an address that can only be searched, which another server would do. */
+const isForSearch = ({ type, enableManualMode, multiple }: Loose): boolean =>
+  type === 'address' && (!enableManualMode || !!multiple);
 
 /** Makes the fields inside a component safe, in place. */
 function holdNested(safe: Loose): void {
@@ -162,6 +174,12 @@ function holdNested(safe: Loose): void {
       components: nested(components),
     }));
   } else if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
+  if (safe['type'] === 'address') {
+    // its fields have a condition that needs the renderer's own objects
+    for (const field of listOf(safe['components'])) delete field['customConditional'];
+    safe['defaultValue'] = { mode: 'manual', address: {} };
+    safe['attributes'] = { readonly: 'readonly' };
+  }
   if (safe['type'] === 'datagrid') {
     // a phone shows the names of the fields in each row
     for (const field of listOf(safe['components'])) field['dataGridLabel'] = !field['hideLabel'];

@@ -65,7 +65,6 @@ export const loadEngine = (): Promise<QuickJSWASMModule> =>
 export class ScriptSandbox {
   private readonly runtime: QuickJSRuntime;
   private readonly context: QuickJSContext;
-  private readonly functions: QuickJSHandle;
   private readonly read: QuickJSHandle;
   private readonly call: QuickJSHandle;
   private readonly scripts = new Map<string, QuickJSHandle | null>();
@@ -82,9 +81,10 @@ export class ScriptSandbox {
     this.runtime.setMaxStackSize(STACK);
     this.runtime.setInterruptHandler(() => performance.now() > this.deadline);
     this.context = this.runtime.newContext();
-    this.functions = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
-    this.read = this.context.getProp(this.functions, 'read');
-    this.call = this.context.getProp(this.functions, 'call');
+    const functions = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
+    this.read = this.context.getProp(functions, 'read');
+    this.call = this.context.getProp(functions, 'call');
+    functions.dispose();
   }
 
   /**
@@ -115,7 +115,8 @@ export class ScriptSandbox {
 
   dispose(): void {
     for (const script of this.scripts.values()) script?.dispose();
-    for (const own of [this.functions, this.read, this.call]) own.dispose();
+    this.read.dispose();
+    this.call.dispose();
     this.context.dispose();
     this.runtime.dispose();
   }
