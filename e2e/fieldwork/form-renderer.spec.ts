@@ -205,26 +205,22 @@ test('a list that can’t be loaded says why, and keeps its value', async ({ pag
   expect((await sent).postDataJSON()).toMatchObject({ data: { leader: 5 } });
 });
 
-test.describe('in French', () => {
-  test.use({ locale: 'fr-CA' });
-
-  test('a comma and a point both start the decimals', async ({ page }) => {
-    await signIn(page, 'diego.ramos');
-    const texts = ['12.5', '12,5', '1 234,56', '-0.75'];
-    const kinds = ['number', 'currency'];
-    const fields = kinds.flatMap((type) =>
-      texts.map((text, at) => field(type + at, { type, label: `${type} ${text}` })),
-    );
-    await openForm(page, { components: fields });
-    for (const { label } of fields) {
-      await page.getByLabel(label!).pressSequentially(label!.replace(/^\w+ /, ''));
-    }
-    const sent = page.waitForRequest((request) => request.method() === 'PUT');
-    await page.getByRole('button', { name: 'Envoyer' }).click();
-    const { data } = (await sent).postDataJSON();
-    const amounts = [12.5, 12.5, 1234.56, -0.75];
-    expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
-  });
+test('in French, a comma and a point both start the decimals', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.evaluate(() => localStorage.setItem('quorvin_lang', 'fr'));
+  const texts = ['12.5', '12,5', '1 234,56', '-0.75'];
+  const fields = ['number', 'currency'].flatMap((type) =>
+    texts.map((text, at) => field(type + at, { type, label: `${type} ${text}` })),
+  );
+  await openForm(page, { components: fields });
+  for (const [at, { label }] of fields.entries()) {
+    await page.getByLabel(label!).pressSequentially(texts[at % texts.length]!);
+  }
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Envoyer' }).click();
+  const { data } = (await sent).postDataJSON();
+  const amounts = [12.5, 12.5, 1234.56, -0.75];
+  expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
 });
 
 /** Whether a picture has anything dark on it. */

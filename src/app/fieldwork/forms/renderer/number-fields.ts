@@ -74,7 +74,12 @@ export function prepareNumbers(): void {
       input.mask = {
         destroy: () => mask.destroy(),
         textMaskInputElement: {
-          update: (value) => (input.value = maskitoTransform(String(value ?? ''), options)),
+          update: (value) => {
+            const text = maskitoTransform(String(value ?? ''), options);
+            // while the user types "12.5", the renderer writes 12 again
+            const isSame = readAmount(text, this.format) === readAmount(input.value, this.format);
+            if (!isSame) input.value = text;
+          },
         },
       };
     },
