@@ -121,6 +121,8 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
     );
     await firstValueFrom(isThere$, { defaultValue: undefined });
     if (this.destroyRef.destroyed) return;
+    await this.store.placed;
+    if (this.destroyRef.destroyed) return;
     const find = () => this.store.allMarkers().find(({ mId }) => mId === `lead${leadId}`);
     if (!find()) {
       const lead = await this.leads.fetch(leadId);

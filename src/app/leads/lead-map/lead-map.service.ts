@@ -57,6 +57,9 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     return counts;
   });
 
+  /** Ends once the leads that were saved without a position stand where their addresses are, as far as these are found. */
+  placed: Promise<void> = Promise.resolve();
+
   private loadedAt = -Infinity;
   /** The users' positions in the last answer. */
   private positions?: UserPosition[];
@@ -182,7 +185,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.filter();
 
     const unplaced = allLeads.filter(({ latitude }) => !Number(latitude));
-    if (unplaced.length) void this.placeLeads(unplaced, today);
+    this.placed = unplaced.length ? this.placeLeads(unplaced, today) : Promise.resolve();
   }
 
   /** Moves leads that were saved without a position from the office to where their addresses are found. */
