@@ -113,7 +113,11 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     const isVisit = (pin: Partial<MapPin> = {}) => pin.tab === 'task' && pin.no === lead.no;
     const markers = this.allMarkers();
     this.renew();
-    if (markers.some(({ mId }) => mId === id)) this.addLead(asMappedLead(lead));
+    if (markers.some(({ mId }) => mId === id)) {
+      const moved = asMappedLead(lead);
+      this.addLead(moved);
+      if (!lat) this.placed = this.placeLeads([moved], this.today());
+    }
     if (!lat || !lng) this.removeMarkers(({ metaData }) => isVisit(metaData));
     else
       for (const marker of markers.filter(({ metaData }) => isVisit(metaData))) {
@@ -189,7 +193,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
   }
 
   /** Moves leads that were saved without a position from the office to where their addresses are found. */
-  private async placeLeads(leads: Raw<Lead>[], today: string): Promise<void> {
+  private async placeLeads(leads: MappedLead[], today: string): Promise<void> {
     await Promise.all(
       leads.map((lead) =>
         this.locate(lead, (position) => this.addLead({ ...lead, ...position }, today)),
