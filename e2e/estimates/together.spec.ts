@@ -205,6 +205,31 @@ test('two prices for one line: the user says which counts', async ({ page, compa
   expect(saved.estimate_crew_notes).toBe('Beware of the dog');
 });
 
+test('two wordings for one sentence that the client signs: the user says which counts', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const describe = (service_description: string) =>
+    saveAtDesk(marcus, 30043, ([line]) => void Object.assign(line!, { service_description }));
+  await describe('Limbs over 5 cm.\nRake up.');
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30043, 20044, 10044));
+  await page.locator('estimate-line').getByText('Hedge trimming').click();
+  await page.getByLabel('Description').fill('Limbs over 3 cm.\nRake up and mow.');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await describe('Limbs over 8 cm.\nRake up.');
+
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question).toContainText('Hedge trimming, Description');
+  await question.getByRole('radio', { name: 'Limbs over 8 cm.' }).check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  const [line] = (await read(marcus, 30043)).estimates_service;
+  expect(line!.service_description).toBe('Limbs over 8 cm.\nRake up and mow.');
+});
+
 test('a save that has waited keeps what a colleague has done, and asks about what both have changed', async ({
   page,
   company,

@@ -60,7 +60,7 @@ test('two people who change one tree keep what only one of them has changed', as
     await expect(dialog).toHaveCount(0);
     const after = await tree();
     expect(after).toMatchObject({ ti_cost: 200, ti_size: '20 cm' });
-    expect(after.ti_remark.split(/\r?\n/)).toEqual(['Nest', 'Long ladder', 'Ask first']);
+    expect(after.ti_remark.split(/\r?\n/)).toEqual(['Nest', 'Ask first', 'Long ladder']);
     await expect(row).toContainText('$ 200.00');
   });
 

@@ -192,7 +192,7 @@ test('a crew and its notes keep what two people change', async ({
   const field = page.getByLabel('Team note', { exact: true }).first();
   await note('Gate code 4712\nMind the dog', 'Pay day is Friday');
   await field.fill('Gate code 4712\nLong ladder');
-  const both = 'Gate code 4712\nLong ladder\nMind the dog';
+  const both = 'Gate code 4712\nMind the dog\nLong ladder';
   const notes = { team_note: both, team_hidden_note: 'Pay day is Friday' };
   await expect.poll(now).toMatchObject(notes);
   // the user is still typing

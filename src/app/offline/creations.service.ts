@@ -9,7 +9,7 @@ import type { WaitingPath } from './calls';
 import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
 import { MergeService } from './merge/merge.service';
-import { isProjectSave, Payload, snapshot } from './offline-request';
+import { isProjectSave, OfflineRequest, Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { MARK } from './replay/outcome';
 import { ServerIdsService } from './replay/server-ids.service';
@@ -111,16 +111,9 @@ export class CreationsService {
       const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
       const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
       const call = { path: now.path, body: whole as Payload };
-      // if the answer is lost, the user isn't asked again
-      const keep = ({ [MARK]: _, ...obj }: Payload, before: Payload) =>
-        this.work
-          .edit('requests', (own) =>
-            own.map((it) =>
-              isIt(it) ? { item: { ...it.item, obj }, note: { ...it.note, seen: [before] } } : it,
-            ),
-          )
-          .catch(console.error);
-      const answer = await this.merge.send<ChainReply>(call, seen ?? [], undefined, keep);
+      const answer = await this.merge.send<ChainReply>(call, seen ?? [], undefined, (...decided) =>
+        this.keepDecided(isIt, ...decided).catch(console.error),
+      );
       if (answer.isGivenUp) await this.work.remove('requests', isIt, owner);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
@@ -141,5 +134,20 @@ export class CreationsService {
       await end?.();
       this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
     }
+  }
+
+  /** Changes a save on its first try to what the user has decided: if its answer is lost, they aren't asked again. */
+  private keepDecided(
+    isIt: (held: Noted<unknown>) => boolean,
+    { [MARK]: _, ...obj }: Payload,
+    before: Payload,
+  ): Promise<boolean> {
+    const changed = ({ item, note }: Noted<OfflineRequest>) => ({
+      item: { ...item, obj },
+      note: { ...note, seen: [before] },
+    });
+    return this.work.edit('requests', (own) =>
+      own.map((held) => (isIt(held) ? changed(held) : held)),
+    );
   }
 }

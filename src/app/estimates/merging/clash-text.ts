@@ -82,8 +82,9 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
 /** Characters of a long text that are shown before and behind what differs in it. */
 const AROUND = 40;
 
-/** Shortens a text to the part in which it differs from another one. */
-function differingPart(text: string, other: string): string {
+/** The part of a line's description in which it differs from another version. */
+function differingPart(...versions: [line: Payload, other: Payload]): string {
+  const [text, other] = versions.map((line) => String(line.service_description ?? ''));
   const most = Math.min(text.length, other.length);
   let head = 0;
   while (head < most && text[head] === other[head]) head++;
@@ -115,15 +116,9 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   const name = String(line.estimate_service_ti_title || line.service_name || '');
   if (!mine || !theirs) return { name, ...say((it) => words.money(priceOf(it))) };
   if (members.includes('service_description')) {
-    const wording = (...versions: [Payload, Payload]) => {
-      const [text, other] = versions.map((it) => String(it.service_description ?? ''));
-      return differingPart(text, other) || deleted;
-    };
-    return {
-      name: `${name}, ${words.text('e.description')}`,
-      mine: wording(mine, theirs),
-      theirs: wording(theirs, mine),
-    };
+    const wording = (line: Payload, other: Payload) => differingPart(line, other) || deleted;
+    const about = `${name}, ${words.text('e.description')}`;
+    return { name: about, mine: wording(mine, theirs), theirs: wording(theirs, mine) };
   }
   const own = members.map((member) => MEMBERS[member]).find(Boolean);
   if (own) return { name, ...say(own) };

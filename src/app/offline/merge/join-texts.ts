@@ -142,7 +142,7 @@ const linesIn = (changes: Change[]) => changes.flatMap(({ lines }) => lines);
  */
 function changesIn(before: string[], after: string[]): Change[] {
   const marked = (lines: string[]) =>
-    lines.map((line, place) => line || `\n${lines.find((next, at) => at > place && next)}`);
+    lines.reduceRight<string[]>((below, line) => [line || `\n${below[0]}`, ...below], []);
   return diffIndices(marked(before), marked(after)).map(
     ({ buffer1: [start, length], buffer2: [from, count] }) => {
       const [old, lines] = [before.slice(start, start + length), after.slice(from, from + count)];
