@@ -34,7 +34,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   private readonly ask = inject(AskService);
   private readonly tags = inject(TagsService);
 
-  /** The found work orders that have a position, or whose address has been found. They stay while a new search is loading. */
+  /** The found work orders that have a position. They stay while a new search is loading. */
   readonly workorders = signal<WorkorderRow[]>([]);
   /** A new object whenever a new list begins. */
   readonly beginning = signal({});
@@ -110,7 +110,6 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
 
   private take(rows: WorkorderRow[], isFirst: boolean): void {
     if (isFirst) {
-      this.renew();
       this.beginning.set({});
       this.allMarkers.set([]);
     }
@@ -123,15 +122,6 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     this.markers.set(this.withOffice(this.allMarkers()));
     this.filtering.set(false);
     void this.loadEnded('loaded');
-    for (const row of rows.filter(({ latitude, longitude }) => !latitude && !longitude)) {
-      const { lead_address: address, lead_city: city } = row;
-      void this.locate({ address, city }, (position) => {
-        const placed = { ...row, ...position };
-        this.addWorkorder(placed);
-        this.workorders.update((all) => [...all, placed]);
-        this.markers.set(this.withOffice(this.allMarkers()));
-      });
-    }
   }
 
   private addWorkorder(row: WorkorderRow): void {
