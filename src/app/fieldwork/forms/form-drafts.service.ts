@@ -18,6 +18,8 @@ export interface FormDraft {
   hasFailed?: boolean;
   /** Id of the attempt to send under way. After a restart, it prevents a second submission of the same form. */
   mark?: string;
+  /** Whether the form is in the queue. After a restart the user goes on, as the queue sends it. */
+  isQueued?: boolean;
 }
 
 /**
@@ -45,6 +47,7 @@ export class FormDraftsService {
   }
 
   write(id: string, draft: FormDraft): void {
+    if (!currentOwner(this.http)) return; // the user has signed out meanwhile
     this.latest.set(this.keyOf(id), draft);
     this.writing ??= this.writeAll();
   }

@@ -93,6 +93,7 @@ export class FormFillComponent {
   private original: Payload = {};
   private isBusy = false;
   private mark?: string;
+  private isQueued = false;
   private endVideos?: () => void;
   private isSent = false;
   /** The form that the user corrects, as the server has refused it after it had waited. */
@@ -154,6 +155,12 @@ export class FormFillComponent {
     this.form.set(form);
     if (!form) return this.leave(await this.origin());
     if (await this.submits.takeUp(form, this.visit())) return this.goOn(form);
+    if (!refused && (await this.drafts.read(this.draftId()))?.isQueued) {
+      await this.submits.noteSent(form, this.visit());
+      await this.drafts.remove(this.draftId());
+      // the app has started with it
+      if (!this.previous()) return this.goOn(form);
+    }
 
     const fetching = this.forms.fetchDefinition(form.form_id);
     const data = await this.firstData(form);
@@ -184,9 +191,10 @@ export class FormFillComponent {
   protected keepDraft(data: Payload): void {
     this.typed = data;
     this.openRows = this.renderer()?.unsavedRows() ?? this.openRows;
-    const { openRows, mark } = this;
+    const { openRows, mark, isQueued } = this;
     const hasFailed = this.hasFailed();
-    if (!this.isSent) this.drafts.write(this.draftId(), { data, openRows, hasFailed, mark });
+    if (!this.isSent)
+      this.drafts.write(this.draftId(), { data, openRows, hasFailed, mark, isQueued });
   }
 
   protected async reset({ definition }: Shown): Promise<void> {
@@ -212,18 +220,25 @@ export class FormFillComponent {
     const mark = (this.mark = this.core.UUID());
     this.keepDraft(body['data'] as Payload);
     const words = { ...corrected?.item.words, ...wordsOf(this.shown()!.definition) };
-    const tries = { mark, earlier, corrected };
+    const onStored = () => {
+      this.isQueued = true;
+      this.keepDraft(body['data'] as Payload);
+    };
+    const tries = { mark, earlier, corrected, onStored };
     const result = await this.submits.submit(form, this.visit(), { body, words }, tries);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
     if (this.isSent) await this.drafts.remove(this.draftId());
+    else {
+      this.mark = undefined;
+      this.isQueued = false;
+      this.hasFailed.set(true);
+      this.keepDraft(body['data'] as Payload);
+    }
     // who has gone on to another screen stays there
     if (this.destroyRef.destroyed) return;
     this.renderer()?.submitDone(this.isSent);
     if (this.isSent) return this.goOn(form);
     this.isBusy = false;
-    this.mark = undefined;
-    this.hasFailed.set(true);
-    this.keepDraft(body['data'] as Payload);
     if (result.end === 'refused') this.refusal.set(result.message || this.text('a.somethingWrong'));
     if (corrected) this.refused.set((await this.submits.refused(this.visit())) ?? corrected);
     this.takeNewer();

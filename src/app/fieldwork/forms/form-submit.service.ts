@@ -100,7 +100,8 @@ export class FormSubmitService {
     return true;
   }
 
-  private async noteSent(form: FormDescriptor, { jobId, submissionId }: FormVisit): Promise<void> {
+  /** Notes that a form was sent or queued. Its job then goes on, and nobody is asked for it again. */
+  async noteSent(form: FormDescriptor, { jobId, submissionId }: FormVisit): Promise<void> {
     if (form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
     if (form.entity === 'clock') await this.forms.noteClockForm(form.form_id);
     if (!jobId || submissionId) return;

@@ -24,6 +24,8 @@ interface Tries {
   earlier?: string;
   /** The refused form that this one corrects, and whose place in the queue it takes. */
   corrected?: RefusedForm;
+  /** Called once the form is in the queue, before it is sent. From then on it outlasts the end of the app. */
+  onStored?: () => void;
 }
 
 /** Sends filled forms to the form service, at once or by the queue, and then reports them to the company's server. */
@@ -50,7 +52,7 @@ export class FormSubmissionsService {
    */
   async submit(
     submission: QueuedFormSubmission,
-    { mark = this.core.UUID(), earlier, corrected }: Tries = {},
+    { mark = this.core.UUID(), earlier, corrected, onStored }: Tries = {},
   ): Promise<SubmissionEnd> {
     const body = await this.pictures.takeOut(submission.body);
     const title = submission.title ?? this.titleOf(submission);
@@ -67,6 +69,7 @@ export class FormSubmissionsService {
       call,
       join: withForm,
       replacesAtOnce: !!corrected,
+      onStored,
       attempt: async (ids, note) => {
         const keep = async (more: Partial<Note>) => {
           Object.assign(note, more);
