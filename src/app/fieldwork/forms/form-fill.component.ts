@@ -335,11 +335,12 @@ export class FormFillComponent {
     this.newer = undefined;
   }
 
-  /** Id of the form's draft. A job's form has a draft for each job, and a correction has one of its own. */
+  /** Id of the form's draft. A job's form has a draft for each job, and a form that is changed has one of its own. */
   private draftId(): string {
-    const { jobId } = this.visit();
+    const { jobId, submissionId } = this.visit();
     const refused = this.refused();
-    return refused ? `${refused.note.at}` : `${this.form()?.form_id}${jobId ? `_${jobId}` : ''}`;
+    if (refused) return `${refused.note.at}`;
+    return [this.form()?.form_id, jobId, submissionId].filter(Boolean).join('_');
   }
 
   private text(key: string): string {
