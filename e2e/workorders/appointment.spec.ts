@@ -84,6 +84,26 @@ test('a booking whose answer is lost is no colleague in its own way', async ({
   await expect(crew.locator('.event', { hasText: '12:00 PM - 01:00 PM' })).toHaveCount(1);
 });
 
+test('a booking that was saved as the app ended is not offered again', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const query = 'workorder_id=60014&select_services=40046&start_time=12:00';
+  await openAppointment(page, () => query);
+  await pin(page, 'From').press('ArrowRight');
+  const isMade = Promise.withResolvers<void>();
+  await page.route('**/schedule/event/create', async (route) => {
+    await route.fetch({ url: `http://127.0.0.1:${companyPort}/app/schedule/event/create` });
+    isMade.resolve();
+  });
+  await save(page);
+  await isMade.promise;
+  await page.reload();
+  await expect(rows(page)).toHaveCount(5);
+  await expect(rows(page).filter({ hasText: '12:15 PM' })).toHaveCount(1);
+});
+
 test('a free slot gets its work order from the selection, and nothing that was changed is lost on the way', async ({
   page,
 }) => {

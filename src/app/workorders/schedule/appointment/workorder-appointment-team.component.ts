@@ -10,11 +10,12 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { Router } from '@angular/router';
+import { Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
 import { AlertService } from '../../../core/alert/alert.service';
 import { CoreService } from '../../../core/core.service';
+import { LocalStorageService } from '../../../core/local-storage.service';
 import { APP_LIFE } from '../../../core/platform/app-life';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
@@ -26,7 +27,7 @@ import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { crewsNeeded, WorkorderModel } from '../../../signin/models/workorder.model';
-import { UserService } from '../../../signin/user.service';
+import { LAST_PAGE_KEY, UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
 import type { WorkorderNotes } from '../../shared-notes.service';
 import { WorkorderService } from '../../workorder.service';
@@ -91,6 +92,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly menus = inject(AppointmentMenuService);
   private readonly router = inject(Router);
   private readonly schedule = inject(ScheduleService);
+  private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -212,10 +214,19 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.events.set(sortEventsByStartDate(own));
     this.isPreparing.set(false);
     const { eventId } = this.request();
-    const event = own.find(({ _id }) => _id === eventId);
+    const event = own.find((one) => (eventId ? one._id === eventId : this.isRequested(one)));
     if (event) void this.chooseNewEvent(event);
     else if (eventId) this.isMissing.set(true);
     else void this.pushNewEvent(draft.find(isNew));
+  }
+
+  /**
+   * Whether an event is the one that the URL asks to create: the app may have ended after the user had saved it, and
+   * before the answer came.
+   */
+  private isRequested({ workorder, startDate }: ScheduleEventModel): boolean {
+    const { workorderId, startTime } = this.request();
+    return !!workorderId && workorder?._id === workorderId && clockOf(startDate) === startTime;
   }
 
   protected lacksServices(event: ScheduleEventModel): boolean {
@@ -417,6 +428,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const event = this.events().find(isNew);
     const { teamId, startDate, endDate, servicesId, workorder } = event ?? {};
     if (!event || !workorder || !servicesId?.length) return true;
+    this.nameInAddress({ workorder_id: workorder._id, start_time: clockOf(startDate) });
     const { outcome, id } = await this.schedule.createEvent(
       { teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
       [...this.saved(), ...this.others],
@@ -433,15 +445,17 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.loaded.update(({ [NEW_EVENT]: loaded, ...all }) => (id ? { ...all, [id]: loaded } : all));
     this.places = this.places.map((one) => (one === NEW_EVENT ? id : one));
     if (this.selectedId() === NEW_EVENT) this.selectedId.set(id);
-    if (id && !this.destroyRef.destroyed) this.nameInAddress(id);
+    if (id && !this.destroyRef.destroyed) this.nameInAddress({ event_id: id });
     return true;
   }
 
-  /** Puts the id of the created event into the URL, so that a reload or a step back doesn't create another. */
-  private nameInAddress(id: number): void {
-    const address = this.router.parseUrl(this.router.url);
-    address.queryParams['event_id'] = id;
+  /** Puts what is known of the new event into the URL, so that a reload or a step back doesn't create another. */
+  private nameInAddress(event: Params): void {
+    const address = this.router.parseUrl(this.location.path());
+    Object.assign(address.queryParams, event);
     this.location.replaceState(address.toString(), '', this.location.getState());
+    // a phone's app has no address bar that outlasts its end
+    this.storage.setUnprefixed(LAST_PAGE_KEY, address.toString());
   }
 
   private async _saveTeam(): Promise<boolean> {
