@@ -172,7 +172,7 @@ export const calls = {
     of: 'client',
     replaces: 'joined',
     label: ['cl.addContact', 'user'],
-    notCompared: 'nobody else knows the contact yet',
+    compared: true,
   },
   '/contacts/update/:contact': {
     does: 'changes',

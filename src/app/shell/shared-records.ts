@@ -38,6 +38,7 @@ export const sharedRecords: SharedRecordLoaders = {
     (await import('../fieldwork/job/shared-summary.service')).SharedSummary,
   '/clients/update/:client': async () =>
     (await import('../clients/shared-client.service')).SharedClient,
+  '/contacts/create': async () => (await contacts()).SharedNewContact,
   '/contacts/update/:contact': async () => (await contacts()).SharedContact,
   '/contacts/delete/:contact': async () => (await contacts()).SharedContactDeletion,
   '/leads/update_lead': async () => (await import('../leads/shared-lead.service')).SharedLead,

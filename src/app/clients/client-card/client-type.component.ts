@@ -19,6 +19,7 @@ const NAMES = ['', 'x.residential', 'x.commercial', 'x.municipal'];
     .client-type {
       display: grid;
       place-items: center;
+      flex: none;
       width: 1.75rem;
       height: 1.75rem;
       border-radius: var(--r-mark);

@@ -11,6 +11,7 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import { ContactModel, getListedContact } from '../../signin/models/contact.model';
+import { isFlagSet } from '../../signin/models/raw';
 import { creationWithContacts } from '../client-payload';
 import { ClientService } from '../client.service';
 import { waitingChanges } from '../waiting-clients';
@@ -60,6 +61,8 @@ export class ClientContactsService {
     );
     if (queued) return queued === 'waiting' ? this.show(client, id, changed) : undefined;
 
+    const { primaryContact } = client;
+    const isChosen = isFlagSet(contact.isPrimary) && !areIdsEqual(primaryContact?._id, contact._id);
     const payload = contactPayload(id, saved);
     let reply: ContactReply | undefined;
     const onTaken = (taken: unknown) => void (reply = taken as ContactReply);
@@ -68,18 +71,30 @@ export class ClientContactsService {
     const own = { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
     const outcome = contact._id
       ? await this.changes.update(`/contacts/update/${_id}`, {
-          body: payload,
-          seen: known ? contactPayload(id, known) : {},
+          body: { ...payload, ...(isChosen && { primary: contact.name }) },
+          seen: {
+            ...(known && contactPayload(id, known)),
+            ...(isChosen && { primary: primaryContact?.name }),
+          },
           onTaken,
           onRefused,
         })
-      : await this.changes.send('/contacts/create', { ...payload, ...own }, onTaken, onRefused);
+      : await this.changes.update('/contacts/create', {
+          body: { ...payload, ...own, primary: primaryContact?.name },
+          seen: { primary: primaryContact?.name },
+          onTaken,
+          onRefused,
+        });
     if (outcome === 'failed') return undefined;
     if (outcome === 'waiting') return this.show(client, id, changed);
     // the user has changed nothing
     if (!reply) return client;
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
+    const made = contacts.find((one) => areIdsEqual(one._id, reply?.data?.contact_id));
+    // a colleague has chosen another primary contact meanwhile: the user, who is still here, is asked
+    if (!contact._id && isChosen && made && !isFlagSet(made.isPrimary))
+      return this.save({ ...client, contacts }, { ...made, isPrimary: 1 });
     // the server's contacts lack changes that are still queued
     const waiting = await this.work.readToShow();
     const now = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);

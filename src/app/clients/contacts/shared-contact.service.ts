@@ -3,36 +3,47 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Client } from '../../../../server/clients/records';
 import { areIdsEqual } from '../../core/records';
 import { clashInMembers, Read, SharedRecord } from '../../offline/merge/shared-record';
-import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { getListedContact } from '../../signin/models/contact.model';
-import { contactPayload } from './client-contacts';
+import { contactPayload, withPrimary } from './client-contacts';
 
-/** Translation keys of the fields that can conflict. `cc_primary` can't be changed in two ways. */
+/** Translation keys of the fields that can conflict. */
 const NAMES: Record<string, string> = {
+  primary: 'c.primary',
   cc_name: 'cl.contactName',
   cc_title: 'cl.contactTitle',
   cc_email: 'c.email',
   cc_phone: 'c.phone',
 };
 
-/** Reads the contact as the server has it now; `null` when somebody has deleted it. */
-async function contactNow({ path, body }: Call, read: Read): Promise<Payload | null | undefined> {
-  const id = Number(body.cc_client_id);
-  const { data } = await read<{ data?: Client }>(`/clients/details/${id}`);
-  const contact = data?.contacts.find(({ cc_id }) => areIdsEqual(cc_id, path.split('/').at(-1)));
-  return contact ? contactPayload(id, getListedContact(contact)) : data && null;
+/** Reads the client's contacts, and the name of the primary one. */
+async function contactsNow({ body }: Call, read: Read) {
+  const { data } = await read<{ data?: Client }>(`/clients/details/${Number(body.cc_client_id)}`);
+  const contacts = data?.contacts.map(getListedContact);
+  return contacts && { contacts, primary: withPrimary(contacts).primaryContact?.name };
 }
 
-/** Merges the change of a client's contact with colleagues' changes. Only what the user has changed is sent. */
+/** Reads the contact as the server has it now; `null` when somebody has deleted it. */
+async function contactNow(call: Call, read: Read): Promise<Payload | null | undefined> {
+  const now = await contactsNow(call, read);
+  const contact = now?.contacts.find(({ _id }) => areIdsEqual(_id, call.path.split('/').at(-1)));
+  if (!contact) return now && null;
+  return { ...contactPayload(Number(call.body.cc_client_id), contact), primary: now?.primary };
+}
+
+/**
+ * Merges the change of a client's contact with colleagues' changes. Only what the user has changed is sent. `primary` is
+ * the name of the client's primary contact, which tells who was chosen: the server only marks the chosen one.
+ */
 @Service()
 export class SharedContact implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'changes';
-  readonly shape: MergeShape = { fixed: ['cc_client_id'] };
+  readonly shape: MergeShape = { fixed: ['cc_client_id'], groups: [['primary', 'cc_primary']] };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const contact = await contactNow(call, read);
@@ -40,12 +51,43 @@ export class SharedContact implements SharedRecord {
     return contact;
   }
 
-  describe(clash: Clash) {
-    return clashInMembers(clash, (member) => this.text(NAMES[member]));
+  complete({ primary: _, ...contact }: Payload): Payload {
+    return contact;
+  }
+
+  describe({ members, ...clash }: Clash) {
+    const named = members.filter((member) => member in NAMES);
+    return clashInMembers({ ...clash, members: named }, (member) => this.text(NAMES[member]));
   }
 
   private text(key: string): string {
     return this.translate.instant(key);
+  }
+}
+
+/**
+ * Adds a contact. If they were to be the primary one, they are only as long as nobody has chosen another since: Olivia
+ * adds Ann without network in place of Bob, and hours later the office has Carl.
+ */
+@Service()
+export class SharedNewContact implements SharedRecord {
+  private readonly contact = inject(SharedContact);
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = {};
+
+  async read(call: Call, read: Read): Promise<Payload | undefined> {
+    const now = await contactsNow(call, read);
+    return now && { primary: now.primary };
+  }
+
+  complete({ primary, ...contact }: Payload, _: Payload, seen: Payload[]): Payload {
+    const isAsSeen = seen.some((version) => saysSame(version.primary, primary));
+    return { ...contact, cc_primary: isAsSeen ? contact.cc_primary : 0 };
+  }
+
+  describe(clash: Clash) {
+    return this.contact.describe(clash);
   }
 }
 

@@ -1,7 +1,7 @@
 import { mergeThree } from '../../../offline/merge/three-way';
 import type { TeamModel } from '../../../signin/models/schedule.model';
 import { teamPayload } from '../schedule-payload';
-import { withItemLists, withItems } from './crew-items';
+import { keptByColleague, withItemLists, withItems } from './crew-items';
 
 const [DIEGO, NIA, AMIR, TRUCK, SAW] = [4, 5, 8, 4, 30];
 
@@ -47,4 +47,11 @@ it.each<[string, ReturnType<typeof crew>, ReturnType<typeof crew>, ReturnType<ty
   const { merged, clashes } = mergeThree([before], own, saved, shape);
   expect(clashes).toEqual([]);
   expect(withItemLists(merged, saved)).toEqual({ ...expected });
+});
+
+it('tells who stays although the user has removed them, and not whom the user has chosen', () => {
+  const without = withItems({ ...crew(`${DIEGO}`), team_leader_user_id: NIA });
+  const led = withItems({ ...crew(`${DIEGO} ${NIA}`, { leaderId: NIA }) });
+  expect(keptByColleague(without, led)).toEqual([NIA]);
+  expect(keptByColleague(without, withItems({ ...crew(`${DIEGO}`) }))).toEqual([]);
 });

@@ -43,21 +43,32 @@ export function withItems(body: Payload): Payload {
   };
 }
 
+const chosenIn = (crew: MergedCrew) =>
+  [crew.team_leader_user_id, ...crew.items.map(({ driver }) => driver)].map(Number);
+const isIn = (crew: MergedCrew, id: number) => crew.items.some((it) => it.item === `user ${id}`);
+
+/** Leaders and drivers of a merged crew whom one of the two has removed while the other has chosen them. */
+function missingIn(merged: MergedCrew, theirs: MergedCrew): number[] {
+  const wasOutside = (id: number) => chosenIn(theirs).includes(id) && !isIn(theirs, id);
+  const chosen = new Set(chosenIn(merged));
+  return [...chosen].filter((id) => id && !isIn(merged, id) && !wasOutside(id));
+}
+
+/** Members whom the user has removed, and who stay because a colleague has made them leader or driver meanwhile. */
+export const keptByColleague = (merged: Payload, theirs: Payload): number[] => {
+  const now = theirs as unknown as MergedCrew;
+  return missingIn(merged as unknown as MergedCrew, now).filter((id) => isIn(now, id));
+};
+
 /**
  * Converts a merged crew back to the request's form. A chosen leader or driver stays a member, even if a colleague has
  * removed them.
  */
 export function withItemLists(merged: Payload, theirs: Payload): Payload {
-  const { items, tools, ...others } = merged as unknown as MergedCrew;
-  const chosenIn = (crew: MergedCrew) =>
-    [crew.team_leader_user_id, ...crew.items.map(({ driver }) => driver)].map(Number);
-  const isIn = (crew: MergedCrew, id: number) => crew.items.some((it) => it.item === `user ${id}`);
-  const now = theirs as unknown as MergedCrew;
-  const wasOutside = (id: number) => chosenIn(now).includes(id) && !isIn(now, id);
-  const missing = chosenIn({ items, tools, ...others }).filter(
-    (id) => id && !isIn({ items, tools }, id) && !wasOutside(id),
-  );
-  const all = [...items, ...[...new Set(missing)].map((id) => ({ item: `user ${id}` }))];
+  const crew = merged as unknown as MergedCrew;
+  const { items, tools, ...others } = crew;
+  const missing = missingIn(crew, theirs as unknown as MergedCrew);
+  const all = [...items, ...missing.map((id) => ({ item: `user ${id}` }))];
   return {
     ...others,
     team_tools: tools.map(idOf),

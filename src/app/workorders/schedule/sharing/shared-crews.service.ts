@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Team } from '../../../../../server/workorders/records';
+import { AlertService } from '../../../core/alert/alert.service';
 import { formatDate } from '../../../core/dates';
 import { clashInMembers, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
@@ -12,7 +13,7 @@ import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
 import { seenTeam, teamPayload } from '../schedule-payload';
 import { crewName, readDay } from './day-now';
-import { idOf, MergedItem, withItemLists, withItems } from './crew-items';
+import { idOf, keptByColleague, MergedItem, withItemLists, withItems } from './crew-items';
 
 /**
  * Base class for merging changes of a crew: reads it from the server, and names its members and machines in messages.
@@ -62,6 +63,7 @@ abstract class CrewNow {
 /** Merges changes of a crew from its editor: members, machines, tools, leader, colour and notes. */
 @Service()
 export class SharedCrews extends CrewNow implements SharedRecord {
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly ux = inject(UxService);
 
@@ -73,7 +75,13 @@ export class SharedCrews extends CrewNow implements SharedRecord {
     rows: { items: { id: 'item' }, tools: { id: 'item' } },
   };
   readonly open = withItems;
-  readonly complete = withItemLists;
+
+  complete(merged: Payload, theirs: Payload): Payload {
+    const kept = keptByColleague(merged, theirs).map((id) => this.person(id));
+    const text = `${this.text('a.staysInCrew')} ${kept.join(', ')}`;
+    if (kept.length) this.alert.info({ text, unique: text });
+    return withItemLists(merged, theirs);
+  }
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const days = [body.team_date_start, body.team_date_end];

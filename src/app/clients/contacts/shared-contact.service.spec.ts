@@ -1,0 +1,52 @@
+import { TestBed } from '@angular/core/testing';
+import type { WaitingPath } from '../../offline/calls';
+import { ChangesService } from '../../offline/changes.service';
+import { SHARED_RECORDS } from '../../offline/merge/shared-record';
+import { Device } from '../../offline/offline.testing';
+import { sharedRecords } from '../../shell/shared-records';
+
+const ann = { cc_client_id: 10001, cc_name: 'Ann', cc_primary: 1 };
+
+describe('a primary contact who was chosen without network', () => {
+  let device: Device;
+  /** Makes the change without network, while the office has this primary contact in the end. */
+  const change = async (path: WaitingPath, body: object, primary: string, known = {}) => {
+    const contacts = ['Ann', 'Bo', 'Carl'].map((cc_name, place) => ({
+      ...{ cc_id: place + 7, cc_name, cc_print: cc_name === primary ? 1 : 0 },
+    }));
+    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    device.server.answer = (asked) =>
+      asked.startsWith('/clients/details')
+        ? { status: true, data: { contacts } }
+        : { status: true };
+    await device.online(false);
+    await TestBed.inject(ChangesService).update(path, {
+      body: { ...body },
+      seen: { primary: 'Bo', ...known },
+    });
+    await device.online(true);
+    return device.server.bodiesOf(path);
+  };
+
+  it.each([
+    ['Bo', 1],
+    ['Carl', 0],
+  ])(
+    'is added as such only while the office still has the one whom the user saw: %s',
+    async (primary, cc_primary) => {
+      const sent = await change('/contacts/create', { ...ann, primary: 'Bo' }, primary);
+      expect(sent).toEqual([expect.objectContaining({ ...ann, cc_primary })]);
+      expect(sent[0]).not.toHaveProperty('primary');
+    },
+  );
+
+  it('is asked about when they are a known one, and the office has chosen another', async () => {
+    const body = { cc_client_id: 10001, cc_primary: 1, primary: 'Ann' };
+    const changeTo = (primary: string) =>
+      change('/contacts/update/7', body, primary, { cc_primary: 0 });
+    expect(await changeTo('Bo')).toHaveLength(1);
+    expect(await changeTo('Carl')).toEqual([]);
+    const [{ note }] = device.replay.refused();
+    expect(note.refusal).toContain('c.primary: x.yours Ann, x.savedMeanwhile Carl');
+  });
+});
