@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { contact, create, fillClient, fillLead, next } from './client-form.ts';
@@ -23,7 +23,14 @@ test('a client is found among hundreds by words, a filter and scrolling, and sho
 
   const tag = page.locator('.tag', { hasText: 'Commercial' });
   const search = page.getByRole('searchbox');
+  // until the server has answered, nobody else stands under the text
+  const held = Promise.withResolvers<void>();
+  const waitForIt = (route: Route) => held.promise.then(() => route.continue());
+  await page.route('**/clients/get/1', waitForIt, { times: 1 });
   await search.fill('ropewalk co-op');
+  await expect(rows(page)).toHaveCount(0);
+  await expect(page.locator('#clientList')).toContainText('Loading');
+  held.resolve();
   await expect(rows(page)).toHaveText([/^\s*C\s*Ropewalk Housing Co-op.*60 Ropewalk Avenue/s]);
   await expect(tag).toBeHidden();
   await page.locator('#clientListTags').click();

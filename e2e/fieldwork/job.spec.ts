@@ -2,8 +2,9 @@ import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
 /** Places of three jobs in Diego's day. The one before them is finished. */
@@ -89,6 +90,30 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(state(page)).toHaveText('In progress');
   held.resolve();
   await expect(state(page)).toHaveText('Finished');
+});
+
+test('an open job notices that the office has moved it, and taken it off the plan', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[NEXT];
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  await signIn(page, LEADER);
+  await page.clock.install();
+  await page.goto(addressOf(job));
+  await expect(state(page)).toHaveText('Scheduled');
+
+  const [start_date, end_date] = ['13:15', '14:30'].map(
+    (clock) => `${job.formatted_event_start.slice(0, 10)} ${clock}`,
+  );
+  await olivia.ask('/schedule/event/update', [{ id: job.id, start_date, end_date }]);
+  await page.locator('#jobStartWork').click();
+  await expectTold(page, '01:15 PM - 02:30 PM');
+  await expect(page).toHaveURL(addressOf(job));
+
+  await olivia.ask('/schedule/event/delete', { id: job.id });
+  await page.clock.fastForward('01:01');
+  await expect(page).toHaveURL(/fieldworker\/agenda/);
 });
 
 test('a job that was opened the evening before can be started in the morning, and after midnight by who has set out before it', async ({

@@ -118,15 +118,19 @@ export class JobProfilePageComponent {
     );
   }
 
-  /** Loads the job. `isQuiet` means that the user hasn't asked for it and isn't told of a failure. */
-  protected async load(isQuiet = false): Promise<void> {
+  /**
+   * Loads the job. `isQuiet` means that the user hasn't asked for it and isn't told of a failure. False if the crew no
+   * longer has the job: the agenda opens then.
+   */
+  protected async load(isQuiet = false): Promise<boolean> {
     const { id, date } = this.address();
     const failure = await this.open.load(id, date, isQuiet);
-    if (this.destroyRef.destroyed) return;
-    if (!failure) return this.locate();
-    if (failure.failure === 'left' || (isQuiet && !isGone(failure))) return;
+    if (this.destroyRef.destroyed) return false;
+    if (!failure) void this.locate();
+    if (!failure || failure.failure === 'left' || (isQuiet && !isGone(failure))) return true;
     if (failure.failure !== 'offline') this.ask.tell(failure);
-    await this.router.navigateByUrl(AGENDA);
+    void this.router.navigateByUrl(AGENDA);
+    return false;
   }
 
   /**
@@ -135,10 +139,10 @@ export class JobProfilePageComponent {
    */
   private async refresh(): Promise<boolean> {
     const seen = this.job();
-    await this.load(true);
+    if (!(await this.load(true))) return false;
     const job = this.job();
-    if (this.destroyRef.destroyed || !job) return false;
-    if (job.id !== seen?.id || (job.start === seen.start && job.end === seen.end)) return true;
+    const isSame = job?.start === seen?.start && job?.end === seen?.end;
+    if (!job || job.id !== seen?.id || isSame) return true;
     const { config } = this;
     const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
     const text: string = this.translate.instant('x.changedSinceSeen');

@@ -12,7 +12,7 @@ import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { LINE_STATUS, payloadOf } from '../../offline/temporary-ids';
 import type { HeldCall, Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
+import { Answer, AskService, isGone, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { EventsService } from '../events.service';
@@ -97,6 +97,8 @@ export class OpenJobService {
     const before = isQuiet ? deepClone(this.job()) : undefined;
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
+    // the agenda, which shows the cached jobs at first, must not offer it again
+    if (isGone(answer)) await this.events.deleteOneDoc(id);
     if (answer.failure && !isUnanswered(answer)) return answer;
     // the forms come with a list of jobs, which a user who comes from a message may not have loaded
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);

@@ -16,8 +16,9 @@ it('the dialog hands over the work order that was chosen last, with its checked 
       const lines = [{ _id: 10 * id }, { _id: 10 * id + 1 }];
       answers.push(() => resolve({ _id: id, estimate: { items: lines } }));
     });
+  const rows = signal([{ id: CARMEN }, { id: SERGEI }]);
   const found = {
-    workorders: signal([{ id: CARMEN }, { id: SERGEI }]),
+    ...{ workorders: rows, rows, isOutdated: signal(false) },
     ...{ total: signal(0), filtering: signal(false), failure: signal(undefined) },
     ...{ beginning: signal({}), filter: () => undefined, stop: () => undefined },
   };

@@ -88,9 +88,11 @@ export class SelectWorkorderModalComponent {
 
   protected readonly searched = {
     list: { total: this.store.total },
-    isOutdated: this.store.filtering,
-    searchAfterWhile: (search: string, pause?: number) =>
-      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
+    isOutdated: this.store.isOutdated,
+    searchAfterWhile: (search: string, pause?: number) => {
+      this.store.sought.set(search);
+      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause);
+    },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
 
@@ -131,7 +133,7 @@ export class SelectWorkorderModalComponent {
     this.selectedId.set(isSame ? undefined : id);
     this.loaded.set(undefined);
     if (isSame) return;
-    const place = this.store.workorders().findIndex((row) => row.id === id);
+    const place = this.store.rows().findIndex((row) => row.id === id);
     this.list()?.scrollToElement(place, 'start');
     const workorder = await this.workorders.fetch(id);
     if (this.destroyRef.destroyed || id !== this.selectedId() || this.loaded()) return;

@@ -73,14 +73,16 @@ export class WorkorderSelectComponent {
   protected readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
   /** Whether the screen's stored filters and map position were read. */
   protected readonly isReady = signal(false);
-  protected readonly isLoading = computed(() => !this.isReady() || this.store.filtering());
+  protected readonly isLoading = computed(() => !this.isReady() || this.store.isOutdated());
   protected readonly hasMap = computed(() => this.isReady() && this.store.total() > 0);
 
   protected readonly searched = {
     list: { total: computed(() => (this.config.online() ? this.store.total() : 0)) },
-    isOutdated: this.store.filtering,
-    searchAfterWhile: (search: string, pause = TYPING_PAUSE) =>
-      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
+    isOutdated: this.store.isOutdated,
+    searchAfterWhile: (search: string, pause = TYPING_PAUSE) => {
+      this.store.sought.set(search);
+      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause);
+    },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
 

@@ -1,6 +1,7 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { firstValueFrom, merge, Subject, timer } from 'rxjs';
 import type { WorkorderRow } from '../../../../server/workorders/records';
+import { hasAllWords } from '../../core/text';
 import { MarkersBaseService, type StoredMetaData } from '../../maps/markers/markers.base';
 import { workorderLabel } from '../../maps/pins/pin-ids';
 import { Answer, AskService } from '../../signin/ask.service';
@@ -25,6 +26,10 @@ const LONGEST_DRAWING = 5000;
 const hasPlace = ({ latitude, longitude }: WorkorderRow) =>
   [latitude, longitude].every((degrees) => Number(degrees) && Number(degrees) !== 0.1);
 
+const textsOf = (row: WorkorderRow) => [
+  ...[row.workorder_no, row.client_name, row.lead_address, row.lead_city, row.lead_add_info],
+];
+
 /**
  * Loads the work orders that pass a filter, as rows and as markers. The search screens share this service: each passes
  * its filters to `filter`, and calls `stop` when it closes.
@@ -36,10 +41,24 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
 
   /** The found work orders that have a position. They stay while a new search is loading. */
   readonly workorders = signal<WorkorderRow[]>([]);
+  /** The text in the search box, for which the search may not have begun yet. */
+  readonly sought = signal('');
+  /** The text of the search whose answer is shown. */
+  private readonly answered = signal('');
+  /** The rows to show: while a search is under way, only those that its text finds. */
+  readonly rows = computed(() =>
+    this.sought() === this.answered()
+      ? this.workorders()
+      : this.workorders().filter((row) => hasAllWords(textsOf(row), this.sought())),
+  );
   /** A new object whenever a new list begins. */
   readonly beginning = signal({});
   /** Whether the first page of a search is loading. */
   readonly filtering = signal(false);
+  /** Whether the rows still belong to another search. */
+  readonly isOutdated = computed(
+    () => this.filtering() || (!this.failure() && this.sought() !== this.answered()),
+  );
   /** Why the last search failed, or is incomplete. */
   readonly failure = signal<Answer<unknown> | undefined>(undefined);
   /** Number of work orders on the map. */
@@ -69,6 +88,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
 
   /** Loads the work orders that pass the filters, page by page. An unchanged search is repeated only with `force`. */
   filter(filters: WorkorderFilters, force = false): void {
+    this.sought.set((filters.search ?? '').trim());
     const body = workorderSearchBody(filters, (name) => this.tags.tagByName(name)?.id);
     const request = JSON.stringify(body);
     if (request === this.request && !force) return;
@@ -76,7 +96,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     this.filteringId = ++this.lastId;
     this.filtering.set(true);
     this.failure.set(undefined);
-    void this.load(body, this.filteringId);
+    void this.load(body, this.filteringId, this.sought());
   }
 
   /** Cancels the current search. The same filters are loaded again next time. */
@@ -87,7 +107,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     this.filtering.set(false);
   }
 
-  private async load(body: Record<string, unknown>, id: number): Promise<void> {
+  private async load(body: Record<string, unknown>, id: number, search: string): Promise<void> {
     // it has the office's position and the currency
     await this.core.onComplete('config');
     for (let page = 1, isFull = true; isFull; page++) {
@@ -102,6 +122,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
         this.failure.set(answer);
         return this.loadEnded('failed');
       }
+      this.answered.set(search);
       this.take(answer.data, page === 1);
       isFull = answer.data.length >= PAGE_SIZE;
     }

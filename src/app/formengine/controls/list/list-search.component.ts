@@ -27,10 +27,12 @@ export interface SearchedList {
         (input)="type(box.value)"
         (keydown.enter)="searchNow()"
       />
-      @if (records().isOutdated?.()) {
-        <span class="end small">{{ 'c.loading' | translate }}</span>
-      } @else if (records().list.total(); as total) {
-        <span class="end small num" [id]="name() + 'Total'">{{ total }}</span>
+      @let isOutdated = records().isOutdated?.();
+      @let total = records().list.total();
+      @if (isOutdated || total) {
+        <span class="end small num" [id]="name() + 'Total'">
+          {{ isOutdated ? ('c.loading' | translate) : total }}
+        </span>
       }
     </label>
   `,
