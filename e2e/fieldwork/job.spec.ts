@@ -99,9 +99,8 @@ test('an open job notices that the office has moved it, and taken it off the pla
   const job = (await todaysJobs(company))[NEXT];
   const olivia = await new Office(company.port, 'olivia.hart').signIn();
   await signIn(page, LEADER);
-  await page.clock.install();
   await page.goto(addressOf(job));
-  await expect(state(page)).toHaveText('Scheduled');
+  await expect(page.locator('#jobStartWork')).toBeVisible();
 
   const [start_date, end_date] = ['13:15', '14:30'].map(
     (clock) => `${job.formatted_event_start.slice(0, 10)} ${clock}`,
@@ -112,7 +111,7 @@ test('an open job notices that the office has moved it, and taken it off the pla
   await expect(page).toHaveURL(addressOf(job));
 
   await olivia.ask('/schedule/event/delete', { id: job.id });
-  await page.clock.fastForward('01:01');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expect(page).toHaveURL(/fieldworker\/agenda/);
 });
 
