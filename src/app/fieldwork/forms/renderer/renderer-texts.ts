@@ -48,6 +48,7 @@ export function rendererTexts(
     complete: '\u200b', // the page says so once the form is taken
     submit: text('c.send'),
     cancel: text('c.cancel'),
+    Cancel: text('c.cancel'),
     save: text('c.save'),
     edit: text('c.edit'),
     remove: text('c.delete'),

@@ -105,6 +105,7 @@ const nestedOf = ({ components, columns, rows }: Loose): FormComponent[][] =>
   ].filter((list) => Array.isArray(list));
 
 function safeComponent(component: Loose): FormComponent {
+  if (component['type'] === 'form' && component['components']) return embedded(component);
   const safe: Loose = Object.fromEntries(
     Object.entries(component)
       .filter(([name]) => SETTINGS.has(name))
@@ -158,6 +159,15 @@ function safeComponent(component: Loose): FormComponent {
     safe['idPath'] = '';
   }
   return safe as FormComponent;
+}
+
+/** An embedded form as its fields, whose answers are sent as that form's. It is sent with the form around it. */
+function embedded({ key, label, hideLabel, components, ...form }: Loose): FormComponent {
+  const { conditional, customConditional } = form;
+  const fields = listOf(components).filter(({ type }) => type !== 'button');
+  const data = { type: 'container', key: 'data', label: '', input: true, components: fields };
+  const holder = { type: 'container', key, label, hideLabel, input: true, components: [data] };
+  return safeComponent({ ...holder, conditional, customConditional });
 }
 
 /** Whether a field is for an address that can only be searched, which another server would do. */
