@@ -31,7 +31,8 @@ const MOST_DECIMALS = 8;
 
 /** The format of a field's numbers, with the signs that the user's language has around and within an amount. */
 function formatOf({ component, options }: NumberField): MoneyFormat {
-  const { type, currency = 'USD', delimiter, requireDecimal, validate } = component;
+  const { type, delimiter, requireDecimal, validate } = component;
+  const currency = component.currency || 'USD';
   const isMoney = type === 'currency';
   const parts = new Intl.NumberFormat(`${options.language}-u-nu-latn`, {
     ...(isMoney && { style: 'currency', currency, currencyDisplay: 'narrowSymbol' }),

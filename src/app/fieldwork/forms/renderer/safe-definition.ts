@@ -120,7 +120,11 @@ function safeComponent(component: Loose): FormComponent {
     if (isObject(safe['defaultValue'])) delete safe['defaultValue'];
   }
 
-  for (const name of COUNTS) if (name in safe) safe[name] = limited(safe[name]);
+  for (const name of COUNTS) {
+    // a field of the form's builder that was emptied again
+    if (safe[name] === '' || safe[name] === null) delete safe[name];
+    if (name in safe) safe[name] = limited(safe[name]);
+  }
   if (isObject(safe['validate'])) {
     const checks = safeChecks(safe['validate'], 'components' in safe);
     // for these checks of a list from a server, the renderer would ask any server
