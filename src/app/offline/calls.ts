@@ -209,8 +209,9 @@ export const calls = {
     notCompared: 'it adds a note',
   },
   '/clientsNotes/setTopNote': {
-    does: 'adds',
-    of: 'client',
+    does: 'changes',
+    of: 'note',
+    names: { id: 'note' },
     label: NOTE,
     notCompared: 'a switch: whoever sets it last is right',
   },
@@ -355,7 +356,7 @@ export const calls = {
     notCompared: deletion.notCompared,
   },
   '/invoices/saveDate': {
-    does: 'adds',
+    does: 'changes',
     of: 'project',
     names: { id: 'invoice' },
     label: INVOICE,

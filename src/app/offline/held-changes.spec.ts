@@ -233,3 +233,25 @@ it('holds of a job whose summary was refused: the correction, which knows what t
     [{ work_done: 'yes' }, [{}, { work_done: 'no' }, {}]],
   ]);
 });
+
+it.each([
+  ['that the server has', 5, 2],
+  ['that is still to be made', C, 1],
+])('a tree %s keeps its new price when it is moved on an older screen', (_, ti_id, calls) => {
+  const tree = (ti_cost: number, ti_lat = 44): Payload => ({ ti_id, ti_cost, ti_lat });
+  const first = ti_id === C ? { doc: { ...tree(900), tmp_ti_id: C } } : { seen: [tree(800)] };
+  const changes: { seen?: Payload[]; doc?: Payload }[] = [
+    { doc: tree(900), ...first },
+    { doc: tree(950), seen: [tree(900)] },
+    { doc: tree(900, 45), seen: [tree(900)] },
+  ];
+  let own: Noted<HeldCall>[] = [];
+  for (const [at, { doc, seen }] of changes.entries()) {
+    const item = { url: '/treeinventory/save', doc };
+    own = withHeldPost(own, { item, note: { at, mark: String(at), seen } }) as typeof own;
+  }
+  const send = (saved: Payload, { item, note }: Noted<HeldCall>) =>
+    mergeThree(note.seen ?? [], item.doc as Payload, saved, {}).merged;
+  const saved = own.reduce(send, tree(800));
+  expect([own.length, saved]).toMatchObject([calls, { ti_cost: 950, ti_lat: 45 }]);
+});

@@ -145,10 +145,19 @@ function joined(docs: unknown[]): Payload {
   return Object.assign({}, ...bodies, files.size && { files: [...files] });
 }
 
+/** What the user has changed with a call. In a whole record, the other members are as they saw them. */
+function newsIn({ item, note }: Draft<HeldCall>): Payload {
+  const [body, shown] = [payloadOf(item.doc), note?.seen?.at(-1)];
+  if (!shown) return body;
+  return Object.fromEntries(
+    Object.entries(body).filter(([name, it]) => !saysSame(it, shown[name])),
+  );
+}
+
 /**
  * Adds a call about a contact or a tree. One that still waits to be made is made as it was changed last, or not at all
- * once it is deleted. A later change, or the deletion, replaces an earlier change. If the server may have the earlier
- * call, the later one follows it.
+ * once it is deleted. A later change replaces an earlier one that the user saw when they made it, and the deletion replaces
+ * all. If the server may have the earlier call, the later one follows it.
  */
 function withPartChange(
   own: Noted<HeldCall>[],
@@ -158,7 +167,10 @@ function withPartChange(
   const isOfPart = ({ item }: Noted<HeldCall>) => partOf(item)?.name === name;
   const making = own.find((held) => isOfPart(held) && partOf(held.item)!.kind === 'making');
   const stays = (held: Noted<HeldCall>) =>
-    !isOfPart(held) || held === making || !!held.note.isTried;
+    !isOfPart(held) ||
+    held === making ||
+    !!held.note.isTried ||
+    (kind === 'change' && !isKnownTo(added, held));
   const others = own.filter(stays);
   const former = own.filter((held) => !stays(held));
 
@@ -172,7 +184,7 @@ function withPartChange(
   const change = { ...inPlaceOf(former, added), item: { ...added.item, doc: all } };
   if (!making) return [...others, change];
   // the server's id, or the one that stands in for it, is none of the making's
-  const { ti_id: _, ...doc } = joined([making.item.doc, added.item.doc]);
+  const { ti_id: _, ...doc } = joined([making.item.doc, newsIn(added)]);
   // the server ignores what is new in a making that it has carried out, so later photos go with the change
   if (making.note.isTried && doc.files) doc.files = payloadOf(making.item.doc).files;
   const changed = others.map((held) =>

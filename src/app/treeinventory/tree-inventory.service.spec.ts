@@ -192,6 +192,27 @@ describe('trees', () => {
     expect(await shown()).toMatchObject([{ ti_lat: 44 }, {}]);
   });
 
+  it('keep a corrected price when the same tree is moved on a screen that is still older', async () => {
+    await device.online(false);
+    const [before] = await shown();
+    await change(before, { ti_cost: 900 });
+    const answer = device.server.waitWith(SAVE);
+    const sending = device.online(true);
+    await vi.waitFor(() => expect(device.server.paths).toContain(SAVE));
+    const [old] = await shown();
+    expect(await change(old, { ti_cost: 950 })).toBe('waiting');
+    // without asking the server
+    const now = await service().known(CLIENT);
+    expect(now!.client.schemes[0].points).toMatchObject([{ ti_cost: 950 }, {}]);
+    await change(old, { ti_remark: 'Ivy' });
+    points[0] = tree({ ti_id: 21, ti_cost: 900 });
+    answer({ status: true, data: points[0] });
+    await sending;
+    await vi.waitFor(() => expect(stored('post_requests')).toBeNull());
+    const saved = points.find(({ ti_id }) => Number(ti_id) === 21);
+    expect(saved).toMatchObject({ ti_cost: '950', ti_remark: 'Ivy' });
+  });
+
   it('have one project and one estimate, also when these are saved again after a lost answer', async () => {
     const post = vi.spyOn(TestBed.inject(AskService), 'post');
     const project = { tis_name: 'Oak Hill', tis_client_id: CLIENT } as ProjectFields;

@@ -87,6 +87,15 @@ export class TreeInventoryService {
   }
 
   /**
+   * The projects as the device knows them, with queued changes. They are there at once, however slow the line is.
+   * Undefined when the device has none.
+   */
+  async known(clientId: number): Promise<TreeInventoryData | undefined> {
+    const [copy, now] = [await this.cache.get(clientId), await this.work.readToShow()];
+    return copy && this.withPictures(withWaitingTrees(settled(now.ids)(copy.data), now));
+  }
+
+  /**
    * Saves a tree; without new photos, it keeps its old ones. `seen` is an existing tree as the user saw it, followed by
    * its versions before changes that the server hasn't answered yet. `onSaved` gets the server's version.
    */

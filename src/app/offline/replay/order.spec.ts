@@ -136,6 +136,12 @@ describe('the order of a replay', () => {
       [0],
       [[0], [2]],
     ],
+    [
+      "nor an invoice's dates past its earlier ones",
+      [held('/invoices/saveDate', { id: 5 }), held('/invoices/saveDate', { id: 5 })],
+      [0],
+      [[0]],
+    ],
     ['a clock-out stays behind its clock-in', [timer, timer], [0], [[0]]],
     [
       "nor do a member's hours of a day go past earlier ones, or his expenses",

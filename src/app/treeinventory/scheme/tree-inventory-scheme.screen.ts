@@ -179,10 +179,18 @@ export class TreeInventorySchemeComponent {
     const [id, clientId] = [this.params().get('id'), this.query().get('clientId')];
     if (String(this.project()?.tis_id) !== id) this.forget();
     this.isLoading.set(true);
+    const isOver = () => turn !== this.turn || this.destroyRef.destroyed;
+    const projectIn = (data?: TreeInventoryData) =>
+      data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
+    // on a slow line the user goes on with what they have just saved long before there is an answer
+    const known = this.project() && (await this.service.known(Number(clientId)));
+    if (isOver()) return;
+    const saved = projectIn(known);
+    if (saved) this.showProject(saved);
     const answer = await this.service.fetch(Number(clientId));
-    if (turn !== this.turn || this.destroyRef.destroyed) return;
+    if (isOver()) return;
     this.isLoading.set(false);
-    const project = answer.data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
+    const project = projectIn(answer.data);
     this.isMissing.set(!project && !isUnanswered(answer) && !answer.isFault);
     if (!project) {
       // what is shown already stays while there is no answer
