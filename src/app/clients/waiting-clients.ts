@@ -1,5 +1,6 @@
 import { areIdsEqual } from '../core/records';
 import { getClientFromFullLeadPayload } from '../leads/lead-payload';
+import { isAbout, keyOf } from '../offline/calls';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { clientChange } from '../offline/replay/later-changes';
 import { Call, withServerIds } from '../offline/temporary-ids';
@@ -26,7 +27,7 @@ export function waitingChanges({ entries, ids }: Waiting): (client: ClientModel)
     .flatMap((entry) => {
       const { list, path } = entry;
       if (list === 'requests') return editedIn(entry, ids) ?? [];
-      if (list !== 'post_requests' || !/^\/(clients|contacts)\//.test(path)) return [];
+      if (list !== 'post_requests' || !isAbout(path, 'client', 'contact')) return [];
       const call = withServerIds(entry, ids);
       return (client: ClientModel) => changedBy(client, call);
     });
@@ -55,12 +56,12 @@ function editedIn(entry: Entry, ids: ServerIds) {
 }
 
 function changedBy(client: ClientModel, { path, body }: Call): ClientModel {
-  const [, action, id] = /^\/(\w+\/\w+)\/?(\d*)$/.exec(path) ?? [];
+  const [key, id] = [keyOf(path), path.split('/').at(-1)];
   const { contacts = [] } = client;
   const known = contacts.find(({ _id }) => areIdsEqual(_id, id));
-  if (action === 'clients/update')
+  if (key === '/clients/update/:client')
     return areIdsEqual(id, client._id) ? updatedClient(client, body) : client;
-  if (action === 'contacts/create' && areIdsEqual(body.cc_client_id, client._id)) {
+  if (key === '/contacts/create' && areIdsEqual(body.cc_client_id, client._id)) {
     const contact = contactIn(body);
     // the server may have it already, and only its answer is missing
     const isIt = ({ name, phone, email }: Partial<ContactModel>) =>
@@ -69,9 +70,9 @@ function changedBy(client: ClientModel, { path, body }: Call): ClientModel {
     return { ...client, ...withContact(client, { ...contact, _id }) };
   }
   if (!known) return client;
-  if (action === 'contacts/update')
+  if (key === '/contacts/update/:contact')
     return { ...client, ...withContact(client, { ...contactIn(body), _id: known._id }) };
-  return action === 'contacts/delete'
+  return key === '/contacts/delete/:contact'
     ? { ...client, ...withoutContact(client, { _id: known._id! }) }
     : client;
 }

@@ -1,5 +1,6 @@
 import type { Line } from '../../../server/estimates/records';
 import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import { type CallKey, keyOf } from '../offline/calls';
 import { type ContactModel, getFormattedContact } from '../signin/models/contact.model';
 import { type Raw, toArray } from '../signin/models/raw';
 import type { JobLine } from './job-items/job-line';
@@ -12,11 +13,11 @@ export const FINISHED = 3;
 /** Whether the crew has set out and hasn't finished. */
 export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
 
-const STATES: Record<string, number> = {
-  ride: ON_MY_WAY,
-  start: IN_PROGRESS,
-  stop: FINISHED,
-  stop_summary: FINISHED,
+const STATES: Partial<Record<CallKey, number>> = {
+  '/jobs/ride/:job': ON_MY_WAY,
+  '/jobs/start/:job': IN_PROGRESS,
+  '/jobs/stop/:job': FINISHED,
+  '/jobs/stop_summary/:job': FINISHED,
 };
 
 /** A job that a request takes further, and the state that the job then has. */
@@ -27,8 +28,9 @@ export interface JobStep {
 
 /** Reads the step from a request's path. Undefined for a request that is none. */
 export function stepOf({ path }: { path: string }): JobStep | undefined {
-  const [, step, job] = /^\/jobs\/(\w+)\/(\d+)$/.exec(path) ?? [];
-  return step in STATES ? { job: Number(job), state: STATES[step] } : undefined;
+  const key = keyOf(path);
+  const state = key ? STATES[key] : undefined;
+  return state === undefined ? undefined : { job: Number(path.split('/').at(-1)), state };
 }
 
 /** The recorded times and notes of a job's work; any may be missing. */

@@ -85,8 +85,8 @@ interface Row {
 
 /** Text key and icon in the list of what waits; or that the call goes at once or not at all. */
 type Waiting =
-  | { label: readonly [text: string, icon: string]; neverWaits?: never }
-  | { neverWaits: true; label?: never };
+  | { neverWaits: true; label?: never }
+  | { label: readonly [text: string, icon: string]; neverWaits?: never };
 
 /** Whether the record is read again before the call is sent, and compared with what the user saw; or why it isn't. */
 type Compared =
@@ -341,6 +341,12 @@ export const calls = {
   },
   '/workorders/delete': { ...deletion, names: { id: 'workorder' } },
   '/workorders/hide_photo': hiding,
+  '/workorder/create_invoice': {
+    does: 'decides',
+    of: 'project',
+    neverWaits: true,
+    notComparedYet: 'the invoice gets lines and a discount as an old page shows them',
+  },
   '/invoices/create_force': {
     does: 'makes',
     of: 'project',
@@ -566,6 +572,12 @@ export const calls = {
   },
   '/treeinventory/save_project': { does: 'changes', of: [], neverWaits: true, compared: true },
   '/treeinventory/delete_project': { does: 'deletes', of: [], neverWaits: true, compared: true },
+  '/treeinventory/create_estimate': {
+    does: 'decides',
+    of: [],
+    neverWaits: true,
+    notComparedYet: 'trees that a colleague has added since are missing',
+  },
 
   // ── messages ──
   '/templates/sendEmail': {
@@ -584,7 +596,7 @@ export const calls = {
 } as const satisfies Record<string, Row & Waiting & Compared>;
 
 type Calls = typeof calls;
-type Key = keyof Calls;
+export type CallKey = keyof Calls;
 
 /** A key of the table with something else in the places of ":lead" and the like. */
 type Filled<
@@ -597,10 +609,10 @@ type Filled<
   : K;
 
 /** Keys of the rows that have this member. */
-type With<Member extends object> = { [K in Key]: Calls[K] extends Member ? K : never }[Key];
+type With<Member extends object> = { [K in CallKey]: Calls[K] extends Member ? K : never }[CallKey];
 
 /** A path that may be sent. One that isn't taken lacks its row in `calls`. */
-export type CallPath = Filled<Key>;
+export type CallPath = Filled<CallKey>;
 
 /** A path whose call may wait for the network. One that isn't taken lacks its row in `calls`, or never waits. */
 export type WaitingPath = Filled<With<{ label: unknown }>>;
@@ -631,10 +643,10 @@ export const UNKNOWN = {
 } as const satisfies Row & Waiting;
 
 const shapeOf = (path: string) => path.replace(/\/(?:-?\d+|:\w+)(?=\/|$)/g, '/:');
-const keys = new Map(Object.keys(calls).map((key) => [shapeOf(key), key as Key]));
+const keys = new Map(Object.keys(calls).map((key) => [shapeOf(key), key as CallKey]));
 
 /** The key of a path in `calls`; undefined for one that no screen sends. */
-export const keyOf = (path: string): Key | undefined => keys.get(shapeOf(path));
+export const keyOf = (path: string): CallKey | undefined => keys.get(shapeOf(path));
 
 /** The row of a path. */
 export function rowOf(path: string): Row & Waiting {
@@ -648,6 +660,10 @@ export function photosOf(path: string): { member: string; upload: UploadPath } |
   const row = key && calls[key];
   return row && 'photos' in row ? row.photos : undefined;
 }
+
+/** Whether a call at this path keeps its order with one of these. */
+export const isAbout = (path: string, ...subjects: Subject[]) =>
+  subjects.some((subject) => subject === rowOf(path).of);
 
 /** Whether a call at this path copies a file of the company's library to a record. */
 export const isLibraryCopy = (path: string) => rowOf(path) === libraryCopy;

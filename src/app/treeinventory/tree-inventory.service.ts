@@ -12,6 +12,7 @@ import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
 import { newTemporaryId } from '../core/records';
 import { questionAbout } from '../core/text';
+import type { CallPath } from '../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
 import { formOf } from '../offline/files/upload-form';
@@ -214,7 +215,7 @@ export class TreeInventoryService {
     };
     // the first try may have taken over a price that the user has corrected since
     return this.create([content, trees.map(treeFields)], (mark) =>
-      this.ask.post('/treeinventory/create_estimate', {
+      this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
         ...content,
         screen_map: map,
         [MARK]: mark,

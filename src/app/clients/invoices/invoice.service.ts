@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { deepEqual, isTemporaryId } from '../../core/records';
+import type { CallPath } from '../../offline/calls';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
 import { isUnanswered, mayBeDone } from '../../signin/ask.service';
@@ -64,7 +65,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const isRepeat = deepEqual(this.unanswered?.body, body);
     const mark = isRepeat ? this.unanswered!.mark : this.core.UUID();
     this.isCreating = true;
-    const path = '/workorder/create_invoice';
+    const path: CallPath = '/workorder/create_invoice';
     const answer = await this.ask.post(path, { ...body, [MARK]: mark });
     this.isCreating = false;
     this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;

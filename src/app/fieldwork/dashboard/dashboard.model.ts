@@ -1,6 +1,7 @@
 import type { Day } from '../../../../server/core/records';
 import type { FwDashboard, FwMember } from '../../../../server/fieldwork/records';
 import { isRecord } from '../../core/records';
+import { keyOf } from '../../offline/calls';
 import type { Call } from '../../offline/temporary-ids';
 import { type Raw, toArray } from '../../signin/models/raw';
 
@@ -167,8 +168,10 @@ export const SAVE_EXPENSES = '/jobs/save_expenses';
 export const SAVE_TIME = '/payroll/setTeamMemberTime';
 export const DELETE_TIME = '/payroll/delTeamMemberTime';
 
+const isExpenses = (path: string) => keyOf(path) === '/jobs/save_expenses/:expense';
+
 export const isCrewChange = (path: string) =>
-  path.startsWith(`${SAVE_EXPENSES}/`) || path === SAVE_TIME || path === DELETE_TIME;
+  isExpenses(path) || path === SAVE_TIME || path === DELETE_TIME;
 
 /** Id of the time entry that a call changes or deletes. */
 export const changedTime = ({ path, body }: Call): unknown =>
@@ -190,11 +193,11 @@ export function withChange(
   reply?: CrewReply,
 ): FwDashboardData {
   if (body.date !== day.dashboardDate) return day;
-  const isExpenses = path.startsWith(`${SAVE_EXPENSES}/`);
-  if (isExpenses && body.team_id !== day.teamId) return day;
+  const areExpenses = isExpenses(path);
+  if (areExpenses && body.team_id !== day.teamId) return day;
   const changed = (member: CrewMember): CrewMember => {
-    if (member.id !== Number(isExpenses ? body.user_id : body.member)) return member;
-    return isExpenses
+    if (member.id !== Number(areExpenses ? body.user_id : body.member)) return member;
+    return areExpenses
       ? { ...member, expenses: expensesAfter(member.expenses, body, reply) }
       : { ...member, ...timesAfter(member, { path, body }, reply) };
   };

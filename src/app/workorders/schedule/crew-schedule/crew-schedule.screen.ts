@@ -28,6 +28,7 @@ import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import type { MenuItem } from '../../../core/ui/menu-actions';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
+import { isAbout } from '../../../offline/calls';
 import { ReplayService } from '../../../offline/replay/replay.service';
 import type { Entry } from '../../../offline/waiting-work';
 import { ConfigService } from '../../../signin/config.service';
@@ -214,7 +215,7 @@ export class CrewScheduleComponent {
   /** Whether the server has answered all of the user's changes to the schedule. */
   private isUpToDate(): boolean {
     const isWaiting = ({ path, note }: Entry) =>
-      path.startsWith('/schedule/') && note.refusal === undefined;
+      isAbout(path, 'crew', 'day') && note.refusal === undefined;
     const isSettled = this.schedule.isSettled() && !this.replay.waiting().some(isWaiting);
     return isSettled && this.config.online() && !this.destroyRef.destroyed;
   }
