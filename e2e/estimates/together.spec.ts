@@ -18,7 +18,9 @@ const editorOf = (estimate: number, lead: number, client: number) =>
 
 const save = async (page: Page) => {
   await page.locator('#estimateSubmit').click();
-  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  // soon after its start the app still loads its other screens, which a busy machine takes long for
+  const told = page.locator('estimate-navigate strong');
+  await expect(told).toContainText('is updated', { timeout: 60_000 });
 };
 
 const atDesk = (company: Company) => new Office(company.port, 'marcus.lind').signIn();

@@ -49,7 +49,13 @@ it.each<[string, seen: string | string[], mine: string, theirs: string, joined: 
     'Oak/Elm/Birch',
     'Old oak/Elm/Birch',
   ],
-  ['lines of which both have changed one', 'a/b/c', 'A/B/c', 'a/b2/c', 'A/b2/B/c'],
+  [
+    'lines of which both have changed one',
+    'Oak 1/Elm 1/Ash',
+    'Oak 2/Elm 2/Ash',
+    'Oak 1/Elm 3/Ash',
+    'Oak 2/Elm 3/Elm 2/Ash',
+  ],
   [
     'the same line',
     'Code 1234/Ring',
@@ -89,11 +95,21 @@ it.each<[string, seen: string | string[], mine: string, theirs: string, joined: 
 it.each<[string, seen: string, mine: string, theirs: string, asked: string[][], joined: string]>([
   ['a rewritten line', 'a/b', 'A/b', 'a2/b/c', [['A', 'a2']], 'a2/b/c'],
   ['a line that one has deleted', 'a/b', 'b', 'a2/b', [['', 'a2']], 'a2/b'],
+  [
+    'lines of which one has deleted the first and reworded the second',
+    'Haul brush/Cut to 2 m/Rake',
+    'Cut to 3 m/Mow/Rake',
+    'Haul all brush/Cut to 2 m/Rake',
+    [['Cut to 3 m/Mow', 'Haul all brush/Cut to 2 m']],
+    'Haul all brush/Cut to 2 m/Rake',
+  ],
   ['a text that both have written', '', 'a/b', 'a/b2', [['b', 'b2']], 'a/b2'],
   ['lines that each has added, not at all', 'a', 'a/b', 'a/c', [], 'a/c/b'],
 ])('asks whose wording counts for %s', (_, seen, mine, theirs, asked, joined) => {
   const result = joinWordings([text(seen)], text(mine), text(theirs), () => 'theirs');
-  expect(result.clashes.map((it) => [it.mine, it.theirs])).toEqual(asked);
+  expect(result.clashes.map((it) => [it.mine, it.theirs])).toEqual(
+    asked.map((versions) => versions.map(text)),
+  );
   expect(result.text).toBe(text(joined));
 });
 

@@ -173,8 +173,8 @@ function nearest(versions: string[][], saved: string[]): string[] {
 function placesOf(before: string[], own: string[], saved: string[]): Place[] {
   const [mine, theirs] = [own, saved].map((text) => changesIn(before, text));
   const all = [
-    ...cutAt(mine, theirs).map((change) => ({ change, isMine: true })),
-    ...cutAt(theirs, mine).map((change) => ({ change, isMine: false })),
+    ...cutAt(before, mine, theirs).map((change) => ({ change, isMine: true })),
+    ...cutAt(before, theirs, mine).map((change) => ({ change, isMine: false })),
   ].sort(({ change: a }, { change: b }) => a.start - b.start || a.end - b.end);
   const places: Place[] = [];
   for (const { change, isMine } of all) {
@@ -188,19 +188,33 @@ function placesOf(before: string[], own: string[], saved: string[]): Place[] {
   return places;
 }
 
-/** Cuts changes that replace each line by another one where those of the other person begin and end. */
-function cutAt(changes: Change[], others: Change[]): Change[] {
+/**
+ * Cuts changes that reword each line where those of the other person begin and end. A change that has also deleted or added
+ * lines stays whole: the user would be asked to choose between two lines that have nothing to do with each other.
+ */
+function cutAt(before: string[], changes: Change[], others: Change[]): Change[] {
   const edges = others.flatMap(({ start, end }) => [start, end]);
   return changes.flatMap((change) => {
     const { start, end, lines } = change;
-    if (lines.length !== end - start) return change;
     const inside = edges.filter((edge) => edge > start && edge < end);
+    if (!inside.length || !isReworded(before.slice(start, end), lines)) return change;
     const ends = [...new Set([...inside, end])].sort((a, b) => a - b);
     return ends.map((end, index) => {
       const from = ends[index - 1] ?? start;
       return { start: from, end, lines: lines.slice(from - start, end - start) };
     });
   });
+}
+
+/** Whether each line is a new wording of the one at its place, with which it shares more words than with any other. */
+function isReworded(before: string[], after: string[]): boolean {
+  const words = before.map((line) => line.split(/\s+/));
+  const isRewording = (line: string, place: number) => {
+    const own = new Set(line.split(/\s+/));
+    const shared = words.map((old) => old.filter((word) => own.has(word)).length);
+    return shared.every((count, other) => other === place || count < shared[place]);
+  };
+  return before.length === after.length && after.every(isRewording);
 }
 
 /** Carries out one person's changes of some lines, of which the first one stands at `start` in the text. */
