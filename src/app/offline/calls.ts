@@ -1,8 +1,9 @@
 import { isRecord } from '../core/records';
 import type { Payload } from './offline-request';
 
-// All calls that change something on the company's server, one row for each. Whoever sends one needs its row: paths
-// without one don't compile. What waits, how it is ordered, merged, joined and listed follows from the rows.
+// The calls that change the company's records, one row for each. The services that send, hold or merge them take no other
+// paths. What waits, how it is ordered, merged, joined and listed follows from the rows. Payments, chat messages and drafts
+// of estimates never wait and have no rows.
 
 /**
  * - "makes": a record that didn't exist. Later work on what it belongs to waits for it.
@@ -90,8 +91,8 @@ type Waiting =
 
 /** Whether the record is read again before the call is sent, and compared with what the user saw; or why it isn't. */
 type Compared =
-  /** `shell/shared-records.ts` has the service for it. */
-  | { compared: true; notCompared?: never; notComparedYet?: never }
+  /** `shell/shared-records.ts` has the service for it. `notComparedYet`: what can go wrong all the same. */
+  | { compared: true; notComparedYet?: string; notCompared?: never }
   /** It is right as it is. */
   | { notCompared: string; compared?: never; notComparedYet?: never }
   /** It may be decided on an old screen today. Says what can go wrong. */
@@ -135,9 +136,30 @@ function mailMembers({ app_data }: Payload): Members {
   };
 }
 
+/** The form of a whole project: its lines, prices and notes. */
+const projectSave = {
+  does: 'makes',
+  of: 'project',
+  replaces: 'record',
+  compared: true,
+  notComparedYet:
+    'the total changes without a question though the client has signed it since, and lines go that are planned or done since',
+} as const;
+
+/** A sum of an estimate that is changed without its editor. */
+const pricing = {
+  does: 'changes',
+  of: 'project',
+  neverWaits: true,
+  compared: true,
+  notComparedYet: 'the total changes without a question though the client has signed it since',
+} as const;
+
 /** What a member of a crew has worked, or spent, on a day. */
 const timesOf = ({ member, date }: Payload) => `times_${member} ${date}`;
 const expensesOf = ({ user_id, date }: Payload) => `expenses_${user_id} ${date}`;
+
+const LETTER = 'it names sums and times as they were when it was opened';
 
 const CREW = ['c.crew', 'users'] as const;
 const VISIT = ['w.workorderSchedule', 'clock'] as const;
@@ -262,13 +284,7 @@ export const calls = {
   },
 
   // ── estimates ──
-  '/estimates/save': {
-    does: 'makes',
-    of: 'project',
-    replaces: 'record',
-    label: ESTIMATE,
-    compared: true,
-  },
+  '/estimates/save': { ...projectSave, label: ESTIMATE },
   '/estimates/confirm': {
     does: 'decides',
     of: 'project',
@@ -276,8 +292,8 @@ export const calls = {
     compared: true,
   },
   '/estimates/update_status': { does: 'decides', of: 'project', label: ESTIMATE, compared: true },
-  '/estimates/updateDiscount': { does: 'changes', of: 'project', neverWaits: true, compared: true },
-  '/estimates/updateTax': { does: 'changes', of: 'project', neverWaits: true, compared: true },
+  '/estimates/updateDiscount': pricing,
+  '/estimates/updateTax': pricing,
   '/estimates/change_estimator': {
     does: 'changes',
     of: 'project',
@@ -290,13 +306,19 @@ export const calls = {
     label: ESTIMATE,
     notComparedYet: "a colleague's choice is lost",
   },
+  '/estimates/copyFast': {
+    does: 'makes',
+    of: 'project',
+    neverWaits: true,
+    notCompared: 'the server copies what it has by then',
+  },
   '/estimates/delete': { ...deletion, names: { id: 'estimate' } },
   '/estimates/hide_photo': hiding,
   '/estimatesservices/add_additional_services': {
     does: 'adds',
     of: 'project',
     label: ['b.additionalWork', 'clipboard'],
-    notCompared: 'it adds lines and leaves the others alone',
+    notComparedYet: 'nobody bills the lines if the office has invoiced the work order since',
   },
   '/estimatesservices/update_status': {
     does: 'changes',
@@ -307,13 +329,7 @@ export const calls = {
   },
 
   // ── work orders and invoices ──
-  '/workorder/create_force': {
-    does: 'makes',
-    of: 'project',
-    replaces: 'record',
-    label: WORKORDER,
-    compared: true,
-  },
+  '/workorder/create_force': { ...projectSave, label: WORKORDER },
   '/workorders/update_status': {
     does: 'changes',
     of: 'project',
@@ -347,13 +363,7 @@ export const calls = {
     neverWaits: true,
     notComparedYet: 'the invoice gets lines and a discount as an old page shows them',
   },
-  '/invoices/create_force': {
-    does: 'makes',
-    of: 'project',
-    replaces: 'record',
-    label: INVOICE,
-    compared: true,
-  },
+  '/invoices/create_force': { ...projectSave, label: INVOICE },
   '/invoices/update_status': {
     does: 'changes',
     of: 'project',
@@ -404,7 +414,13 @@ export const calls = {
   },
 
   // ── the schedule ──
-  '/schedule/event/create': { does: 'makes', of: 'day', label: VISIT, compared: true },
+  '/schedule/event/create': {
+    does: 'makes',
+    of: 'day',
+    label: VISIT,
+    compared: true,
+    notComparedYet: 'lines are planned twice if a colleague has planned them for another day',
+  },
   '/schedule/event/update': {
     does: 'changes',
     of: 'day',
@@ -412,6 +428,7 @@ export const calls = {
     replaces: 'rows',
     label: VISIT,
     compared: true,
+    notComparedYet: 'the crew is booked twice if a colleague has taken the new time',
   },
   '/schedule/event/delete': {
     does: 'deletes',
@@ -492,6 +509,8 @@ export const calls = {
     replaces: 'all',
     label: ['f.jobSummary', 'helmet'],
     compared: true,
+    notComparedYet:
+      "a job's first summary replaces the amounts that another crew has used for the same lines",
   },
   '/jobs/change_pw_work_classification': {
     does: 'changes',
@@ -585,13 +604,13 @@ export const calls = {
     of: ['task', 'project', 'client'],
     names: mailMembers,
     label: ['c.email', 'mail'],
-    notCompared: 'it goes as it was written',
+    notComparedYet: LETTER,
   },
   '/templates/sendSms': {
     does: 'adds',
     of: [],
     label: ['md.smsText', 'sms'],
-    notCompared: 'it goes as it was written',
+    notComparedYet: LETTER,
   },
 } as const satisfies Record<string, Row & Waiting & Compared>;
 

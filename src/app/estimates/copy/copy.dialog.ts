@@ -18,6 +18,7 @@ import { areIdsEqual } from '../../core/records';
 import { RadioInputComponent } from '../../formengine/controls/radio/radio-input.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import type { CallPath } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
 import { AskService, mayBeDone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -140,7 +141,10 @@ export class CopyModalComponent {
     if (!body || this.isCopying()) return;
     const mark = this.unanswered?.body === body ? this.unanswered.mark : this.core.UUID();
     this.isCopying.set(true);
-    const answer = await this.ask.post('/estimates/copyFast', { ...body, [MARK]: mark });
+    const answer = await this.ask.post('/estimates/copyFast' satisfies CallPath, {
+      ...body,
+      [MARK]: mark,
+    });
     this.isCopying.set(false);
     this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
