@@ -186,7 +186,7 @@ export class TreeInventorySchemeComponent {
     const known = this.project() && (await this.service.known(Number(clientId)));
     if (isOver()) return;
     const saved = projectIn(known);
-    if (saved) this.showProject(saved);
+    if (saved) this.showProject({ ...this.project()!, points: saved.points });
     const answer = await this.service.fetch(Number(clientId));
     if (isOver()) return;
     this.isLoading.set(false);
