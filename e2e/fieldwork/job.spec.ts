@@ -94,8 +94,10 @@ test('the leader rides to a job; what the server refuses goes back', async ({
 
 test('an open job notices that the office has moved it, and taken it off the plan', async ({
   page,
+  context,
   company,
 }) => {
+  await withoutForms(context, company);
   const job = (await todaysJobs(company))[NEXT];
   const olivia = await new Office(company.port, 'olivia.hart').signIn();
   await signIn(page, LEADER);
@@ -106,13 +108,38 @@ test('an open job notices that the office has moved it, and taken it off the pla
     (clock) => `${job.formatted_event_start.slice(0, 10)} ${clock}`,
   );
   await olivia.ask('/schedule/event/update', [{ id: job.id, start_date, end_date }]);
-  await page.locator('#jobStartWork').click();
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expectTold(page, '01:15 PM - 02:30 PM');
   await expect(page).toHaveURL(addressOf(job));
 
   await olivia.ask('/schedule/event/delete', { id: job.id });
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.locator('#jobStartWork').click();
   await expect(page).toHaveURL(/fieldworker\/agenda/);
+});
+
+test('a job does not begin when the user has left it while a hanging line was asked for news', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const job = (await todaysJobs(company))[NEXT];
+  // at noon it is the same day for the company and in universal time, whenever the test runs
+  await page.clock.install({ time: `${addressOf(job).slice(-10)}T16:00:00Z` });
+  await signIn(page, LEADER);
+  await page.goto('/fieldworker/agenda');
+  const open = async () => {
+    await page.locator(`a[href$="${addressOf(job).slice(1)}"]`).click();
+    await expect(state(page)).toHaveText('Scheduled');
+  };
+  await open();
+  const isAsked = Promise.withResolvers<void>();
+  await page.route('**/jobs/fetch/*/*', () => isAsked.resolve());
+  await page.locator('#jobStartWork').click();
+  await isAsked.promise;
+  await page.goBack();
+  await page.clock.fastForward(5000);
+  await open();
 });
 
 test('a job that was opened the evening before can be started in the morning, and after midnight by who has set out before it', async ({

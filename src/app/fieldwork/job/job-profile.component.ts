@@ -82,8 +82,8 @@ export class JobProfileComponent {
   /** The date in the job's URL. */
   readonly date = input.required<string>();
   readonly showWorkMap = input(false);
-  /** Looks whether the job is still planned as it is shown, and tells the crew if it isn't. */
-  readonly isAsSeen = input.required<() => Promise<boolean>>();
+  /** Looks whether the job can still begin as it is shown. The crew is told what the office has changed. */
+  readonly canBegin = input.required<() => Promise<boolean>>();
   readonly reload = output<void>();
   readonly toggleMap = output<void>();
 
@@ -178,7 +178,7 @@ export class JobProfileComponent {
     this.alert.destroy();
     // a browser opens the way only right after the tap
     if (!this.config.permissions().SCPI || !this.config.online()) return this.ride();
-    if (!(await this.isAsSeen()())) return;
+    if (!(await this.canBegin()())) return;
     const text = (key: string): string => this.translate.instant(key);
     this.question = {
       type: 'question',
@@ -219,7 +219,7 @@ export class JobProfileComponent {
 
   protected async start(): Promise<void> {
     ignoreSecondTap();
-    if (!(await this.isAsSeen()())) return;
+    if (!(await this.canBegin()())) return;
     if (!this.open.formFor('safety')) return this.open.start();
     await this.open.noteTime('ev_start_work');
     await this.fill('job');

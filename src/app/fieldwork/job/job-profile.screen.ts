@@ -14,6 +14,7 @@ import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
+import { IN_PROGRESS } from '../job.model';
 import { JobMenuService } from './job-menu.service';
 import { JobProfileComponent } from './job-profile.component';
 import { JobSummaryComponent } from './job-summary.component';
@@ -23,7 +24,7 @@ const AGENDA = '/fieldworker/agenda';
 /** Zoom level that shows a house and its neighbours. */
 const CLOSE = 20;
 /** Milliseconds that a crew waits before a step for news of its job. */
-const LONGEST_LOOK = 3000;
+const LONGEST_LOOK = 1000;
 
 /** Shows a job: its profile, the summary of its work, or its place on the map. */
 @Component({
@@ -49,7 +50,7 @@ const LONGEST_LOOK = 3000;
           [data]="job"
           [date]="address().date"
           [showWorkMap]="showWorkMap()"
-          [isAsSeen]="isAsSeen"
+          [canBegin]="canBegin"
           (reload)="load()"
           (toggleMap)="showWorkMap.set(true)"
         />
@@ -141,8 +142,8 @@ export class JobProfilePageComponent {
     const seen = this.job();
     if (!(await this.load(true))) return false;
     const job = this.job();
-    const isSame = job?.start === seen?.start && job?.end === seen?.end;
-    if (!job || job.id !== seen?.id || isSame) return true;
+    if (!job || job.id !== seen?.id) return false;
+    if (job.start === seen.start && job.end === seen.end) return true;
     const { config } = this;
     const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
     const text: string = this.translate.instant('x.changedSinceSeen');
@@ -150,12 +151,19 @@ export class JobProfilePageComponent {
     return false;
   }
 
-  /** Whether the job is still planned as the crew sees it, as far as a slow line tells in time. */
-  protected readonly isAsSeen = async (): Promise<boolean> => {
+  /**
+   * Whether the crew can still begin the job as it is shown, as far as a slow line tells in time. Meanwhile the user may
+   * have left the page, and the leader's other phone may have begun the job.
+   */
+  protected readonly canBegin = async (): Promise<boolean> => {
     if (!this.config.online()) return true;
+    const { id } = this.address();
     const endSpinner = this.config.addSpinner();
     const isTooSlow = new Promise<true>((resolve) => setTimeout(resolve, LONGEST_LOOK, true));
-    return Promise.race([this.refresh(), isTooSlow]).finally(endSpinner);
+    const isAsSeen = await Promise.race([this.refresh(), isTooSlow]).finally(endSpinner);
+    const job = this.job();
+    const isOpen = !this.destroyRef.destroyed && job?.id === id;
+    return isAsSeen && isOpen && job.state < IN_PROGRESS;
   };
 
   /** Finds the position of a job that has only an address. */
