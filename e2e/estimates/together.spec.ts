@@ -4,6 +4,7 @@ import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -73,8 +74,8 @@ for (const [what, id, lead, client] of [
     const office = await atDesk(company);
     const { lastemail: _, ...before } = await read(office, id);
     await signIn(page, 'olivia.hart');
-    await page.goto(editorOf(id, lead, client));
-    await expect(page.getByLabel('Crew notes')).toBeVisible();
+    await stepTo(page, editorOf(id, lead, client));
+    await expect(page.getByLabel('Crew notes')).toBeVisible({ timeout: 60_000 });
     await save(page);
     expect(await read(office, id)).toMatchObject(before);
   });

@@ -87,6 +87,20 @@ it.each<[string, seen: string | string[], mine: string, theirs: string, joined: 
     'Ring/Dog/Gate',
   ],
   ['what the server has already', 'Oak', 'Oak//Elm', 'Oak//Ash//Elm', 'Oak//Ash//Elm'],
+  [
+    'what the server has already, with another blank line',
+    'Oak/Birch',
+    'Oak/Elm/Birch',
+    'Oak//Elm/Birch/Ash',
+    'Oak//Elm/Birch/Ash',
+  ],
+  [
+    'what both have, where one has deleted more',
+    'Oak/Birch/Ash',
+    'Elm/Ash',
+    'Elm/Birch/Ash',
+    'Elm/Ash',
+  ],
 ])('joins %s', (_, seen, mine, theirs, joined) => {
   expect(join(seen, mine, theirs)).toBe(joined);
   expect(join(seen, mine, joined)).toBe(joined);
