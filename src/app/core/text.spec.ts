@@ -17,6 +17,8 @@ describe('a search', () => {
     '(705) 555-0176 ext. 204',
     '+1 705.555.0176 #204',
     '+17055550176',
+    '+1-705-555-0176',
+    '1-705-555-0176',
     '٧٠٥ ٥٥٥',
   ])('finds a client by "%s"', (search) => {
     expect(hasAllWords(client, search)).toBe(true);

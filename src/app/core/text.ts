@@ -12,6 +12,9 @@ export const plain = (text: string) =>
 
 const PHONE_NUMBER = /^[+(]*\d[\d\s().-]*(?:(?:#|x|ext\.?)\s*\d+)?$/;
 const PART_OF_NUMBER = /^[+(#]*\d[\d().#-]*$/;
+/** The 1 before North American numbers, as a phone's list of calls writes them ("+1 705…"), or a letterhead ("1-705-555-0176"). */
+const COUNTRY_CODE =
+  /(?:\+1(?=[\s(.-]*\d{3})|(?<!\S)1(?=[\s(.-]*\d{3}[\s).-]*\d{3}[\s.-]*\d{4}(?!\d)))[\s.-]*/g;
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 /** Joins the texts of a record in the form that `searchFor` looks into, in which a phone number has only digits. */
@@ -29,7 +32,7 @@ export const searchedText = (...texts: (string | null | undefined)[]): string =>
 export function searchFor(search: string): ((text: string) => boolean) | undefined {
   const words = plain(search)
     .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
-    .replace(/\+1(?=[\s(.-]*\d{3})/g, ' ') // a phone's list of calls adds it to North American numbers
+    .replace(COUNTRY_CODE, ' ')
     .split(/\s+/)
     .filter(Boolean)
     .map((word) => (PART_OF_NUMBER.test(word) ? [word, digitsOf(word)] : [word]));
