@@ -56,6 +56,17 @@ describe('an address that is changed by hand', () => {
   );
 
   it.each([
+    ['120 King St W', '120 King Street West', 43.28],
+    ['120 King St W', '120 King St E', 0],
+    ['120 King St W', '120 King Street East', 0],
+    ['120 boul. René-Lévesque O', '120 boul. René-Lévesque Est', 0],
+    ['1600 Peachtree St NE', '1600 Peachtree St NW', 0],
+    ['120 King St', '120 King St E', 43.28],
+  ])('from %s to %s lies at %d', (address, now, latitude) =>
+    expect(corrected({ ...stored, address }, { ...stored, address: now }).latitude).toBe(latitude),
+  );
+
+  it.each([
     ['61 lark', '61 lark|||||'],
     ['1 Elm, Ayr, ', '1 Elm|Ayr||||'],
     ['1 Elm, Ayr, Ontario, N0B 1E0', '1 Elm|Ayr|Ontario|N0B 1E0||'],

@@ -80,6 +80,13 @@ function isSameState(one: string, other: string): boolean {
   return long[0] === short[0] && [...short].every(isInOrder);
 }
 
+/** The side of the town in a street's name: "w" for "120 King Street West" and for "120 King St W". */
+const sideOf = (street: string) =>
+  /(?<![\p{L}\p{Nd}])([ns][ew]|[nsewo])(?:orth|ord|outh|ud|ast|st|est|uest)?(?!\p{L})/iu
+    .exec(street)?.[1]
+    .toLowerCase()
+    .replace('o', 'w'); // "Ouest"
+
 /**
  * Whether an edit makes an address another place: another house, street, city or state. A changed unit, post code or
  * part of the name is only a correction.
@@ -96,13 +103,15 @@ export function isElsewhere(
       ?.join(' ') ?? '';
   const [name, otherName] = [nameOf(one), nameOf(other)];
   const hasSameName = name.includes(otherName) || otherName.includes(name);
+  const isOnSameSide = new Set([sideOf(one), sideOf(other)].filter(Boolean)).size < 2;
   const [numbers, known] = [numbersOf(one), numbersOf(other)];
   const isSameHouse =
     known.every((number) => numbers.includes(number)) ||
     numbers.every((number) => known.includes(number));
   const cities = [city, otherCity].map((text) => text.trim().toLowerCase()).filter(Boolean);
   const isInState = !state || !otherState || isSameState(state, otherState);
-  return !hasSameName || !isSameHouse || new Set(cities).size > 1 || !isInState;
+  const isSameStreet = hasSameName && isOnSameSide && new Set(cities).size < 2 && isInState;
+  return !isSameStreet || !isSameHouse;
 }
 
 /**
