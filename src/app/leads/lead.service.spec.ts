@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId, newTemporaryId } from '../core/records';
-import { GeocodingService } from '../maps/geocoding.service';
+import { MapProviderService } from '../maps/map-provider.service';
 import { ChangesService } from '../offline/changes.service';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
@@ -73,18 +73,20 @@ it("moves products and bundles out of a stored lead's services", () => {
 describe('LeadService', () => {
   it('finds the positions that are missing, each once', async () => {
     const { leads, answer } = start();
-    const getPosition = vi
-      .spyOn(TestBed.inject(GeocodingService), 'getPosition')
-      .mockImplementation(async (text) =>
-        text.startsWith('1 Elm') ? { lat: 43.123456789, lng: -79.123456789 } : { lat: 0, lng: 0 },
-      );
+    const elm = {
+      ...{ formatted_address: '1 Elm', address_components: [] },
+      geometry: { location: { lat: 43.123456789, lng: -79.123456789 } },
+    };
+    const geocode = vi
+      .spyOn(TestBed.inject(MapProviderService), 'geocode')
+      .mockImplementation(async (place) => (String(place).startsWith('1 Elm') ? [elm] : []));
     const page = listOf({ id: 3, address: '1 Elm' }, { id: 2, address: 'Nowhere' }, raw(1));
     for (let visit = 0; visit < 2; visit++) {
       void leads.loadLeadsWithFilters(true);
       await answer('/leads/list/1', page);
     }
     expect(leads.leadList().map(({ longitude }) => longitude)).toEqual(['-79.12345', '', '']);
-    expect(getPosition.mock.calls.map(([text]) => text[0])).toEqual(['1', 'N', 'N']);
+    expect(geocode.mock.calls.map(([place]) => String(place)[0])).toEqual(['1', 'N']);
   });
 
   it('drops the copies that a fresh list no longer has, but not for a search', async () => {

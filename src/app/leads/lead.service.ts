@@ -354,7 +354,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** Finds the position of an address; 0, 0 if it is unknown. Found positions are cached. */
   async setLatLon(address: string): Promise<{ lat: string | 0; lon: string | 0 }> {
-    return (await this.geocoding.getKnownPosition(address)) ?? { lat: 0, lon: 0 };
+    const known = await this.geocoding.getKnownPosition(address).catch(() => undefined);
+    return known ?? { lat: 0, lon: 0 };
   }
 
   protected request(filters: LeadFilters, page: number): [string, unknown] {

@@ -23,6 +23,10 @@ const isArea = ({ types = [] }: GeocodingResult) =>
 const isHouse = ({ types = [] }: GeocodingResult) =>
   ['street_address', 'premise', 'subpremise'].some((type) => types.includes(type));
 
+/** The position of the best result; 0, 0 when there is none. */
+const bestPosition = ([best]: GeocodingResult[], isExact = false): LatLng =>
+  best && !isArea(best) && (!isExact || isHouse(best)) ? positionOf(best) : { lat: 0, lng: 0 };
+
 /**
  * Geocoding in both directions: from a position to an address, and back. A look-up never fails: at worst it finds
  * nothing.
@@ -31,6 +35,8 @@ const isHouse = ({ types = [] }: GeocodingResult) =>
 export class GeocodingService {
   private readonly provider = inject(MapProviderService);
   private readonly store = inject(DataStoreService);
+  /** Answers to `getKnownPosition`, so that an address that nobody knows is looked up only once. */
+  private readonly known = new Map<string, Promise<KnownPosition | undefined>>();
 
   readonly getFormattedAddress = getFormattedAddress;
   readonly createEmptyAddress = createEmptyAddress;
@@ -61,17 +67,25 @@ export class GeocodingService {
    * drive there; with `isExact`, neither does that of a street.
    */
   async getPosition(address: string, isExact = false): Promise<LatLng> {
-    const [best] = await this.lookUp(address);
-    const isFound = best && !isArea(best) && (!isExact || isHouse(best));
-    return isFound ? positionOf(best) : { lat: 0, lng: 0 };
+    return bestPosition(await this.lookUp(address), isExact);
   }
 
-  /** Finds the position of a record that was saved without one; undefined when nothing is found. Found ones are cached. */
-  async getKnownPosition(address: string): Promise<KnownPosition | undefined> {
+  /**
+   * Finds the position of a record that was saved without one; undefined when nothing is found. Found ones are cached.
+   * Rejects if the provider can't be reached.
+   */
+  getKnownPosition(address: string): Promise<KnownPosition | undefined> {
+    const known = this.known.get(address) ?? this.findKnown(address);
+    this.known.set(address, known);
+    known.catch(() => this.known.delete(address));
+    return known;
+  }
+
+  private async findKnown(address: string): Promise<KnownPosition | undefined> {
     const key = `latLong${address}`;
     const known = await this.store.getJson<KnownPosition>(key);
     if (known) return known;
-    const { lat, lng } = await this.getPosition(address);
+    const { lat, lng } = bestPosition(await this.provider.geocode(address));
     if (!lat) return undefined;
     const found = { lat: String(lat).slice(0, 9), lon: String(lng).slice(0, 9) };
     await this.store.setJson(key, found);

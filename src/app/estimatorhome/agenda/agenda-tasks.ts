@@ -3,7 +3,7 @@ import type { Day } from '../../formengine/controls/date/calendar';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../signin/models/raw';
-import { placeOf, type Position } from '../../signin/models/task.model';
+import { placeOf } from '../../signin/models/task.model';
 
 export type TaskStatus = Task['task_status'];
 
@@ -54,21 +54,17 @@ function colourOf({ category_name, category_color }: Raw<Task>): string {
   return category_name?.includes('No color') ? '#ffffff' : '#ff0000';
 }
 
-/** The map marker of a task; undefined for a busy time or a task without a position. */
-export function taskMarker(
-  task: AgendaTask,
-  position: Position = placeOf(task),
-): StoredMarker<TaskPin> | undefined {
-  const [lat, lng] = [Number(position.latitude), Number(position.longitude)];
-  if (!Number(task.category_id) || !lat || !lng) return undefined;
+export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> {
+  const { address, latitude, longitude } = placeOf(task);
   const pin: TaskPin = {
     id: `task${task.id}`,
     tab: 'task',
-    address: placeOf(task).address ?? '',
+    address: address ?? '',
     task_status: task.task_status,
     task_category: Number(task.task_category),
     task_start_date: task.task_start_date ?? '',
     task_end_date: task.task_end_date ?? '',
   };
-  return { ...agendaPin(pin, task.index, colourOf(task)), coordinate: { lat, lng } };
+  const coordinate = { lat: Number(latitude), lng: Number(longitude) };
+  return { ...agendaPin(pin, task.index, colourOf(task)), coordinate };
 }

@@ -13,9 +13,8 @@ export class AgendaFieldworkerService extends MarkersBaseService<PlacePin> {
   }
 
   addEvent(job: JobRecord): void {
-    const marker = jobMarker(job);
-    if (marker) return this.addMarker(marker);
     const { street: address, city } = job.address;
-    void this.locate({ address, city }, (found) => this.addEvent({ ...job, ...found }));
+    this.addAt({ address, city }, jobMarker(job));
+    void this.findPlaces();
   }
 }

@@ -21,10 +21,8 @@ export interface PlacePin extends StoredMetaData {
   metaDescription?: string;
 }
 
-/** Makes the map marker of a job; undefined when the job has no position. */
-export function jobMarker(job: JobRecord): StoredMarker<PlacePin> | undefined {
+export function jobMarker(job: JobRecord): StoredMarker<PlacePin> {
   const { id, index, state, latitude, longitude, address, category_color } = job;
-  if (!latitude || !longitude) return undefined;
   const { street, city, state: region, zip } = address;
   const pin: PlacePin = {
     id: `event${id}`,

@@ -121,15 +121,16 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
     );
     await firstValueFrom(isThere$, { defaultValue: undefined });
     if (this.destroyRef.destroyed) return;
-    await this.store.placed;
-    if (this.destroyRef.destroyed) return;
-    const find = () => this.store.allMarkers().find(({ mId }) => mId === `lead${leadId}`);
+    const id = `lead${leadId}`;
+    const find = () => this.store.allMarkers().find(({ mId }) => mId === id);
     if (!find()) {
       const lead = await this.leads.fetch(leadId);
       if (this.destroyRef.destroyed) return;
       if (!lead) return this.ux.historyBack();
       this.store.addLead(asMappedLead(lead));
     }
-    this.setCameraCoordinate(find()!.coordinate);
+    const marker = find()!;
+    await this.store.findPlace(id).catch(console.error);
+    if (!this.destroyRef.destroyed) this.setCameraCoordinate((find() ?? marker).coordinate);
   }
 }

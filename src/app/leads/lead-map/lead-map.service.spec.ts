@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
+import { MapProviderService } from '../../maps/map-provider.service';
 import { MapService } from '../../maps/map.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { ConfigService } from '../../signin/config.service';
@@ -7,6 +8,7 @@ import { defaultLeadFilters } from '../../signin/filters/filters.model';
 import { lead, task } from '../../signin/models/records.testing';
 import { COMPANY, signedIn, userRow } from '../../signin/session.testing';
 import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
 import { LeadMapService } from './lead-map.service';
 import { TaskDocuments } from './task-documents';
 
@@ -115,6 +117,66 @@ it('shows new positions at once, and leaves a pin where it is while its user sta
   void store.loadUsers();
   await answer(USERS, { data: [seen(1)] });
   expect(shown()).toEqual(['office', 'user1']);
+});
+
+describe('leads without a position', () => {
+  const unplaced = (id: number, address: string) => {
+    const names = {
+      lead_id: id,
+      no: `${id}-L`,
+      lead_no: `${id}-L`,
+      address,
+      lead_address: address,
+    };
+    return { ...leadOf(id), ...names, latitude: 0 };
+  };
+
+  it('are where their addresses are found, once a map is open and until the address changes', async () => {
+    const { store, answer } = await start();
+    const geocode = vi
+      .spyOn(TestBed.inject(MapProviderService), 'geocode')
+      .mockImplementation(async (place) => {
+        const lat = { '9': 45, '8': 46 }[String(place)[0]];
+        const location = { lat: lat!, lng: -79 };
+        return lat
+          ? [{ formatted_address: '', address_components: [], geometry: { location } }]
+          : [];
+      });
+    const elm = unplaced(1, '9 Elm Street');
+    const data = { leads: [elm, unplaced(2, 'Nowhere Lane')] };
+    await answer(LEADS, { data });
+    expect(geocode).not.toHaveBeenCalled();
+
+    const places = () =>
+      Object.fromEntries(
+        store.markers().map(({ mId, coordinate }) => [mId, Math.round(coordinate.lat)]),
+      );
+    store.filter(defaultLeadFilters());
+    await vi.waitFor(() => expect(places()).toMatchObject({ lead1: 45, lead2: 44 }));
+    void store.loadLeadsTasks(true);
+    await answer(LEADS, { data });
+    await vi.waitFor(() => expect(places()).toMatchObject({ lead1: 45 }));
+    expect(geocode).toHaveBeenCalledTimes(2);
+
+    const now = { ...elm, lead_address: '8 Elm Street', address: '8 Elm Street' };
+    store.moveLead(TestBed.inject(UxService).getFormattedLead(now));
+    await vi.waitFor(() => expect(places()).toMatchObject({ lead1: 46 }));
+  });
+
+  it('stay at the office while the provider is silent, without a request for each', async () => {
+    const { store, answer } = await start();
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    const geocode = vi
+      .spyOn(TestBed.inject(MapProviderService), 'geocode')
+      .mockRejectedValue(new Error('silent'));
+    const leads = Array.from({ length: 100 }, (_, id) => unplaced(id, `${id} Elm Street`));
+    await answer(LEADS, { data: { leads } });
+    store.filter(defaultLeadFilters());
+    await vi.waitFor(() => expect(geocode).toHaveBeenCalled());
+    await settled();
+    expect(geocode.mock.calls.length).toBeLessThan(10);
+    expect(store.counters().leads).toBe(100);
+  });
 });
 
 it('leaves nothing to the next user, also when the answer comes after the sign-out', async () => {

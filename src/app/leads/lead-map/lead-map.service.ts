@@ -57,9 +57,6 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     return counts;
   });
 
-  /** Ends once the leads that were saved without a position stand where their addresses are, as far as these are found. */
-  placed: Promise<void> = Promise.resolve();
-
   private loadedAt = -Infinity;
   /** The users' positions in the last answer. */
   private positions?: UserPosition[];
@@ -99,7 +96,10 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
 
   addLead(lead: MappedLead, today = this.today()): void {
     const { lat, lon } = this.config.office();
-    this.addMarker(leadMarker(lead, { lat: Number(lat), lng: Number(lon) }, today));
+    const marker = leadMarker(lead, { lat: Number(lat), lng: Number(lon) }, today);
+    const coordinate = { lat: Number(lead.latitude), lng: Number(lead.longitude) };
+    if (!coordinate.lat) this.addMarker(marker); // at the office, until its address is found
+    this.addAt(lead, { ...marker, coordinate });
   }
 
   addTask(task: Raw<Task>): void {
@@ -108,22 +108,23 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
 
   /** Moves the markers of a lead and of its visits to the lead's new address. The next load brings the server's. */
   moveLead(lead: LeadModel): void {
-    const [id, lat, lng] = [`lead${lead._id}`, Number(lead.latitude), Number(lead.longitude)];
     const address = convertAddress(lead.address, lead.city, lead.state, lead.zip);
-    const isVisit = (pin: Partial<MapPin> = {}) => pin.tab === 'task' && pin.no === lead.no;
+    const coordinate = { lat: Number(lead.latitude), lng: Number(lead.longitude) };
     const markers = this.allMarkers();
-    this.renew();
-    if (markers.some(({ mId }) => mId === id)) {
-      const moved = asMappedLead(lead);
-      this.addLead(moved);
-      if (!lat) this.placed = this.placeLeads([moved], this.today());
-    }
-    if (!lat || !lng) this.removeMarkers(({ metaData }) => isVisit(metaData));
+    if (markers.some(({ mId }) => mId === `lead${lead._id}`)) this.addLead(asMappedLead(lead));
+    // a lead that was made on the device has no number yet
+    const visits = markers.filter(
+      ({ metaData }) => metaData.tab === 'task' && !!lead.no && metaData.no === lead.no,
+    );
+    const ids = visits.map(({ mId }) => mId);
+    if (!coordinate.lat) this.removeMarkers(({ mId }) => ids.includes(mId));
     else
-      for (const marker of markers.filter(({ metaData }) => isVisit(metaData))) {
-        const metaData = { ...marker.metaData, address } as MapPin;
-        this.addMarker({ ...marker, coordinate: { lat, lng }, metaData });
-      }
+      for (const visit of visits)
+        this.addMarker({
+          ...visit,
+          coordinate,
+          metaData: { ...visit.metaData, address } as MapPin,
+        });
     this.filter();
   }
 
@@ -133,6 +134,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.filters.set(filters);
     const passes = mapFilter(filters, this.today());
     this.markers.set(this.withOffice(this.allMarkers().filter(({ metaData }) => passes(metaData))));
+    void this.findPlaces(() => this.filter());
   }
 
   private start(): void {
@@ -174,7 +176,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     const [allLeads, allTasks] = [leads ?? [], tasks ?? []];
     const tasksOnMap = allTasks.filter(isOnMap);
     const today = this.today();
-    this.renew();
+    this.unplaced.clear();
 
     void this.taskDocuments.replaceAll(allTasks.map(taskDocument));
     void this.leadDocuments.mutateMany(allLeads.map(documentOf));
@@ -186,19 +188,6 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
     this.removeMarkers(({ metaData }) => metaData?.tab !== 'user' && !ids.has(`${metaData?.id}`));
     tasksOnMap.forEach((task) => this.addTask(task));
     allLeads.forEach((lead) => this.addLead(lead, today));
-    this.filter();
-
-    const unplaced = allLeads.filter(({ latitude }) => !Number(latitude));
-    this.placed = unplaced.length ? this.placeLeads(unplaced, today) : Promise.resolve();
-  }
-
-  /** Moves leads that were saved without a position from the office to where their addresses are found. */
-  private async placeLeads(leads: MappedLead[], today: string): Promise<void> {
-    await Promise.all(
-      leads.map((lead) =>
-        this.locate(lead, (position) => this.addLead({ ...lead, ...position }, today)),
-      ),
-    );
     this.filter();
   }
 

@@ -34,6 +34,9 @@ export interface StoredMetaData extends MarkerMetaData {
 export type StoredMarker<Meta extends StoredMetaData> = MapMarker<Meta> & { metaData: Meta };
 
 const SAVE_DELAY = 200;
+const LOOKUPS_AT_ONCE = 5;
+/** Milliseconds after which the places that were found are shown while the others are looked up. */
+const SHOWN_EVERY = 1000;
 
 /**
  * The markers of one kind of map screen, for the signed-in user. A subclass loads them, passes each to `addMarker`,
@@ -55,8 +58,9 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private readonly geocoding = injectAsync(
     async () => (await import('../geocoding.service')).GeocodingService,
   );
-  /** Identifies the latest records; positions that were looked up for earlier ones are dropped. */
-  private round = {};
+  /** The markers of records that were saved without a position, by their ids, until their addresses are looked up. */
+  protected readonly unplaced = new Map<string, { marker: StoredMarker<Meta>; address: string }>();
+  private isFinding = false;
 
   /** Every marker of the store, in the order added. */
   readonly allMarkers = linkedSignal(() => [...this.byId().values()], {
@@ -145,30 +149,58 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     return this.allMarkers();
   }
 
-  /**
-   * Looks up where a record is that was saved without a position, and hands this to `add`. After `renew` the answer is
-   * dropped, as the record may have got another address.
-   */
-  protected async locate(
+  /** Adds a record's marker. If the record has no position, `findPlaces` adds it where the address is. */
+  protected addAt(
     { address, city }: { address?: string | null; city?: string | null },
-    add: (position: { latitude: number; longitude: number }) => void,
-  ): Promise<void> {
-    const { round } = this;
-    if (!address || !this.config.online()) return;
-    const geocoding = await this.geocoding().catch(() => undefined); // not to be fetched without network
-    const { country } = this.config.office();
-    const found = await geocoding?.getKnownPosition(convertAddress(address, city, country));
-    if (found && round === this.round)
-      add({ latitude: Number(found.lat), longitude: Number(found.lon) });
+    marker: StoredMarker<Meta>,
+  ): void {
+    const { lat, lng } = marker.coordinate;
+    this.unplaced.delete(marker.mId);
+    if (lat && lng) this.addMarker(marker);
+    else if (address) {
+      const { country } = this.config.office();
+      this.unplaced.set(marker.mId, { marker, address: convertAddress(address, city, country) });
+    }
   }
 
-  /** Drops the look-ups that are under way. Call it before records are added anew. */
-  protected renew(): void {
-    this.round = {};
+  /**
+   * Looks up the addresses of all `unplaced` markers, a few at a time. `show` is called now and then, and at the end. It
+   * ends when the provider can't be reached; the next call goes on from there.
+   */
+  protected async findPlaces(show?: () => void): Promise<void> {
+    if (this.isFinding || !this.unplaced.size) return;
+    this.isFinding = true;
+    let shownAt = Date.now();
+    try {
+      while (this.unplaced.size && this.config.online()) {
+        const next = [...this.unplaced.keys()].slice(0, LOOKUPS_AT_ONCE);
+        await Promise.all(next.map((id) => this.findPlace(id)));
+        if (Date.now() - shownAt < SHOWN_EVERY) continue;
+        show?.();
+        shownAt = Date.now();
+      }
+    } catch (error) {
+      console.error('Error fetching location:', error);
+    }
+    show?.();
+    this.isFinding = false;
+  }
+
+  /** Looks up the address of a marker if it is `unplaced`. Rejects if the provider can't be reached. */
+  async findPlace(id: string): Promise<void> {
+    const record = this.unplaced.get(id);
+    if (!record || !this.config.online()) return;
+    const found = await (await this.geocoding()).getKnownPosition(record.address);
+    if (this.unplaced.get(id) !== record) return; // it has got another address meanwhile
+    this.unplaced.delete(id);
+    if (!found) return;
+    const { marker } = record;
+    const coordinate = { lat: Number(found.lat), lng: Number(found.lon) };
+    this.addMarker({ ...marker, coordinate, metaData: { ...marker.metaData } });
   }
 
   reset(): void {
-    this.renew();
+    this.unplaced.clear();
     this.spots.clear();
     this.allMarkers.set([]);
     this.markers.set(this.options.skipOffice ? [] : this.withOffice([]));
@@ -222,6 +254,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
 
   /** Removes all markers at sign-out. The stored list is removed with all other caches. */
   private forget(): void {
+    this.unplaced.clear();
     this.allMarkers.set([]);
     this.markers.set([]);
     this.markersLoaded.set('waiting');

@@ -35,11 +35,6 @@ export interface TaskModel extends Renamed<Task, typeof taskNames> {
   projectContact?: Partial<ContactModel>;
 }
 
-export interface Position {
-  latitude?: number | null;
-  longitude?: number | null;
-}
-
 /**
  * Where a task is. A visit is where its lead is: the task's own address is a copy, and stays as it was when the lead's is
  * corrected.
