@@ -195,6 +195,39 @@ test('a form sends what was entered: signatures in rows, records, the company’
   expect(await hasInk(page, data.present[0].sign)).toBe(true);
 });
 
+test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {
+  const values = [{ label: 'Yes', value: 'yes' }];
+  const question = (key: string, required: boolean) =>
+    field(key, { type: 'radio', values, validate: { required } });
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components: [question('brakes', true), question('radio', false)] });
+  const answer = (name: string) => page.getByRole('radiogroup', { name }).getByLabel('Yes');
+  for (const name of ['brakes', 'radio']) await answer(name).dblclick();
+  await expect(answer('radio')).not.toBeChecked();
+  await expect(answer('brakes')).toBeChecked();
+});
+
+test('a saved row shows its answers, and is opened again by a button that says so', async ({
+  page,
+}) => {
+  const cause = { type: 'select', data: { values: [{ label: 'Wear', value: 'wear' }] } };
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('defects', {
+        type: 'editgrid',
+        components: [field('what', {}), field('cause', cause)],
+      }),
+    ],
+  });
+  await page.getByRole('button', { name: 'Add another' }).click();
+  await page.getByLabel('what').fill('Lamp');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByRole('listitem').last()).toHaveText(/^\s*Lamp\s*$/);
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await expect(page.getByLabel('what')).toHaveValue('Lamp');
+});
+
 test('a list that can’t be loaded says why, and keeps its value', async ({ page }) => {
   await signIn(page, 'diego.ramos');
   await page.route('**/app/users', (route) => route.abort());

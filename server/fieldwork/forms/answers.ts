@@ -14,13 +14,27 @@ interface Answered {
   answer: unknown;
 }
 
-/** Whether a field is shown. Its condition may be a script, which is allowed to run here, as the company wrote it. */
+/**
+ * Whether a field is shown. Its condition may be a script, which is allowed to run here, as the company wrote it. When
+ * the script fails, the field is shown.
+ */
 function isShown({ conditional, customConditional }: FormComponent, data: Data, row: Data) {
-  const { show, when, eq } = objectOf(conditional);
-  if (when) return isOn(show) === (text(data[text(when)]) === text(eq));
+  const { show, when, eq, conjunction, conditions } = objectOf(conditional);
+  const asked = when ? [{ component: when, value: eq }] : [conditions ?? []].flat().map(objectOf);
+  if (asked.length) {
+    const isMet = ({ component, operator, value }: Data) => {
+      const key = text(component).split('.').at(-1)!;
+      return (text(row[key] ?? data[key]) === text(value)) !== (operator === 'isNotEqual');
+    };
+    return isOn(show) === (conjunction === 'any' ? asked.some(isMet) : asked.every(isMet));
+  }
   if (!customConditional) return true;
   const context = createContext({ data, row, show: true });
-  runInContext(text(customConditional), context, { timeout: 100 });
+  try {
+    runInContext(text(customConditional), context, { timeout: 100 });
+  } catch {
+    return true;
+  }
   return !!context.show;
 }
 

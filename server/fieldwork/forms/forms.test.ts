@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { Store } from '../../core/store.ts';
 import { start } from '../../testing.ts';
 import type { FormDescriptor, FormServiceConfig } from '../records.ts';
+import { missingIn } from './answers.ts';
 import { formsDomain, jobForms } from './forms.ts';
 
 const safe = {
@@ -94,6 +95,25 @@ test('a filled form is checked, kept, changed and reported', async () => {
   await user.data('/formio/submission', report); // it may come twice
   const unknown = await user.post('/formio/submission', { ...report, submission_id: 'x' });
   assert.equal(unknown.status, 400);
+});
+
+test('only fields that are shown can be missing', () => {
+  const defect = { component: 'items.state', operator: 'isEqual', value: 'defect' };
+  const old = { component: 'age', operator: 'isNotEqual', value: 'new' };
+  const note = (key: string, more: object) => ({
+    ...{ type: 'textfield', key, label: key, input: true, validate: { required: true } },
+    ...more,
+  });
+  const both = { show: true, conjunction: 'all', conditions: [defect, old] };
+  const components = [
+    note('any', { conditional: { ...both, conjunction: 'any' } }),
+    note('failing', { customConditional: 'show = instance.isOpen;' }),
+    { ...note('items', {}), type: 'datagrid', components: [note('wrong', { conditional: both })] },
+  ];
+  const items = [{ state: 'ok' }, { state: 'defect' }];
+  const missing = (age: string) => missingIn(components, { age, items }).map(({ path }) => path[0]);
+  assert.deepEqual(missing('old'), ['any', 'failing', 'wrong']);
+  assert.deepEqual(missing('new'), ['failing']);
 });
 
 test('a form for PDF display names a page that may be framed', async () => {

@@ -191,6 +191,33 @@ function nameChoices(survey: HTMLElement): void {
   }
 }
 
+interface RadioField {
+  component: { validate?: { required?: boolean } };
+  previousValue?: unknown;
+}
+interface EditGrid {
+  t(key: string): string;
+}
+
+/** Gives each value in the saved rows the name of its column, and the rows' buttons theirs. */
+function nameValues(grid: EditGrid, host: HTMLElement): void {
+  const [head, ...rows] = host.querySelector('.list-group')?.children ?? [];
+  const names = [...(head?.querySelector('.row')?.children ?? [])].map((cell) => cell.textContent);
+  for (const row of rows) {
+    const cells = row.querySelector(':scope > .row')?.children ?? [];
+    for (const [at, name] of names.entries()) {
+      const cell = cells[at] as HTMLElement | undefined;
+      if (cell?.textContent.trim()) cell.dataset['name'] = name;
+    }
+    for (const [button, text] of [
+      ['.editRow', 'edit'],
+      ['.removeRow', 'remove'],
+    ]) {
+      row.querySelector(`:scope > .row ${button}`)?.setAttribute('aria-label', grid.t(text));
+    }
+  }
+}
+
 let isReady = false;
 
 function prepare(): void {
@@ -258,6 +285,19 @@ function prepare(): void {
   survey.attach = function (this: unknown, target: HTMLElement) {
     nameChoices(target);
     return attachSurvey.call(this, target);
+  };
+  const editGrid = Components.components.editgrid.prototype;
+  const attachEditGrid = editGrid.attach;
+  editGrid.attach = function (this: EditGrid, target: HTMLElement) {
+    nameValues(this, target);
+    return attachEditGrid.call(this, target);
+  };
+  // A second tap on a chosen answer takes it back. With a glove that is often a mistake, so a required answer stays.
+  const radio = Components.components.radio.prototype;
+  const updateRadio = radio.updateValue;
+  radio.updateValue = function (this: RadioField, value: unknown, flags?: object) {
+    if (this.component.validate?.required) this.previousValue = undefined;
+    return updateRadio.call(this, value, flags);
   };
   Utils.translateHTMLTemplate = (html) => html;
   prepareLists();

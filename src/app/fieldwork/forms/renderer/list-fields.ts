@@ -8,6 +8,7 @@ interface ListField {
   choices?: { dropdown: { element: HTMLElement } };
   /** Says why the choices are missing. */
   note?: HTMLElement;
+  isEmpty(value: unknown): boolean;
   triggerUpdate(search: null, isForced: boolean): void;
 }
 
@@ -16,7 +17,7 @@ let entries = 0;
 /** Prepares the renderer's list field: for choices that are records, and for those from the company's server. */
 export function prepareLists(): void {
   const list = Components.components.select.prototype;
-  const { addOption, handleLoadingError, setDropdownPosition, setItems } = list;
+  const { addOption, getValueAsString, handleLoadingError, setDropdownPosition, setItems } = list;
 
   // The renderer finds the chosen record by an id, which it first takes for a place in the list. Only an id of the entry's
   // own, which is no number, leads to the right record.
@@ -26,6 +27,10 @@ export function prepareLists(): void {
     addOption.call(this, value, label, attributes, id);
     const added = this.selectOptions[length];
     if (added) added.id = id;
+  };
+  // In a saved row, the renderer would write `{"value":""}` for an answer that is missing.
+  list.getValueAsString = function (this: ListField, value: unknown, options?: object) {
+    return this.isEmpty(value) ? '' : getValueAsString.call(this, value, options);
   };
   // In the rows of a table, the opened list is placed as if for the window, but its place counts from the form's corner.
   list.setDropdownPosition = function (this: ListField) {

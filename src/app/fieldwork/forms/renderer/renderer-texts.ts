@@ -47,6 +47,9 @@ export function rendererTexts(
     ...all('error submitError', text('fo.checkFields')),
     complete: '\u200b', // the page says so once the form is taken
     submit: text('c.send'),
+    // what the form builder writes unless the author changes it
+    Submit: text('c.send'),
+    'Sign above': text('x.signHere'),
     cancel: text('c.cancel'),
     Cancel: text('c.cancel'),
     save: text('c.save'),
