@@ -58,6 +58,7 @@ const FORMS: {
       await at(page, 'hazards.0.likelihood').selectOption('4');
       await at(page, 'hazards.0.severity').selectOption('3');
       await expect(at(page, 'hazards.0.risk')).toHaveValue('12');
+      await expect.poll(() => keysWith(page, '"risk":12')).not.toEqual([]);
     },
     // the row is still open
     async end(page) {
