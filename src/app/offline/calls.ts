@@ -636,6 +636,9 @@ export type CallPath = Filled<CallKey>;
 /** A path whose call may wait for the network. One that isn't taken lacks its row in `calls`, or never waits. */
 export type WaitingPath = Filled<With<{ label: unknown }>>;
 
+/** A path whose call may wait, and is compared with what the user saw. One that isn't taken lacks `compared` in its row. */
+export type ComparedPath = Filled<With<{ label: unknown; compared: true }>>;
+
 /** A path to which files are uploaded. */
 export type UploadPath = Filled<With<{ uploads: unknown }>>;
 
@@ -671,6 +674,11 @@ export const keyOf = (path: string): CallKey | undefined => keys.get(shapeOf(pat
 export function rowOf(path: string): Row & Waiting {
   const key = keyOf(path);
   return key ? calls[key] : UNKNOWN;
+}
+
+export function isCompared(path: WaitingPath): path is ComparedPath {
+  const key = keyOf(path);
+  return !!key && 'compared' in calls[key];
 }
 
 /** Where the photos of a call are uploaded, and the member that names them. Nothing for a call without photos. */

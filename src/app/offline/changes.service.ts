@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
-import type { CallPath, WaitingPath } from './calls';
+import type { CallPath, ComparedPath, WaitingPath } from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
 import { HeldCallsService, type KeepDecided } from './held-calls.service';
@@ -94,7 +94,7 @@ export class ChangesService {
    * sent, and the outcome is "taken".
    */
   async update(
-    path: WaitingPath,
+    path: ComparedPath,
     { body, seen, earlier = [], onStored, onTaken, onRefused }: SharedChange,
   ): Promise<ChangeOutcome> {
     const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));

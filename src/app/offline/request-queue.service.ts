@@ -4,7 +4,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from '../signin/config.service';
-import type { WaitingPath } from './calls';
+import type { ComparedPath, WaitingPath } from './calls';
 import { ChangesService } from './changes.service';
 import { NextToSyncService } from './next-to-sync.service';
 import {
@@ -48,7 +48,7 @@ export interface QueueOptions {
    * What the user has now changed in a creation, for the case that other changes of its record wait already: these may
    * have changed the same. Without it, the difference from the older version is taken.
    */
-  change?: Call<WaitingPath>;
+  change?: Call<ComparedPath>;
   /** For a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`). */
   seen?: Payload[];
   /**
@@ -292,7 +292,7 @@ export class RequestQueueService {
    * them. False when none wait. `older`: what the creation said before.
    */
   private async keepLast(
-    change: Call<WaitingPath>,
+    change: Call<ComparedPath>,
     path: WaitingPath,
     older: Payload = {},
   ): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import type { WaitingPath } from '../../offline/calls';
+import type { ComparedPath } from '../../offline/calls';
 import { ChangesService } from '../../offline/changes.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device } from '../../offline/offline.testing';
@@ -10,7 +10,7 @@ const ann = { cc_client_id: 10001, cc_name: 'Ann', cc_primary: 1 };
 describe('a primary contact who was chosen without network', () => {
   let device: Device;
   /** Makes the change without network, while the office has this primary contact in the end. */
-  const change = async (path: WaitingPath, body: object, primary: string, known = {}) => {
+  const change = async (path: ComparedPath, body: object, primary: string, known = {}) => {
     const contacts = ['Ann', 'Bo', 'Carl'].map((cc_name, place) => ({
       ...{ cc_id: place + 7, cc_name, cc_print: cc_name === primary ? 1 : 0 },
     }));

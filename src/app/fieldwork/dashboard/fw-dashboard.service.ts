@@ -4,7 +4,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { APP_LIFE } from '../../core/platform/app-life';
-import type { WaitingPath } from '../../offline/calls';
+import type { ComparedPath } from '../../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { DocumentStore } from '../../offline/document-store.base';
 import { currentOwner } from '../../offline/own-records';
@@ -38,7 +38,7 @@ const TYPED = 'local_form_expenses';
 const callOf = ({ url, doc }: HeldCall): Call => ({ path: url, body: payloadOf(doc) });
 
 /** A change by the user that the server hasn't answered yet. */
-interface Change extends Call<WaitingPath> {
+interface Change extends Call<ComparedPath> {
   /** Key of a member's expenses on a day: newly typed values replace an unsent change with the same key. */
   key?: string;
   isSent?: boolean;
@@ -180,7 +180,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   }
 
   private async changeTimes(
-    path: WaitingPath,
+    path: ComparedPath,
     member: number,
     change: object,
     seen?: Payload,

@@ -2,7 +2,7 @@ import { Service, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../core/modal/modal.service';
 import { kindOfKey } from '../../core/stored-keys';
-import type { WaitingPath } from '../calls';
+import type { ComparedPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { CreationsService } from '../creations.service';
 import type { Payload } from '../offline-request';
@@ -51,7 +51,7 @@ describe('a change of a record that a colleague changes too', () => {
   let meanwhile: () => void;
   let isCodeThere: boolean;
   const update = (
-    path: WaitingPath,
+    path: ComparedPath,
     change: Payload,
     onTaken?: (reply: unknown, saved?: Payload) => void,
   ) =>

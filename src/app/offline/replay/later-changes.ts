@@ -11,7 +11,7 @@ import {
   valuesIn,
 } from '../../signin/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
-import type { WaitingPath } from '../calls';
+import type { ComparedPath } from '../calls';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
@@ -26,7 +26,7 @@ function leadChange(
   body: Payload,
   lead_id: number,
   call: 'create' | 'withClient',
-): Call<WaitingPath> {
+): Call<ComparedPath> {
   const said = leadIn(body, call);
   const estimatorId = said.estimatorId === null ? NOT_ASSIGNED : said.estimatorId;
   const refferedBy = String(said.refferedBy || 0);
@@ -72,7 +72,7 @@ function itemsIn(body: Payload): Payload {
   };
 }
 
-export function clientChange(body: Payload, client_id: number): Call<WaitingPath> {
+export function clientChange(body: Payload, client_id: number): Call<ComparedPath> {
   return {
     path: `/clients/update/${client_id}`,
     body: {
@@ -84,7 +84,7 @@ export function clientChange(body: Payload, client_id: number): Call<WaitingPath
 }
 
 /** `seen`: what the server may have in the place of the body's members without a colleague's doing. */
-export interface LaterChange extends Call<WaitingPath> {
+export interface LaterChange extends Call<ComparedPath> {
   seen?: Payload[];
 }
 
@@ -98,7 +98,7 @@ export function laterChanges(
   made: Payload,
   has: Contact[],
 ): LaterChange[] {
-  const since = (change: (version: Payload) => Call<WaitingPath>) => ({
+  const since = (change: (version: Payload) => Call<ComparedPath>) => ({
     ...change(body),
     // when nobody knows what the server has got, all that it has counts as a colleague's
     seen: (sent.length ? sent : [{}]).map((version) => change(version).body),
@@ -176,7 +176,7 @@ const contactRows = (body: Payload, cc_client_id: number) =>
   });
 
 /** Converts a queued creation to a change of its record. Returns undefined for other requests. */
-export function asChange(path: string, body: Payload): Call<WaitingPath> | undefined {
+export function asChange(path: string, body: Payload): Call<ComparedPath> | undefined {
   const { clients, lead } = SyncEndpoints;
   if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id), 'create');
   return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
@@ -187,7 +187,7 @@ export function changeBetween(
   path: string,
   older: Payload,
   newer: Payload,
-): Call<WaitingPath> | undefined {
+): Call<ComparedPath> | undefined {
   const [before, after] = [older, newer].map((body) => asChange(path, body));
   if (!before || !after) return undefined;
   const changed = Object.entries(after.body).filter(

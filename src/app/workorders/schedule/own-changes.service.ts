@@ -4,7 +4,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { listWhile } from '../../core/list-while';
 import { APP_LIFE } from '../../core/platform/app-life';
-import type { WaitingPath } from '../../offline/calls';
+import { isCompared, type WaitingPath } from '../../offline/calls';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
@@ -149,7 +149,7 @@ export class OwnChangesService {
     };
     const onRefused = () => void (isRefused = true);
     const { outcome, refreshed } = await listWhile(this.own, change, async () => {
-      const outcome = await (seen
+      const outcome = await (seen && isCompared(path)
         ? this.changes.update(path, {
             ...{ body: body as Payload, seen, earlier },
             ...{ onStored, onTaken, onRefused },
