@@ -5,7 +5,7 @@ import { type AlertOptions, AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
-import type { WaitingPath } from '../offline/calls';
+import { anyPath, type ReadPath, type WaitingPath } from '../offline/calls';
 import { HeldCallsService } from '../offline/held-calls.service';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
@@ -69,7 +69,7 @@ export class MessageSenderService {
    * Loads a template. The record may have been opened before the server had it, so its temporary id is replaced by the
    * server's.
    */
-  private async fetch<T>(path: string, request: Payload): Promise<Answer<T>> {
+  private async fetch<T>(path: ReadPath | WaitingPath, request: Payload): Promise<Answer<T>> {
     const ids = await this.work.readAll().then(
       (waiting) => waiting.ids,
       (): ServerIds => ({}),
@@ -131,12 +131,12 @@ export class MessageSenderService {
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
     if (isUrgent) return this.postNow(path, payload);
     return this.calls.tryOrHold({ url: path, doc: payload }, async (url, body) => {
-      const answer = await this.ask.post(url, body);
+      const answer = await this.ask.post(anyPath(url), body);
       return hasWord(answer) ? answer : undefined;
     });
   }
 
-  private async postNow(path: string, payload: object): Promise<Answer<unknown> | 'failed'> {
+  private async postNow(path: WaitingPath, payload: object): Promise<Answer<unknown> | 'failed'> {
     this.notSent?.close?.();
     const key = path + JSON.stringify(payload);
     const mark = this.unanswered.get(key) ?? this.core.UUID();

@@ -114,6 +114,15 @@ const hiding = {
   notCompared: 'a switch: whoever sets it last is right',
 } as const;
 
+/** A step of an estimate that isn't saved yet. `DraftSender` sends again what the server doesn't have. */
+const draft = {
+  does: 'changes',
+  of: 'project',
+  neverWaits: true,
+  notComparedYet:
+    'what the same draft has got on another device is lost when the estimate is saved',
+} as const;
+
 /** Deletes a record with all that belongs to it. */
 const deletion = {
   does: 'deletes',
@@ -306,6 +315,10 @@ export const calls = {
     label: ESTIMATE,
     notComparedYet: "a colleague's choice is lost",
   },
+  '/estimates/setEstimateDraftField': draft,
+  '/estimates/setEstimateDraftService': draft,
+  '/estimates/deleteEstimateDraftItem': draft,
+  '/estimates/deleteDraftFile': draft,
   '/estimates/copyFast': {
     does: 'makes',
     of: 'project',
@@ -598,7 +611,33 @@ export const calls = {
     notComparedYet: 'trees that a colleague has added since are missing',
   },
 
-  // ── messages ──
+  // ── money ──
+  '/projects/process-payment': {
+    does: 'adds',
+    of: 'project',
+    neverWaits: true,
+    notCompared: 'the dialog reads what is due again before it pays',
+  },
+  '/creditcards/delete_card': {
+    does: 'deletes',
+    of: 'client',
+    neverWaits: true,
+    notCompared: 'nobody can change a card',
+  },
+
+  // ── messages, and the user's own ──
+  '/chat/sendMessage': {
+    does: 'adds',
+    of: [],
+    neverWaits: true,
+    notCompared: 'it adds a message',
+  },
+  '/users/picture': {
+    does: 'changes',
+    of: [],
+    neverWaits: true,
+    notCompared: 'everybody has a picture of their own',
+  },
   '/templates/sendEmail': {
     does: 'adds',
     of: ['task', 'project', 'client'],
@@ -633,6 +672,26 @@ type With<Member extends object> = { [K in CallKey]: Calls[K] extends Member ? K
 /** A path that may be sent. One that isn't taken lacks its row in `calls`. */
 export type CallPath = Filled<CallKey>;
 
+/** A path that only reads, although the server takes it as a POST. */
+export type ReadPath =
+  | '/search'
+  | '/paint/source'
+  | `/chat/get${string}`
+  | '/estimates/getDraftEstimate'
+  | '/leads/addresses'
+  | '/estimates/scheme'
+  | '/clients/get_client_leads'
+  | '/clients/get_us_autotax'
+  | '/creditcards/get_cards'
+  | '/schedule/statistics'
+  | '/treeinventory/get_tree_history_data'
+  | '/equipment/ajax_get_equipment'
+  | '/equipment/ajax_get_types'
+  | `/clientsNotes/get${'' | 'Call' | 'Sms'}Notes`
+  | `/clients/details/${string}`
+  | `/templates/get${string}`
+  | `/${string}/list/${number}/${number}`;
+
 /** A path whose call may wait for the network. One that isn't taken lacks its row in `calls`, or never waits. */
 export type WaitingPath = Filled<With<{ label: unknown }>>;
 
@@ -649,8 +708,8 @@ export const filledPath = (template: PathTemplate, valueOf: (name: string) => un
   template.replace(/:(\w+)/g, (place, name) => String(valueOf(name) ?? place)) as WaitingPath;
 
 /**
- * A path for a caller who may name any. One without a row is sent like what a much older version has left in the queue,
- * see `UNKNOWN`. Screens name the paths of the table.
+ * A path for a caller who may name any, or who passes on a call that was checked when it was made. One without a row is
+ * sent like what a much older version has left in the queue, see `UNKNOWN`. Screens name the paths of the table.
  */
 export const anyPath = (path: string) => path as WaitingPath;
 

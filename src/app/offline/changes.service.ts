@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
-import type { CallPath, ComparedPath, WaitingPath } from './calls';
+import { anyPath, type CallPath, type ComparedPath, type WaitingPath } from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
 import { HeldCallsService, type KeepDecided } from './held-calls.service';
@@ -84,7 +84,10 @@ export class ChangesService {
       this.ask.tell({ message: this.translate.instant('a.earlierWorkFirst') });
       return 'failed';
     }
-    const answer = await this.ask.post(call.path, { ...call.body, [MARK]: this.core.UUID() });
+    const answer = await this.ask.post(anyPath(call.path), {
+      ...call.body,
+      [MARK]: this.core.UUID(),
+    });
     return this.end(answer, onTaken, onRefused) === 'taken' ? 'taken' : 'failed';
   }
 
@@ -203,7 +206,7 @@ export class ChangesService {
   /** Posts a call, with its photos if its path takes them along. */
   private async post(path: string, body: unknown): Promise<Answer<unknown>> {
     const whole = isForm(path) ? await this.files.bodyOf({ path, body: payloadOf(body) }) : body;
-    return this.ask.post(path, whole);
+    return this.ask.post(anyPath(path), whole);
   }
 }
 

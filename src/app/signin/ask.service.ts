@@ -7,6 +7,7 @@ import { CoreService } from '../core/core.service';
 import { HttpService, Reply } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
+import type { CallPath, ReadPath } from '../offline/calls';
 import { isRefusal, isSilence, Refused, refusalMessage } from '../offline/replay/outcome';
 
 /**
@@ -44,7 +45,7 @@ export class AskService {
     return this.ask(() => this.http.get(path));
   }
 
-  post<T>(path: string, body: unknown): Promise<Answer<T>> {
+  post<T>(path: CallPath | ReadPath, body: unknown): Promise<Answer<T>> {
     return this.ask(() => this.http.post(path, body));
   }
 

@@ -4,6 +4,7 @@ import { Answer, AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { ServiceModel } from '../../signin/models/service.model';
+import type { CallPath, ReadPath } from '../../offline/calls';
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, Draft, isLineSent, isSent, unsentFields } from './draft';
@@ -27,7 +28,7 @@ export class DraftSender {
   async read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
     const answer = await this.post<{ lead?: { estimate?: RawEstimateDraft } }>(
       draft,
-      'getDraftEstimate',
+      '/estimates/getDraftEstimate',
     );
     return { ...answer, data: answer.data?.lead?.estimate };
   }
@@ -71,7 +72,7 @@ export class DraftSender {
       const serviceIndex = lines.findIndex(({ tempId }) => Number(tempId) === id);
       if (serviceIndex >= 0) {
         const criteria = { serviceIndex };
-        const answer = await this.post(draft, 'deleteEstimateDraftItem', { criteria });
+        const answer = await this.post(draft, '/estimates/deleteEstimateDraftItem', { criteria });
         if (answer.failure) return false;
         lines.splice(serviceIndex, 1);
       }
@@ -86,7 +87,7 @@ export class DraftSender {
     const crew = (id: number) => this.catalogue.crew(id);
     const id = line.tempId!;
     const { time } = changeOf(draft.progress, id);
-    const { failure } = await this.post(draft, 'setEstimateDraftService', {
+    const { failure } = await this.post(draft, '/estimates/setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
     });
     const last = changeOf(draft.progress, id);
@@ -98,16 +99,20 @@ export class DraftSender {
     const sent = { ...draft.progress.fields };
     const body = unsentFields(draft);
     if (!Object.keys(body).length) return;
-    const { failure } = await this.post(draft, 'setEstimateDraftField', body);
+    const { failure } = await this.post(draft, '/estimates/setEstimateDraftField', body);
     const { fields } = draft.progress;
     for (const name of failure ? [] : Object.keys(body)) {
       if (fields[name] === sent[name]) fields[name] = { time: sent[name].time };
     }
   }
 
-  private post<T>({ estimate }: DraftIds, call: string, body?: object): Promise<Answer<T>> {
+  private post<T>(
+    { estimate }: DraftIds,
+    path: CallPath | ReadPath,
+    body?: object,
+  ): Promise<Answer<T>> {
     const { clientId, leadId } = estimate;
-    return this.ask.post<T>(`/estimates/${call}`, {
+    return this.ask.post<T>(path, {
       client_id: clientId,
       lead_id: leadId,
       ...body,

@@ -8,6 +8,7 @@ import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
+import { anyPath } from '../../offline/calls';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import { KeptInputService } from '../../offline/kept-input.service';
@@ -142,7 +143,7 @@ export class EstimateSigning {
     const estimate = this.ux.getFormattedEstimate(found.data)!;
     const changes = this.signatures.changesSince(seen, estimate);
     if (changes.length) return { outdated: { estimate, changes } };
-    const answer = await this.ask.post(path, body);
+    const answer = await this.ask.post(anyPath(path), body);
     return isSilent(answer) ? undefined : answer;
   }
 

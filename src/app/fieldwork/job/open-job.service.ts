@@ -3,7 +3,7 @@ import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
-import type { WaitingPath } from '../../offline/calls';
+import { anyPath, type WaitingPath } from '../../offline/calls';
 import { ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import type { Payload } from '../../offline/offline-request';
@@ -320,7 +320,7 @@ export class OpenJobService {
 
   /** Sends a request. Returns undefined if the server neither accepted nor refused it, such as after a server error. */
   private async post(path: string, body: unknown): Promise<Answer<unknown> | undefined> {
-    const answer = await this.ask.post(path, body);
+    const answer = await this.ask.post(anyPath(path), body);
     const isRefused = answer.failure === 'refused' && !answer.isFault;
     return !answer.failure || isRefused ? answer : undefined;
   }

@@ -7,7 +7,7 @@ import type { Reply } from '../../core/http.service';
 import type { LibraryFileData } from '../../core/media-file';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
-import { isLibraryCopy } from '../../offline/calls';
+import { anyPath, isLibraryCopy } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { withServerIds } from '../../offline/temporary-ids';
@@ -114,7 +114,7 @@ export class WaitingLibraryFiles {
    */
   private async askForId({ path, mark }: { path: string; mark: string }) {
     const call = withServerIds({ path, body: { [MARK]: mark } }, (await this.work.readAll()).ids);
-    const answer = await this.ask.post<FileRow>(call.path, call.body);
+    const answer = await this.ask.post<FileRow>(anyPath(call.path), call.body);
     if (!answer.data?.id && answer.failure !== 'left') this.ask.tell(answer);
     return answer.data?.id;
   }

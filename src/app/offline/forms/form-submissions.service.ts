@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { AskService } from '../../signin/ask.service';
+import { anyPath } from '../calls';
 import { HeldCallsService } from '../held-calls.service';
 import { snapshot } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
@@ -120,7 +121,7 @@ export class FormSubmissionsService {
   }
 
   private async report(path: string, body: object): Promise<void> {
-    const { failure, message, reply } = await this.ask.post(path, body);
+    const { failure, message, reply } = await this.ask.post(anyPath(path), body);
     if (failure === 'refused') throw new Refused(message, reply);
     if (failure) throw new Unanswered();
   }

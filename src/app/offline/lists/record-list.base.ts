@@ -5,7 +5,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
-import type { CallPath } from '../calls';
+import { anyPath, type CallPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { OfflineCrudService } from '../offline-crud.service';
 import { currentOwner } from '../own-records';
@@ -257,7 +257,7 @@ export abstract class RecordListService<
   ): Promise<Page<T> | undefined> {
     const owner = currentOwner(this.http);
     const before = await this.work.readToShow();
-    const answer = await this.ask.post(path, body);
+    const answer = await this.ask.post(anyPath(path), body);
     const rows = answer.data ? await this.readSafely(answer.data, before) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the cached records stand in

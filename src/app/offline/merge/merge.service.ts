@@ -6,6 +6,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import { anyPath } from '../calls';
 import type { Payload } from '../offline-request';
 import type { OwnChange } from '../recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
@@ -125,7 +126,7 @@ export class MergeService {
   async send<T>(
     call: Call,
     seen: Payload[],
-    post = (merged: Payload): Promise<Answer<T>> => this.ask.post(call.path, merged),
+    post = (merged: Payload): Promise<Answer<T>> => this.ask.post(anyPath(call.path), merged),
     onDecided?: (merged: Payload, record: Payload) => Promise<unknown>,
   ): Promise<MergedAnswer<T>> {
     const records: Payload[] = [];
@@ -231,7 +232,7 @@ export class MergeService {
   }
 
   private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
-    const answer = await (body ? this.ask.post(path, body) : this.ask.get(path));
+    const answer = await (body ? this.ask.post(anyPath(path), body) : this.ask.get(path));
     if (isUnanswered(answer) || answer.failure === 'left') throw new Unanswered();
     const Refusal = answer.isFault ? Fault : Refused;
     if (answer.failure) throw new Refusal(answer.message, answer.reply);

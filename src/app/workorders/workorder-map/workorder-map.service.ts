@@ -114,7 +114,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
       if (page === 2) await firstValueFrom(merge(this.pinsShown$, timer(LONGEST_DRAWING)));
       if (page > 1) await firstValueFrom(timer(PAUSE));
       if (id !== this.filteringId) return;
-      const path = `/workorders/list/${page}/${PAGE_SIZE}`;
+      const path = `/workorders/list/${page}/${PAGE_SIZE}` as const;
       const answer = await this.ask.post<WorkorderRow[]>(path, body);
       if (id !== this.filteringId) return;
       if (!Array.isArray(answer.data)) {
