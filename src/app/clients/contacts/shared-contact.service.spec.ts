@@ -4,6 +4,7 @@ import { ChangesService } from '../../offline/changes.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device } from '../../offline/offline.testing';
 import { sharedRecords } from '../../shell/shared-records';
+import { contactPayload } from './client-contacts';
 
 const ann = { cc_client_id: 10001, cc_name: 'Ann', cc_primary: 1 };
 
@@ -48,5 +49,29 @@ describe('a primary contact who was chosen without network', () => {
     expect(await changeTo('Carl')).toEqual([]);
     const [{ note }] = device.replay.refused();
     expect(note.refusal).toContain('c.primary: x.yours Ann, x.savedMeanwhile Carl');
+  });
+
+  it('is deleted after changes of their own that have never left the device', async () => {
+    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    const contacts = [
+      { cc_id: 7, cc_name: 'Ann', cc_print: 1 },
+      { cc_id: 8, cc_name: 'Bo', cc_print: 0 },
+    ];
+    device.server.answer = () => ({ status: true, data: { contacts } });
+    await device.online(false);
+    const changes = TestBed.inject(ChangesService);
+    const [asSaved, renamed] = ['Ann', 'Anna'].map((name) =>
+      contactPayload(10001, { name, isPrimary: 1 }),
+    );
+    const other = { ...renamed, cc_primary: 0 };
+    await changes.update('/contacts/update/7', { body: renamed, seen: asSaved });
+    await changes.update('/contacts/update/7', {
+      body: { ...renamed, primary: 'Anna' },
+      seen: { ...other, primary: 'Bo' },
+    });
+    await changes.update('/contacts/delete/7', { body: { cc_client_id: 10001 }, seen: renamed });
+    await device.online(true);
+    expect(device.replay.refused()).toEqual([]);
+    expect(device.server.bodiesOf('/contacts/delete/7')).toHaveLength(1);
   });
 });

@@ -97,7 +97,8 @@ export class SharedContactDeletion implements SharedRecord {
   private readonly contact = inject(SharedContact);
 
   readonly kind = 'decision';
-  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary'] };
+  // who is the primary contact says nothing of this one
+  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary', 'primary'] };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     return (await contactNow(call, read)) ?? undefined;
