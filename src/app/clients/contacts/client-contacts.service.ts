@@ -16,6 +16,7 @@ import { creationWithContacts } from '../client-payload';
 import { ClientService } from '../client.service';
 import { waitingChanges } from '../waiting-clients';
 import {
+  chosen,
   ClientContacts,
   contactPayload,
   withContact,
@@ -71,17 +72,17 @@ export class ClientContactsService {
     const own = { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
     const outcome = contact._id
       ? await this.changes.update(`/contacts/update/${_id}`, {
-          body: { ...payload, ...(isChosen && { primary: contact.name }) },
+          body: { ...payload, ...(isChosen && chosen(contact)) },
           seen: {
             ...(known && contactPayload(id, known)),
-            ...(isChosen && { primary: primaryContact?.name }),
+            ...(isChosen && chosen(primaryContact)),
           },
           onTaken,
           onRefused,
         })
       : await this.changes.update('/contacts/create', {
-          body: { ...payload, ...own, primary: primaryContact?.name },
-          seen: { primary: primaryContact?.name },
+          body: { ...payload, ...own },
+          seen: chosen(primaryContact),
           onTaken,
           onRefused,
         });

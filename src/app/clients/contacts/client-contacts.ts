@@ -19,6 +19,12 @@ export function contactPayload(clientId: number, contact: Partial<ContactModel>)
   };
 }
 
+/** The client's primary contact, as the calls of contacts name them. The server only marks the chosen one. */
+export const chosen = (contact?: Partial<ContactModel>): Payload => ({
+  cc_id: contact?._id,
+  primary: contact?.name,
+});
+
 /** Reads a contact from a payload, with only the fields that it names. */
 export function contactIn(payload: Payload): Partial<ContactModel> {
   const names = ['email', 'name', 'title', 'phone'].filter((name) => `cc_${name}` in payload);

@@ -4,7 +4,7 @@ import { ChangesService } from '../../offline/changes.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device } from '../../offline/offline.testing';
 import { sharedRecords } from '../../shell/shared-records';
-import { contactPayload } from './client-contacts';
+import { chosen, contactPayload } from './client-contacts';
 
 const ann = { cc_client_id: 10001, cc_name: 'Ann', cc_primary: 1 };
 
@@ -23,7 +23,8 @@ describe('a primary contact who was chosen without network', () => {
     await device.online(false);
     await TestBed.inject(ChangesService).update(path, {
       body: { ...body },
-      seen: { primary: 'Bo', ...known },
+      // Olivia has renamed Bo, which the server doesn't know yet
+      seen: { ...chosen({ _id: 8, name: 'Bob' }), ...known },
     });
     await device.online(true);
     return device.server.bodiesOf(path);
@@ -35,14 +36,14 @@ describe('a primary contact who was chosen without network', () => {
   ])(
     'is added as such only while the office still has the one whom the user saw: %s',
     async (primary, cc_primary) => {
-      const sent = await change('/contacts/create', { ...ann, primary: 'Bo' }, primary);
+      const sent = await change('/contacts/create', ann, primary);
       expect(sent).toEqual([expect.objectContaining({ ...ann, cc_primary })]);
-      expect(sent[0]).not.toHaveProperty('primary');
+      expect(sent[0]).not.toHaveProperty('cc_id');
     },
   );
 
   it('is asked about when they are a known one, and the office has chosen another', async () => {
-    const body = { cc_client_id: 10001, cc_primary: 1, primary: 'Ann' };
+    const body = { cc_client_id: 10001, cc_primary: 1, ...chosen({ _id: 7, name: 'Ann' }) };
     const changeTo = (primary: string) =>
       change('/contacts/update/7', body, primary, { cc_primary: 0 });
     expect(await changeTo('Bo')).toHaveLength(1);
@@ -66,12 +67,32 @@ describe('a primary contact who was chosen without network', () => {
     const other = { ...renamed, cc_primary: 0 };
     await changes.update('/contacts/update/7', { body: renamed, seen: asSaved });
     await changes.update('/contacts/update/7', {
-      body: { ...renamed, primary: 'Anna' },
-      seen: { ...other, primary: 'Bo' },
+      body: { ...renamed, ...chosen({ _id: 7, name: 'Anna' }) },
+      seen: { ...other, ...chosen({ _id: 8, name: 'Bo' }) },
     });
     await changes.update('/contacts/delete/7', { body: { cc_client_id: 10001 }, seen: renamed });
     await device.online(true);
     expect(device.replay.refused()).toEqual([]);
     expect(device.server.bodiesOf('/contacts/delete/7')).toHaveLength(1);
+  });
+
+  it('is added as such when they were chosen after they had been added, before either was sent', async () => {
+    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    const contacts = [{ cc_id: 8, cc_name: 'Bo', cc_print: 1 }];
+    device.server.answer = () => ({ status: true, data: { contacts, contact_id: 9 } });
+    await device.online(false);
+    const changes = TestBed.inject(ChangesService);
+    const bo = chosen({ _id: 8, name: 'Bo' });
+    const id = 1767000000000;
+    const added = { ...ann, cc_primary: 0 };
+    const body = { ...added, tmp_contact_id: id };
+    await changes.update('/contacts/create', { body, seen: bo });
+    await changes.update(`/contacts/update/${id}`, {
+      body: { ...ann, ...chosen({ _id: id, name: 'Ann' }) },
+      seen: { ...added, ...bo },
+    });
+    await device.online(true);
+    const sent = device.server.bodiesOf('/contacts/create');
+    expect(sent).toEqual([expect.objectContaining({ cc_name: 'Ann', cc_primary: 1 })]);
   });
 });

@@ -8,7 +8,7 @@ import type { Payload } from '../../offline/offline-request';
 import { Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { getListedContact } from '../../signin/models/contact.model';
-import { contactPayload, withPrimary } from './client-contacts';
+import { chosen, contactPayload, withPrimary } from './client-contacts';
 
 /** Translation keys of the fields that can conflict. */
 const NAMES: Record<string, string> = {
@@ -19,11 +19,11 @@ const NAMES: Record<string, string> = {
   cc_phone: 'c.phone',
 };
 
-/** Reads the client's contacts, and the name of the primary one. */
+/** Reads the client's contacts, and who is the primary one. */
 async function contactsNow({ body }: Call, read: Read) {
   const { data } = await read<{ data?: Client }>(`/clients/details/${Number(body.cc_client_id)}`);
   const contacts = data?.contacts.map(getListedContact);
-  return contacts && { contacts, primary: withPrimary(contacts).primaryContact?.name };
+  return contacts && { contacts, primary: chosen(withPrimary(contacts).primaryContact) };
 }
 
 /** Reads the contact as the server has it now; `null` when somebody has deleted it. */
@@ -31,19 +31,23 @@ async function contactNow(call: Call, read: Read): Promise<Payload | null | unde
   const now = await contactsNow(call, read);
   const contact = now?.contacts.find(({ _id }) => areIdsEqual(_id, call.path.split('/').at(-1)));
   if (!contact) return now && null;
-  return { ...contactPayload(Number(call.body.cc_client_id), contact), primary: now?.primary };
+  return { ...contactPayload(Number(call.body.cc_client_id), contact), ...now?.primary };
 }
 
 /**
- * Merges the change of a client's contact with colleagues' changes. Only what the user has changed is sent. `primary` is
- * the name of the client's primary contact, which tells who was chosen: the server only marks the chosen one.
+ * Merges the change of a client's contact with colleagues' changes. Only what the user has changed is sent. The
+ * primary contact is known by their id: the user may have renamed them without network.
  */
 @Service()
 export class SharedContact implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'changes';
-  readonly shape: MergeShape = { fixed: ['cc_client_id'], groups: [['primary', 'cc_primary']] };
+  readonly shape: MergeShape = {
+    fixed: ['cc_client_id'],
+    groups: [['cc_id', 'primary', 'cc_primary']],
+    derived: ['primary'],
+  };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const contact = await contactNow(call, read);
@@ -51,7 +55,7 @@ export class SharedContact implements SharedRecord {
     return contact;
   }
 
-  complete({ primary: _, ...contact }: Payload): Payload {
+  complete({ cc_id: _, primary: __, ...contact }: Payload): Payload {
     return contact;
   }
 
@@ -74,15 +78,16 @@ export class SharedNewContact implements SharedRecord {
   private readonly contact = inject(SharedContact);
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = {};
+  readonly shape: MergeShape = { fixed: ['cc_id', 'primary'] };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const now = await contactsNow(call, read);
-    return now && { primary: now.primary };
+    return now?.primary;
   }
 
-  complete({ primary, ...contact }: Payload, _: Payload, seen: Payload[]): Payload {
-    const isAsSeen = seen.some((version) => saysSame(version.primary, primary));
+  complete(merged: Payload, now: Payload, seen: Payload[]): Payload {
+    const { cc_id: _, primary: __, ...contact } = merged;
+    const isAsSeen = seen.some((version) => saysSame(version.cc_id, now.cc_id));
     return { ...contact, cc_primary: isAsSeen ? contact.cc_primary : 0 };
   }
 
@@ -98,7 +103,7 @@ export class SharedContactDeletion implements SharedRecord {
 
   readonly kind = 'decision';
   // who is the primary contact says nothing of this one
-  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary', 'primary'] };
+  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary', 'cc_id', 'primary'] };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     return (await contactNow(call, read)) ?? undefined;
