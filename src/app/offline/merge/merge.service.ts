@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
@@ -6,7 +6,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import { anyPath } from '../calls';
+import { anyPath, type ComparedKey, keyOf } from '../calls';
 import type { Payload } from '../offline-request';
 import type { OwnChange } from '../recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
@@ -15,11 +15,11 @@ import { briefVersions } from '../waiting-work';
 import {
   ClashRow,
   ClashText,
-  injectSharedRecords,
   MergedCall,
   Read,
   SHARED_RECORDS,
   SharedRecord,
+  SharedRecordLoaders,
 } from './shared-record';
 import { rewritten } from './join-texts';
 import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './three-way';
@@ -328,4 +328,15 @@ function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord):
   const changed = seen.map((version) => changedMembers(theirs, version, { ...shape, fixed }));
   if (changed.some((members) => !members.length)) return [];
   return changed.at(-1)!.map((name) => ({ key: name, members: [name], mine: seen.at(-1), theirs }));
+}
+
+/** Gives the function that loads the `SharedRecord` of a path; undefined for a call that needs no merge. */
+function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
+  const loaders: Record<string, SharedRecordLoaders[ComparedKey] | undefined> =
+    inject(SHARED_RECORDS);
+  const injector = inject(Injector);
+  return async (path) => {
+    const load = loaders[keyOf(path) ?? ''];
+    return load && injector.get(await load());
+  };
 }

@@ -1,5 +1,5 @@
-import { inject, InjectionToken, Injector, Type } from '@angular/core';
-import { type ComparedKey, keyOf } from '../calls';
+import { InjectionToken, type Type } from '@angular/core';
+import type { ComparedKey } from '../calls';
 import type { Payload } from '../offline-request';
 import type { Call } from '../temporary-ids';
 import type { Clash, MergeShape } from './three-way';
@@ -87,14 +87,3 @@ export type SharedRecordLoaders = Record<ComparedKey, () => Promise<Type<SharedR
 export const SHARED_RECORDS = new InjectionToken<Partial<SharedRecordLoaders>>('sharedRecords', {
   factory: () => ({}),
 });
-
-/** Gives the function that loads the `SharedRecord` of a path; undefined for a call that needs no merge. */
-export function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
-  const loaders: Record<string, SharedRecordLoaders[ComparedKey] | undefined> =
-    inject(SHARED_RECORDS);
-  const injector = inject(Injector);
-  return async (path) => {
-    const load = loaders[keyOf(path) ?? ''];
-    return load && injector.get(await load());
-  };
-}
