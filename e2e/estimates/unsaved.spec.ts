@@ -22,6 +22,8 @@ async function setPrice(page: Page, price: string): Promise<void> {
   await page.locator('estimate-line').first().click();
   await page.getByLabel('Total:').fill(price);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
+  // while the dialog is open, "back" closes only that
+  await expect(page.getByLabel('Total:')).toBeHidden();
 }
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));

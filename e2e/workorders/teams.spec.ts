@@ -116,7 +116,9 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
   const scroll = editor(page).locator('.modal-scroll');
   const below = ([x, y]: At, by: number): At => [x, y + by];
 
-  await scroll.evaluate((it) => it.scrollTo(0, 200));
+  // the dialog may still be growing
+  const scrollDown = () => scroll.evaluate((it) => (it.scrollTo(0, 200), it.scrollTop));
+  await expect.poll(scrollDown).toBeGreaterThan(50);
   let at = await middleOf(rows(page).nth(1).locator('bdi').first());
   const scrolled = await scroll.evaluate((it) => it.scrollTop);
   await fingers.drag([at, below(at, 150)]);

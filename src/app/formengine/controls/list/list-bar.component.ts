@@ -1,4 +1,4 @@
-import { Component, inject, input, model } from '@angular/core';
+import { Component, inject, input, model, Signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../../../core/network.service';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -27,7 +27,7 @@ import { ListSearchComponent, SearchedList } from './list-search.component';
       >
         <app-icon name="tag" />
       </button>
-      <list-search [name]="name()" [records]="records()" [search]="filters().search" />
+      <list-search [name]="name()" [records]="records()" [search]="records().sought()" />
     } @else {
       <button
         type="button"
@@ -48,7 +48,8 @@ export class ListBarComponent {
   /** Prefix of the elements' ids. */
   readonly name = input.required<string>();
   readonly page = input.required<ListType>();
-  readonly records = input.required<SearchedList>();
+  /** The list, with the text that it was last asked to search for: the user may come back before that search has begun. */
+  readonly records = input.required<SearchedList & { readonly sought: Signal<string> }>();
   readonly filters = input.required<{ search?: string }>();
   /** Translation key of the list's name. */
   readonly label = input.required<string>();
