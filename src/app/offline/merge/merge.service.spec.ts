@@ -16,7 +16,7 @@ import { type Choices, type Clash, mergeThree } from './three-way';
 /** Records that stand under their call's path. */
 abstract class Tree implements SharedRecord {
   abstract readonly kind: SharedRecord['kind'];
-  readonly shape = { fixed: ['id'], texts: ['note'], sets: ['tags'] };
+  readonly shape = { fixed: ['id', 'signed'], texts: ['note'], sets: ['tags'] };
   async read({ path }: Call, read: Read): Promise<Payload> {
     return (await read<{ data: Payload }>(`${path}/now`)).data;
   }
@@ -32,6 +32,12 @@ class Changed extends Tree {
 @Service()
 class Whole extends Tree {
   readonly kind = 'whole';
+  /** The client signs a price. */
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]) {
+    const isNews = !!theirs.signed && !seen.some(({ signed }) => signed === theirs.signed);
+    const name = `signed ${theirs.price} → ${merged.price}`;
+    return isNews && merged.price !== theirs.price ? [{ name, mine: '', theirs: '' }] : [];
+  }
 }
 @Service()
 class Decision extends Tree {
@@ -156,6 +162,31 @@ describe('a change of a record that a colleague changes too', () => {
     await device.replay.sync();
     expect([asked.length, device.replay.refused(), device.replay.waiting()]).toEqual([1, [], []]);
     expect(sent(WHOLE)).toEqual(Array(2).fill({ ...now, id: 1, name: 'Oak' }));
+  });
+
+  it('asks once whether a change holds whose ground has changed, also after it has waited', async () => {
+    now = { ...seen, signed: 'by noon' };
+    await update(WHOLE, { note: 'Mind the cat' });
+    expect([asked, sent(WHOLE).length]).toEqual([[], 1]);
+    expect(await update(WHOLE, { price: 6 })).toBe('failed');
+    expect(asked).toEqual([{ key: 'doubt 0', name: 'signed 5 → 6', ...{ mine: '', theirs: '' } }]);
+    // what both have changed is asked about first, and what would be saved then counts
+    now = { ...now, price: 7 };
+    answer = {};
+    await update(WHOLE, { price: 6 });
+    expect(asked.slice(1)).toMatchObject([{ name: 'price' }, { name: 'signed 7 → 6' }]);
+    answer = { price: 'theirs' };
+    await update(WHOLE, { price: 6, name: 'Oak' });
+    expect([asked.length, sent(WHOLE).length]).toEqual([4, 3]);
+
+    now = { ...seen, signed: 'at one' };
+    await device.online(false);
+    await update(WHOLE, { price: 8 });
+    await device.online(true);
+    const [entry] = device.replay.refused();
+    expect(entry.note.refusal).toBe('x.changedSinceSeen signed 5 → 8');
+    await device.replay.settleClash(entry);
+    expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8 });
   });
 
   it('that has waited is merged when it is sent', async () => {

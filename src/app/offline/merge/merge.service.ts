@@ -27,8 +27,11 @@ import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './
 /** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
 
-/** Decides whose value counts where both have changed the same. Undefined when the user gives the change up. */
-type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Choices | undefined>;
+/**
+ * Decides whose value counts where both have changed the same, or whether a change still holds (`isDecision`). Undefined
+ * when the user gives the change up.
+ */
+type Decide = (rows: ClashRow[], isDecision: boolean) => Promise<Choices | undefined>;
 
 /** The name by which a body has a member, which may be another than the record's. */
 type NameIn = (name: string, body: Payload) => string | undefined;
@@ -148,9 +151,8 @@ export class MergeService {
    * the message.
    */
   async bodyAfterWait(call: MergedCall, seen: Payload[], read: Read): Promise<Payload> {
-    const body = await this.merged(call, seen, read, async (clashes, _, record) => {
-      const isDecision = record.kind === 'decision';
-      const texts = clashes.map((clash) => this.textOf(record.describe(clash, call), isDecision));
+    const body = await this.merged(call, seen, read, async (rows, isDecision) => {
+      const texts = rows.map((row) => this.textOf(row, isDecision));
       const what = isDecision ? 'x.changedSinceSeen' : 'x.changedMeanwhile';
       throw new Clashing([this.text(what), ...texts].join(' '));
     });
@@ -191,7 +193,7 @@ export class MergeService {
     seen: Payload[],
     onRead: (record: Payload) => void,
   ): Promise<Payload | undefined> {
-    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing), onRead);
+    return this.merged(call, seen, this.readNow, (...asked) => this.whatCounts(...asked), onRead);
   }
 
   private async merged(
@@ -220,13 +222,20 @@ export class MergeService {
         : mergeThree(versions.map(open), open(body), open(theirs), shape, choices);
 
     const joined = join();
-    const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
+    const rows = joined.clashes.map((clash): ClashRow => {
+      const { key, isClosed } = clash;
+      return { key, isClosed, ...record.describe(clash, call) };
+    });
+    const choices = rows.length ? await decide(rows, isDecision) : {};
     if (!choices) return undefined;
-    const { merged } = joined.clashes.length ? join(choices) : joined;
+    const { merged } = rows.length ? join(choices) : joined;
     const whole = isDecision ? body : (record.complete?.(merged, open(theirs), versions) ?? merged);
     const settled =
       kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
-    if (!joined.clashes.length) return settled;
+    const doubts = record.doubts?.({ ...now, ...whole }, now, seen, call) ?? [];
+    const asked = doubts.map((doubt, place): ClashRow => ({ key: `doubt ${place}`, ...doubt }));
+    if (asked.length && !(await decide(asked, true))) return undefined;
+    if (!rows.length && !asked.length) return settled;
     // somebody may have changed it again while the user was thinking
     return this.merged({ ...call, body: settled }, [now], read, decide, onRead);
   }
@@ -238,14 +247,6 @@ export class MergeService {
     if (answer.failure) throw new Refusal(answer.message, answer.reply);
     return answer.reply as T;
   };
-
-  private decide(clashes: Clash[], call: Call, record: SharedRecord): Promise<Choices | undefined> {
-    const rows = clashes.map((clash) => {
-      const { key, isClosed } = clash;
-      return { key, isClosed, ...record.describe(clash, call) };
-    });
-    return this.whatCounts(rows, record.kind === 'decision');
-  }
 
   /** Asks the user whose value counts. Undefined when they don't say. */
   whatCounts(rows: ClashRow[], isDecision = false): Promise<Choices | undefined> {
@@ -267,6 +268,7 @@ export class MergeService {
   }
 
   private textOf({ name, mine, theirs }: ClashText, isDecision: boolean): string {
+    if (!mine && !theirs) return name;
     const keys = isDecision ? ['x.youSaw', 'x.now'] : ['x.yours', 'x.savedMeanwhile'];
     const [yours, saved] = keys.map((key) => this.text(key));
     return `${name}: ${yours} ${mine || '–'}, ${saved} ${theirs || '–'}.`;

@@ -12,9 +12,9 @@ export interface MergedCall extends Call {
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
 export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
-/** A clash as the user reads it; all texts come translated. */
+/** A clash as the user reads it; all texts come translated. Without `mine` and `theirs` only the name is shown. */
 export interface ClashText {
-  /** Name of what both have changed, such as "Stump grinding: Price". */
+  /** Name of what both have changed, such as "Stump grinding: Price"; or a whole question. */
   name: string;
   mine: string;
   theirs: string;
@@ -78,6 +78,13 @@ export interface SharedRecord {
    * knew, as bodies of the call.
    */
   complete?(merged: Payload, theirs: Payload, seen: Payload[]): Payload;
+  /**
+   * What the change rests on and is no longer as the user saw it, though nobody has changed the same: the client has signed
+   * the total, or a colleague has booked the crew. The user then goes on all the same or gives the change up. `merged`:
+   * the record as it would be saved; `theirs`: as it is now. After "Go on all the same" this is asked once more, with
+   * `theirs` as what the user has seen.
+   */
+  doubts?(merged: Payload, theirs: Payload, seen: Payload[], call: Call): ClashText[];
   describe(clash: Clash, call: Call): ClashText;
 }
 
