@@ -6,6 +6,7 @@ import {
   ClientReference,
   configurationDefaults,
   CrewType,
+  LeadStatus,
   Named,
   TaxModel,
 } from './configuration.model';
@@ -15,9 +16,14 @@ type Found<T> = Partial<T> & Named;
 
 type Id = number | string | null | undefined;
 
+/** Name of a lead's status that the company doesn't list. */
+const ESTIMATED = 'Estimated';
+
+const plain = (name: string) => name.trim().toLowerCase();
+
 /** The values of the company's configuration, and look-ups in them. A look-up always returns something to show. */
 export class ConfigurationLookups extends signalFields(configurationDefaults) {
-  leadStatus = (id: Id) => this.find(this.leadStatuses, id, 'Estimated');
+  leadStatus = (id: Id) => this.find(this.leadStatuses, id, ESTIMATED);
   estimateStatus = (id: Id) => this.find(this.estimateStatuses, id);
   workorderStatus = (id: Id, name?: string) => this.find(this.workorderStatuses, id, name);
   invoiceStatus = (id: Id) => this.find(this.invoiceStatuses, id);
@@ -56,24 +62,42 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.accounts().find((account) => String(account.id) === String(id))?.text ?? '';
   }
 
+  /** Whether the status of a lead says that it has an estimate. One that the company doesn't list counts as that too. */
+  isEstimated(leadStatusId: Id): boolean {
+    if (!leadStatusId) return false; // a lead that was made without network
+    const { estimated, name } = this.leadStatus(leadStatusId);
+    return !!estimated || name === ESTIMATED;
+  }
+
+  /** The statuses of open leads: by their usual names, or by their meaning if the company has names of its own. */
   getDefaultLeadsStatuses(): number[] {
+    const statuses = this.leadStatuses();
     const names = this.defaultLeadStatusesFilters();
-    return this.leadStatuses()
-      .filter(({ name }) => names.includes(name.trim().toLowerCase()))
-      .map(({ id }) => id);
+    const named = statuses.filter(({ name }) => names.includes(plain(name)));
+    const isOpen = ({ estimated, declined, name }: LeadStatus) =>
+      !estimated && !declined && name !== ESTIMATED;
+    return (named.length ? named : statuses.filter(isOpen)).map(({ id }) => id);
   }
 
   getConfirmedStatusId(): number | undefined {
-    return this.workorderStatuses().find(({ name }) => name.trim().toLowerCase() === 'confirmed')
-      ?.id;
+    const statuses = this.workorderStatuses();
+    const named = statuses.find(({ name }) => plain(name) === 'confirmed');
+    return (named ?? statuses.find(({ confirmed }) => confirmed))?.id;
   }
 
-  /** Finds a tax by its name. With a rate, returns a new tax when the company has none of that name. */
-  getTax(name: string, rate?: number | string): TaxModel | undefined {
-    const tax = this.taxes().find((entry) => entry.name === name);
-    if (tax || rate === undefined) return tax;
-    const value = Number(rate);
-    return { name, value, title: `${name} (${value}%)` };
+  /** Whether a new lead needs a source: there is no default one, and there are some to choose from. */
+  needsReference(): boolean {
+    return this.defaultReferredBy() === null && this.clientReferences().length > 0;
+  }
+
+  /**
+   * Finds a tax of the company by its name and its rate in per cent, as several may share a name. If the company no
+   * longer has that rate, it is the only tax of that name.
+   */
+  companyTax({ name, value }: Pick<TaxModel, 'name' | 'value'>): TaxModel | undefined {
+    const named = this.taxes().filter((tax) => tax.name === name);
+    const only = named.length === 1 ? named[0] : undefined;
+    return named.find((tax) => tax.value === Number(value)) ?? only;
   }
 
   /** The terms and conditions that a brand sets for a type of client. */
@@ -136,6 +160,13 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
 
   service_status(status: Id): string {
     return this.serviceStatuses()[Number(status)] ?? 'Completed';
+  }
+
+  /** Finds a tax by its name. With a rate it is the one of that rate, or a new tax when the company has none. */
+  getTax(name: string, rate?: number | string): TaxModel | undefined {
+    if (rate === undefined) return this.taxes().find((tax) => tax.name === name);
+    const value = Number(rate);
+    return this.companyTax({ name, value }) ?? { name, value, title: `${name} (${value}%)` };
   }
 
   getTaxByTitle(title: string): TaxModel | undefined {

@@ -117,6 +117,34 @@ describe('look-ups of the configuration', () => {
     expect(config.leadStatuses()).toEqual([status, { id: -8, name: 'Estimated' }]);
   });
 
+  const vat = (value: number) => ({ name: 'VAT', value, title: `VAT (${value}%)` });
+  it.each([
+    ['the one of that rate', [vat(0), vat(5), vat(20)], 20, 20],
+    ['the only one of that name', [vat(20)], 17.5, 20],
+    ['none if several share the name', [vat(0), vat(20)], 17.5, undefined],
+  ])('finds a tax by name and rate: %s', (_, taxes, value, found) => {
+    config.taxes.set([{ ...vat(20), name: 'GST' }, ...taxes]);
+    expect(config.companyTax(vat(value))?.value).toBe(found);
+  });
+
+  it('begins with open leads and confirmed work orders, whatever the company calls them', () => {
+    const lead = (id: number, name: string, flag = '') =>
+      ({ id, name, estimated: false, declined: false, default: false, [flag]: true }) as const;
+    const work = (id: number, name: string, confirmed = false) =>
+      ({ id, name, confirmed, finished: false, default: false }) as const;
+    const first = () => [config.getDefaultLeadsStatuses(), config.getConfirmedStatusId()];
+
+    const own = [lead(1, 'Enquiry'), lead(2, 'Quoted', 'estimated'), lead(3, 'Lost', 'declined')];
+    config.leadStatuses.set([...own, lead(4, 'Visited'), lead(-9, 'Estimated')]);
+    config.workorderStatuses.set([work(5, 'Waiting'), work(6, 'Agreed', true)]);
+    expect(first()).toEqual([[1, 4], 6]);
+    expect([1, 2, 9, 0].map((id) => config.isEstimated(id))).toEqual([false, true, true, false]);
+
+    config.leadStatuses.set([...own, lead(7, ' New')]);
+    config.workorderStatuses.set([work(6, 'Agreed', true), work(8, 'CONFIRMED')]);
+    expect(first()).toEqual([[7], 8]);
+  });
+
   it('finds a class at any depth', () => {
     const leaf = { _id: 3, text: 'Oak', active: 1 as const, parentId: 2, children: [] };
     const branch = { ...leaf, _id: 2, text: 'Trees', parentId: 1, children: [leaf] };

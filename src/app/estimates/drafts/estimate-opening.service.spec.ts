@@ -20,7 +20,7 @@ import { EstimateOpening } from './estimate-opening.service';
 import { blankEstimate } from './opened-estimate';
 
 const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
-const company = { brandId: 1, tax: null, hasTax: () => true };
+const company = { brandId: 1, tax: null, taxes: [] };
 
 /** Prepares an opening that the server answers after `answer()`. `copy`: the cached estimate of the lead. */
 function start(copy?: object, answerToEstimate?: object) {
@@ -32,7 +32,7 @@ function start(copy?: object, answerToEstimate?: object) {
   const none = async () => undefined;
   const config = {
     ...{ online: () => true, timezone: () => 'Etc/UTC', url: () => '', addSpinner: () => none },
-    ...{ defaultBrand: () => ({}), defaultTax: () => null, getTax: () => ({}) },
+    ...{ defaultBrand: () => ({}), defaultTax: () => null, taxes: () => [] },
   };
   const post = async (path: string, body: object) => {
     calls.push(path.split('/').at(-1)!);

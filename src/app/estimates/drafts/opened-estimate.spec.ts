@@ -4,7 +4,7 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { blankEstimate, completeEstimate, savedEstimate, storedEstimate } from './opened-estimate';
 
 const taxOf = (name: string, value = 5) => ({ name, value, title: `${name} (${value}%)` });
-const company = { brandId: 3, tax: taxOf('HST', 13), hasTax: (name: string) => name === 'HST' };
+const company = { brandId: 3, tax: taxOf('HST', 13), taxes: [taxOf('HST', 13), taxOf('Old', 0)] };
 const client = { _id: 5, brandId: 0 } as ClientModel;
 const lead = { _id: 7, tags: [{ id: 1, name: 'Stump' }], files: [], tax: {} } as never as LeadModel;
 

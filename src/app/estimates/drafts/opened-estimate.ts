@@ -22,7 +22,7 @@ import type {
 export interface CompanyDefaults {
   brandId: number;
   tax: TaxModel | null;
-  hasTax(name: string): boolean;
+  taxes: TaxModel[];
 }
 
 export function blankEstimate(
@@ -161,7 +161,9 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
   const { client, lead, tax } = estimate;
   if (!estimate.tags.length) estimate.tags = [...lead.tags];
   const usual = usualTax(client, lead, company);
-  const isKnown = company.hasTax(tax.name) || tax.name === usual.tax.name;
+  const isKnown = [...company.taxes, usual.tax].some(
+    ({ name, value }) => name === tax.name && value === tax.value,
+  );
   // the company has given up the tax since
   if (!estimate._id && !estimate.taxByLocation && !isKnown) Object.assign(estimate, usual);
 

@@ -210,7 +210,7 @@ export class SavedEstimates {
     return {
       brandId: this.config.defaultBrand().id || 0,
       tax: this.config.defaultTax(),
-      hasTax: (name) => !!this.config.getTax(name),
+      taxes: this.config.taxes(),
     };
   }
 

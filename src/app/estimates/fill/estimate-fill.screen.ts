@@ -222,7 +222,7 @@ export class EstimateFillComponent {
 
   private hasEstimate(lead: LeadModel): boolean {
     return hasEstimate(lead, {
-      leadStatus: (id) => this.config.leadStatus(id),
+      isEstimated: (id) => this.config.isEstimated(id),
       leadEstimated: (one) => this.leads.leadEstimated(one),
     });
   }

@@ -9,8 +9,8 @@ it.each<[boolean, string, LeadModel]>([
   [true, 'its estimate', lead({ estimate: { _id: 7 } })],
   [true, 'an estimate that was made without network', lead({ _id: 9 })],
 ])('says %s for %s', (has, _, one) => {
-  const leadStatus = (id: number) => ({ estimated: id === 2 });
-  expect(hasEstimate(one, { leadStatus, leadEstimated: ({ _id }) => _id === 9 })).toBe(has);
+  const isEstimated = (id: number) => id === 2;
+  expect(hasEstimate(one, { isEstimated, leadEstimated: ({ _id }) => _id === 9 })).toBe(has);
 });
 
 it.each([

@@ -1,19 +1,16 @@
 import type { AddressInfo } from '../../maps/address.model';
-import type { LeadStatus } from '../../signin/configuration.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 
 /** What the company's settings and the device know of leads. */
 export interface LeadKnowledge {
-  leadStatus(id: number): Partial<LeadStatus> | undefined;
+  isEstimated(statusId: number): boolean;
   /** Whether the lead has got an estimate without network. */
   leadEstimated(lead: LeadModel): boolean;
 }
 
 /** Whether the lead has an estimate already: it can have only one. */
-export const hasEstimate = (lead: LeadModel, { leadStatus, leadEstimated }: LeadKnowledge) =>
-  !!leadStatus(lead.statusId)?.estimated ||
-  leadEstimated(lead) ||
-  !!Object.keys(lead.estimate ?? {}).length;
+export const hasEstimate = (lead: LeadModel, { isEstimated, leadEstimated }: LeadKnowledge) =>
+  isEstimated(lead.statusId) || leadEstimated(lead) || !!Object.keys(lead.estimate ?? {}).length;
 
 /** Whether the server can make a lead with this address. */
 export function isAddressComplete(place: Partial<AddressInfo>, isZipMandatory: boolean): boolean {

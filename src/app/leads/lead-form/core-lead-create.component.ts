@@ -212,7 +212,7 @@ export class CoreLeadCreateComponent {
           !this.isFilling() &&
           isComplete(lead, {
             client: !hideClient,
-            source: config.defaultReferredBy() === null,
+            source: config.needsReference(),
             zip: config.isZipCodeMandatory(),
           }),
         submitTitle: () => text(this.submitButtonTitle() || 'c.create'),
@@ -282,7 +282,7 @@ export class CoreLeadCreateComponent {
     // what the user has typed or chosen meanwhile stays
     if (!client.name) takeOver(details, hasAddress());
     if (lead.tax === tax) {
-      lead.tax = taxOfClient(details, (name) => this.config.getTax(name)) ?? tax;
+      lead.tax = taxOfClient(details, (own) => this.config.companyTax(own)) ?? tax;
     }
     const referral = returningReferral(details, this.config.getClientReference());
     if (!referral || lead.refferedBy !== source) return;

@@ -64,7 +64,7 @@ export function leadForm(parts: LeadFormParts): FormConfig {
 function clientFields(parts: LeadFormParts): FormComponentSpec[] {
   const { lead, hideClient, config, text } = parts;
   const isNew = !lead._id;
-  const needsSource = () => isNew && config.defaultReferredBy() === null;
+  const needsSource = () => isNew && config.needsReference();
   const hasClient = () => !hideClient && !!lead.client?._id;
   return [
     {

@@ -79,9 +79,9 @@ export function fromClient(client: Partial<ClientModel> | null | undefined) {
 /** The client's own tax; undefined if the company's default applies. */
 export function taxOfClient(
   { tax }: ClientModel,
-  companyTax: (name: string) => TaxModel | undefined,
+  companyTax: (tax: TaxModel) => TaxModel | undefined,
 ): TaxModel | undefined {
-  return tax?.name ? { ...(companyTax(tax.name) ?? tax) } : undefined;
+  return tax?.name ? { ...(companyTax(tax) ?? tax) } : undefined;
 }
 
 export interface LeadRequirements {

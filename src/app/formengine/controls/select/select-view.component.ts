@@ -44,7 +44,7 @@ export class SelectViewComponent {
         String(lead.zip || lead.lead_zip || '').replaceAll(' ', '\u00a0'),
         lead.additionalInfo || lead.lead_add_info,
       ),
-      isEstimated: !!lead.statusId && this.config.leadStatus(lead.statusId).name === 'Estimated',
+      isEstimated: this.config.isEstimated(lead.statusId),
     };
   });
 }
