@@ -75,6 +75,11 @@ interface Row {
    * - "last": it is replaced if nothing else was done in between.
    */
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
+  /**
+   * The member that no two records may share which have the same `within`, such as the number of a tree in its project. The
+   * order in which the user has changed it counts; and one that only the app has proposed (`Note.proposed`) gives way.
+   */
+  unique?: { member: string; within: string };
   /** The member that names the photos of this call, and the path to which they go first; with its own they go along. */
   photos?: { member: string; upload: string };
   /**
@@ -590,6 +595,7 @@ export const calls = {
     does: ({ tmp_ti_id }) => (tmp_ti_id ? 'makes' : 'changes'),
     of: 'tree',
     replaces: 'joined',
+    unique: { member: 'ti_tree_number', within: 'ti_tis_id' },
     photos: { member: 'files', upload: '/treeinventory/save' },
     uploads: 'report',
     label: TREE,

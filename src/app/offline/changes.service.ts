@@ -10,10 +10,11 @@ import { HeldCallsService, type KeepDecided } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
+import { ProposalsService } from './proposals.service';
 import { OwnChange, RecentChanges } from './recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
-import type { Entry, StatusChangeHold, Waiting } from './waiting-work';
+import type { Entry, Note, StatusChangeHold, Waiting } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** How a change ended: the server has it, it waits in the queue, or it failed and the screen must not show it. */
@@ -48,24 +49,32 @@ export class ChangesService {
   private readonly core = inject(CoreService);
   private readonly files = inject(HeldFilesService);
   private readonly merge = inject(MergeService);
+  private readonly proposals = inject(ProposalsService);
   private readonly recent = inject(RecentChanges);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
   /**
    * Sends a change and always resolves. Without network or an answer the change waits in the queue. The user has been
-   * told of a change that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true.
+   * told of a change that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true. `note`: see
+   * `Note.proposed`.
    */
   async send(
     path: WaitingPath,
     body: unknown,
     onTaken?: OnTaken,
     onRefused?: OnRefused,
+    note: Pick<Note, 'proposed'> = {},
   ): Promise<ChangeOutcome> {
     this.remember(path, body);
-    const answer = await this.calls.tryOrHold({ url: path, doc: body }, async (url, doc) =>
-      heard(await this.post(url, doc)),
-    );
+    const attempt = async (url: string, doc: unknown): Promise<Answer<unknown> | undefined> => {
+      const answer = await this.post(url, doc);
+      const isOpen = note.proposed !== undefined && answer.failure === 'refused' && !answer.isFault;
+      const call = { path: url, body: payloadOf(doc) };
+      const renewed = isOpen && (await this.proposals.renew(call, String(call.body[MARK])));
+      return renewed ? attempt(url, renewed) : heard(answer);
+    };
+    const answer = await this.calls.tryOrHold({ url: path, doc: body }, attempt, { note });
     return this.end(answer, onTaken, onRefused);
   }
 

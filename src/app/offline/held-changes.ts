@@ -4,6 +4,7 @@ import { coversChange, Payload } from './offline-request';
 import { mergeThree, saysSame } from './merge/three-way';
 import { MARK } from './replay/outcome';
 import { listIn } from './save-body';
+import { makesRoom, uniqueIn } from './unique-values';
 import { kindOf, madeByPost, namesIn, payloadOf } from './temporary-ids';
 import { Draft, HeldCall, isRefused, Noted, revised, seenSince } from './waiting-work';
 
@@ -170,7 +171,8 @@ function withPartChange(
     !isOfPart(held) ||
     held === making ||
     !!held.note.isTried ||
-    (kind === 'change' && !isKnownTo(added, held));
+    (kind === 'change' && !isKnownTo(added, held)) ||
+    (!isRefused(held.note) && makesRoom(held, own.slice(own.indexOf(held) + 1)));
   const others = own.filter(stays);
   const former = own.filter((held) => !stays(held));
 
@@ -187,9 +189,14 @@ function withPartChange(
   const { ti_id: _, ...doc } = joined([making.item.doc, newsIn(added)]);
   // the server ignores what is new in a making that it has carried out, so later photos go with the change
   if (making.note.isTried && doc.files) doc.files = payloadOf(making.item.doc).files;
-  const changed = others.map((held) =>
-    held === making ? revised(making, { ...making.item, doc }) : held,
-  );
+  const made = revised(making, { ...making.item, doc });
+  const uniqueOf = (body: unknown) => uniqueIn({ path: making.item.url, body: payloadOf(body) });
+  if (!making.note.isTried && uniqueOf(doc) !== uniqueOf(making.item.doc)) {
+    // another record may have let go of that value only since the making
+    const last = { ...made, note: { ...made.note, at: undefined } };
+    return [...others.filter((held) => held !== making), last];
+  }
+  const changed = others.map((held) => (held === making ? made : held));
   // at the place of the making, the mark of the primary contact would go to whoever has got it since
   const isPrimary = (call: HeldCall) => Number(payloadOf(call.doc).cc_primary) > 0;
   const later = others.slice(others.indexOf(making) + 1);

@@ -137,7 +137,7 @@ export class Device {
           provide: AlertService,
           useValue: {
             ...{ destroy: nothing, destroyLoading: nothing },
-            ...{ info: tell, success: tell, error: tell, warning: tell },
+            ...{ info: tell, success: tell, error: tell, warning: tell, show: tell },
           },
         },
       ],

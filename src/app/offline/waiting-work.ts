@@ -96,6 +96,11 @@ export interface Note {
    * the device without an answer. For a creation: its earlier versions.
    */
   seen?: Payload[];
+  /**
+   * What the app has proposed for the call's `unique` member. While the body says the same, the user hasn't typed it, and the
+   * next free value takes its place if the server refuses it.
+   */
+  proposed?: string;
   /** Whether the entry has failed without any answer, although the server was there. */
   unanswered?: boolean;
   /** Whether the server may have this post, save or file, as it was stored for its first try or has left the device. */

@@ -1,13 +1,14 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type {
+  Tree,
   TreeInventoryData,
   TreeProject,
   TreeSpecies,
 } from '../../../server/treeinventory/records';
 import { convertAddress } from '../core/text';
 import type { Read, SharedRecord } from '../offline/merge/shared-record';
-import type { Clash, MergeShape } from '../offline/merge/three-way';
+import { type Clash, type MergeShape, saysSame } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { MoneyPipe } from '../signin/format/money.pipe';
@@ -16,6 +17,8 @@ import { PRIORITIES, speciesName } from './trees';
 
 const fetchAll = async (clientId: unknown, read: Read) =>
   (await read<{ data?: TreeInventoryData }>(`/Treeinventory/fetch/${clientId}`)).data;
+
+const placeOf = ({ ti_lat, ti_lng }: Payload | Tree) => [Number(ti_lat), Number(ti_lng)];
 
 const NAMES: Record<string, string> = {
   ti_tree_number: 's.treeNum',
@@ -48,6 +51,16 @@ export class SharedTree implements SharedRecord {
     const trees = data?.client.schemes.flatMap(({ points }) => points);
     const tree = trees?.find(({ ti_id }) => ti_id === body.ti_id);
     return tree && treeFields(tree);
+  }
+
+  async taken({ body }: Call, read: Read): Promise<string[] | undefined> {
+    const data = await fetchAll(body.ti_client_id, read);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === Number(body.ti_tis_id));
+    const trees = project?.points ?? [];
+    const other = trees.find(({ ti_tree_number }) => ti_tree_number === body.ti_tree_number);
+    // the tree itself, made at a first try whose answer was lost
+    if (!other || saysSame(placeOf(other), placeOf(body))) return undefined;
+    return trees.map(({ ti_tree_number }) => ti_tree_number);
   }
 
   describe({ members: [name], mine, theirs }: Clash) {

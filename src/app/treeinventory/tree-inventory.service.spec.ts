@@ -40,6 +40,11 @@ describe('trees', () => {
       photos.map((name) => pickedFile(name)),
     );
   };
+  /** Adds a tree whose number only the app has proposed. */
+  const add = (proposed: string) => {
+    const { ti_id: _, ...fields } = treeFields(tree({ ti_tree_number: proposed, ti_lat: 45 }));
+    return service().saveTree(fields, [], [], undefined, proposed);
+  };
   const change = (before: Tree, changes: Partial<TreeFields>, ...photos: string[]) => {
     const fields = treeFields(before);
     const added = photos.map((name) => pickedFile(name));
@@ -63,6 +68,12 @@ describe('trees', () => {
         const given = answers.shift();
         if (given) return given;
         const id = Number(body.ti_id) || 20 + Number(body.ti_tree_number);
+        const other = points.find((it) => it.ti_tree_number === body.ti_tree_number);
+        // the server knows a tree that it has made already
+        const isIt = body.ti_id
+          ? Number(other?.ti_id) === id
+          : Number(other?.ti_lat) === Number(body.ti_lat);
+        if (other && !isIt) return { status: false, message: 'Taken' };
         const saved = tree({ ...body, ti_id: id, ti_tis_id: PROJECT, work_types: [] });
         points = [...points.filter(({ ti_id }) => ti_id !== id), saved];
         return given ?? { status: true, data: saved };
@@ -211,6 +222,41 @@ describe('trees', () => {
     await vi.waitFor(() => expect(stored('post_requests')).toBeNull());
     const saved = points.find(({ ti_id }) => Number(ti_id) === 21);
     expect(saved).toMatchObject({ ti_cost: '950', ti_remark: 'Ivy' });
+  });
+
+  it('get the next free number where a colleague has used the proposed one, also after they have waited', async () => {
+    points.push(tree({ ti_id: 23, ti_tree_number: '3' }));
+    expect(await add('3')).toBe('taken');
+    await device.online(false);
+    await add('5');
+    await add('6');
+    await record('7');
+    points.push(tree({ ti_id: 25, ti_tree_number: '5' }));
+    points.push(tree({ ti_id: 27, ti_tree_number: '7', ti_lat: 46 }));
+    await device.online(true);
+    const own = points.filter(({ ti_lat }) => Number(ti_lat) === 45);
+    expect(own.map(({ ti_tree_number }) => ti_tree_number)).toEqual(['4', '6', '8']);
+    // this one was typed
+    expect((await shown()).filter(({ waits }) => waits)).toMatchObject([{ ti_tree_number: '7' }]);
+    expect(device.told.join()).toContain('#3 → #4');
+    expect(device.told.join()).toContain('#5 → #6');
+  });
+
+  it('can swap their numbers without network', async () => {
+    await device.online(false);
+    const rename = async (id: number, ti_tree_number: string) => {
+      const known = (await shown()).find(({ ti_id }) => ti_id === id)!;
+      await change(known, { ti_tree_number });
+    };
+    await rename(21, '999');
+    await rename(22, '1');
+    await rename(21, '2');
+    await rename(22, '50'); // a slip
+    await rename(22, '1');
+    await device.online(true);
+    expect(stored('post_requests')).toBeNull();
+    const numbers = points.map(({ ti_id, ti_tree_number }) => [Number(ti_id), ti_tree_number]);
+    expect(Object.fromEntries(numbers)).toEqual({ 21: '2', 22: '1' });
   });
 
   it('have one project and one estimate, also when these are saved again after a lost answer', async () => {

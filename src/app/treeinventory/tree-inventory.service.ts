@@ -98,13 +98,15 @@ export class TreeInventoryService {
 
   /**
    * Saves a tree; without new photos, it keeps its old ones. `seen` is an existing tree as the user saw it, followed by
-   * its versions before changes that the server hasn't answered yet. `onSaved` gets the server's version.
+   * its versions before changes that the server hasn't answered yet. `onSaved` gets the server's version. `proposed`: the
+   * number that the app has proposed for a new tree; if it is taken and the user has left it, the next free one is used.
    */
   async saveTree(
     tree: TreeFields,
     photos: MediaFile[] = [],
     seen: TreeFields[] = [],
     onSaved?: (tree: Tree) => void,
+    proposed?: string,
   ): Promise<ChangeOutcome> {
     const added = photos.filter(isNew);
     const files = added.map(({ uuid }) => uuid);
@@ -130,7 +132,9 @@ export class TreeInventoryService {
           earlier: earlier.reverse(),
           onTaken,
         })
-      : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken);
+      : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken, undefined, {
+          proposed,
+        });
     if (outcome === 'waiting') await this.keepWaiting(tree.ti_client_id);
     else await this.held.drop(files).catch(console.error);
     return outcome;

@@ -167,6 +167,12 @@ export class MergeService {
     );
   }
 
+  /** See `SharedRecord.taken`. */
+  async taken(call: Call, read: Read = this.readNow): Promise<string[] | undefined> {
+    const record = await this.recordOf(call.path);
+    return record?.taken?.(call, read);
+  }
+
   /**
    * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the record that this has taken
    * into account. Nothing when the user gives up, or the record can't be read; they have been told of that.

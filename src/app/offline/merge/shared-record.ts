@@ -86,6 +86,11 @@ export interface SharedRecord {
    */
   doubts?(merged: Payload, theirs: Payload, seen: Payload[], call: Call): ClashText[];
   describe(clash: Clash, call: Call): ClashText;
+  /**
+   * The values that others have now of what no two records may share, for a call that was refused. Undefined when that isn't
+   * why, as the record itself has it.
+   */
+  taken?(call: Call, read: Read): Promise<string[] | undefined>;
 }
 
 export type SharedRecordLoaders = Record<ComparedKey, () => Promise<Type<SharedRecord>>>;

@@ -10,6 +10,8 @@ import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
 import { isReplaceable } from '../held-changes';
 import { MergeService } from '../merge/merge.service';
+import type { Read } from '../merge/shared-record';
+import { ProposalsService } from '../proposals.service';
 import { isLibraryCopy, rowOf } from '../calls';
 import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { listIn, withoutLocalFiles } from '../save-body';
@@ -63,6 +65,7 @@ export class RequestSenderService {
   private readonly merge = inject(MergeService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly localRecords = inject(LocalRecordsService);
+  private readonly proposals = inject(ProposalsService);
   private readonly uploads = inject(ImageUploadSyncService);
   private readonly files = inject(HeldFilesService);
   private readonly forms = inject(FormSenderService);
@@ -150,15 +153,19 @@ export class RequestSenderService {
     const whole = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
     // all versions of a new contact or tree bear the same mark
     const sent = isOfPart(path) ? { [MARK]: mark, ...whole } : { ...whole, [MARK]: mark };
-    const reply = await this.courier
-      .post<PostReply>(
-        owner,
-        path,
-        isRecord(doc) ? await this.files.bodyOf({ path, body: sent }) : list,
-      )
-      .catch((failure) =>
-        isNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
-      );
+    const post = async (body: Payload): Promise<PostReply> => {
+      const whole = isRecord(doc) ? await this.files.bodyOf({ path, body }) : list;
+      return this.courier.post<PostReply>(owner, path, whole).catch(async (failure) => {
+        const renewed =
+          hasRefused(failure) &&
+          (await this.proposals.renew({ path, body }, mark, owner, this.readFor(owner)));
+        if (renewed) return post(renewed);
+        throw failure;
+      });
+    };
+    const reply = await post(sent).catch((failure) =>
+      isNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
+    );
     // the server says yes, but the crew has not been copied
     if (path === SyncEndpoints.schedule.copyTeam && reply.warnings?.length)
       throw new Refused(reply.warnings.join(' '));
@@ -316,12 +323,16 @@ export class RequestSenderService {
     const seen = seenWithServerIds(entry, ids);
     if (!seen.length) return body;
     const { owner, isTried } = entry.note;
+    const read = this.readFor(owner);
     return this.merge.bodyAfterWait({ path, body, isTried }, seen, (asked, about) => {
-      const reply = about
-        ? this.courier.post<never>(owner, asked, about)
-        : this.courier.get<never>(owner, asked);
+      const reply = read<never>(asked, about);
       return entry.list === 'requests' ? reply.catch(asSilence) : reply;
     });
+  }
+
+  private readFor(owner: string): Read {
+    return (path, body) =>
+      body ? this.courier.post(owner, path, body) : this.courier.get(owner, path);
   }
 
   private letGo(entries: Entry[], owner: string): Promise<void> {

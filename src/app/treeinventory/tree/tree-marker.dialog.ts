@@ -59,12 +59,15 @@ export class TreeMarkerModalComponent implements OnInit {
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
   private form!: TreeForm;
+  /** The number that the form proposes for a new tree. */
+  private proposed?: string;
   protected values!: Submission;
   protected config!: PreparedForm;
 
   ngOnInit(): void {
     const tree = this.tree();
-    this.form = treeForm(tree ?? { ti_tree_number: nextNumber(this.project().points) });
+    this.proposed = tree ? undefined : nextNumber(this.project().points);
+    this.form = treeForm(tree ?? { ti_tree_number: this.proposed! });
     this.values = this.form as unknown as Submission;
     const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
     const text = (key: string) => this.translate.instant(key);
@@ -90,7 +93,8 @@ export class TreeMarkerModalComponent implements OnInit {
     const before = this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
-    const outcome = await this.service.saveTree(tree, files, seen, this.onSaved());
+    const { service, proposed } = this;
+    const outcome = await service.saveTree(tree, files, seen, this.onSaved(), proposed);
     this.requesting.set(false);
     this.config.clearSubmition();
     if (outcome !== 'failed') this.close()();

@@ -1,0 +1,64 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../core/alert/alert.service';
+import { leftToRight } from '../core/text';
+import { MergeService } from './merge/merge.service';
+import type { Read } from './merge/shared-record';
+import { rowOf } from './calls';
+import type { Payload } from './offline-request';
+import type { Call } from './temporary-ids';
+import { type Renamed, withFreeValues } from './unique-values';
+import { WaitingWorkService } from './waiting-work.service';
+
+/** Replaces what the app has proposed, such as the number of a new tree, when a colleague has used it meanwhile. */
+@Service()
+export class ProposalsService {
+  private readonly alert = inject(AlertService);
+  private readonly merge = inject(MergeService);
+  private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
+  /** What the user has been told, by the marks of the calls, until they have closed the message. */
+  private readonly told = new Map<string, Renamed>();
+
+  /**
+   * The body of a refused call with the next free value in place of the one that the app has proposed. Calls that wait with it
+   * get theirs too, and the user is told. Undefined when the user has typed the value, or it isn't why the call was refused.
+   */
+  async renew(call: Call, mark: string, owner?: string, read?: Read): Promise<Payload | undefined> {
+    const { unique } = rowOf(call.path);
+    const taken = unique && (await this.merge.taken(call, read).catch(() => undefined));
+    if (!taken) return undefined;
+    let renamed: Renamed[] = [];
+    let value: unknown;
+    await this.work.edit(
+      'post_requests',
+      (own) => {
+        const free = withFreeValues(own, mark, taken);
+        renamed = free.renamed;
+        const held = free.held.find(({ note }) => note?.mark === mark);
+        value = renamed.length && held?.note?.proposed;
+        return renamed.length ? free.held : own;
+      },
+      owner,
+    );
+    if (!value) return undefined;
+    this.tell(renamed);
+    return { ...call.body, [unique!.member]: value };
+  }
+
+  private tell(renamed: Renamed[]): void {
+    for (const change of renamed) {
+      const { from } = this.told.get(change.mark) ?? change;
+      this.told.set(change.mark, { ...change, from });
+    }
+    const changes = [...this.told.values()].map(({ from, to }) => leftToRight(`#${from} → #${to}`));
+    void this.alert.show({
+      text: `${this.translate.instant('a.numbersTaken')} ${changes.join(', ')}`,
+      // it concerns what the user may have written on the trees
+      timeout: 0,
+      unique: 'renamed',
+      position: 'topCenter',
+      onClose: () => this.told.clear(),
+    });
+  }
+}
