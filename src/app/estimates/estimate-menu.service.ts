@@ -79,7 +79,6 @@ export class EstimateMenuService {
     const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = this.config.financialLocked(dateCreated);
-    const isConfirmed = Number(estimate.statuses?.confirmed) === 1;
     const notes = options.communicationNotes;
 
     return [
@@ -106,7 +105,7 @@ export class EstimateMenuService {
           reasonId: reasonStatusId,
           total: calculation?.total,
         },
-        isConfirmed && (!mayChange || isLocked),
+        estimate,
       ),
       this.entries.sendEmail(project, CLIENT_TEMPLATES.estimate),
       this.entries.addPayment(project, _id, calculation?.totalDue),

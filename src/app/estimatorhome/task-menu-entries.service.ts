@@ -99,22 +99,15 @@ export class TaskMenuEntries {
   changeStatus({ project, refresh }: TaskSubject, invoice?: InvoiceModel): MenuItem {
     if (!project) return { name: 'changeStatus', hidden: true, click: () => undefined };
     const options = this.statusOptions(project, invoice);
+    const { lead, estimate, workorder } = project;
+    const record = invoice ?? (estimate ? (workorder ?? estimate) : lead);
     const number = this.numberOf(project, invoice);
     const title = this.translate.instant(STATUS_TITLES[options.type]) as string;
     const about = { ...project, options: { refresh: refresh && { refresh } } };
     return {
-      ...this.entries.changeStatus(about, options, false),
+      ...this.entries.changeStatus(about, options, record),
       title: title + (isRightToLeft(this.config.lang()) ? leftToRight(number) : number),
     };
-  }
-
-  /** Whether the status can't change: the work order is finished or the invoice paid, in a closed accounting period. */
-  isStatusLocked({ project }: TaskSubject, invoice?: InvoiceModel): boolean {
-    const record = invoice ?? project?.workorder;
-    const isOver = invoice
-      ? this.config.invoiceStatus(invoice.statusId).completed
-      : this.config.workorderStatus(project?.workorder?.statusId).finished;
-    return !!isOver && !!record?.dateCreated && this.config.financialLocked(record.dateCreated);
   }
 
   /** Opens the PDF of the project's latest record; among invoices, that of the given one. */

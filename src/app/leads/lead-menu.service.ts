@@ -81,7 +81,7 @@ export class LeadMenuService {
     const clientId = lead.clientId || client?._id;
     const { phone, email } = client?.primaryContact ?? {};
     const isOffline = !this.config.online();
-    const mayChange = !!this.config.permissions().isADPC;
+    const { isADPC: mayChange, CHNGESTS: mayAssign } = this.config.permissions();
     const isEstimated = this.leads.isEstimated(lead);
     const go = (path: string, queryParams?: Params) =>
       void this.router.navigate([path], { queryParams });
@@ -109,7 +109,12 @@ export class LeadMenuService {
       },
       {
         name: 'changeAssignee',
-        hidden: isOffline || !mayChange || isEstimated || status?.lead_status_name === 'Estimated',
+        hidden:
+          isOffline ||
+          !mayChange ||
+          !mayAssign ||
+          isEstimated ||
+          status?.lead_status_name === 'Estimated',
         click: () => this.changeAssignee(lead, changed),
       },
       {

@@ -56,7 +56,6 @@ export class WorkorderMenuService {
     const { _id, no, statusId, dateCreated } = workorder;
     const isOffline = !this.entries.canAsk(_id);
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
-    const { finished } = this.config.workorderStatus(statusId);
     const { items = [] } = estimate ?? {};
 
     return [
@@ -78,11 +77,7 @@ export class WorkorderMenuService {
       },
       this.entries.copy(project, 'workorder'),
       this.entries.call(project),
-      this.entries.changeStatus(
-        project,
-        { type: 'workorder', entityId: _id, statusId },
-        !!finished && isLocked,
-      ),
+      this.entries.changeStatus(project, { type: 'workorder', entityId: _id, statusId }, workorder),
       this.entries.addPayment(project, estimate?._id, estimate?.calculation?.totalDue),
       {
         name: 'workorderPDF',

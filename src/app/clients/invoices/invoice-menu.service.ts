@@ -57,9 +57,7 @@ export class InvoiceMenuService {
     const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
-    const done = this.config.invoiceStatuses().find(({ completed }) => completed);
-    const isCompleted = !!this.config.invoiceStatus(statusId).completed;
-    const isPaid = statusId === done?.id;
+    const isPaid = areIdsEqual(statusId, this.config.invoice_status_done());
     const totalDue = invoice.calculation?.totalDue ?? invoice.totalDue;
 
     return [
@@ -80,7 +78,7 @@ export class InvoiceMenuService {
           clientId: client?._id,
           estimateId: estimate?._id,
         },
-        (isPaid && !mayChange) || (isCompleted && isLocked),
+        invoice,
       ),
       this.entries.call(project),
       this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], _id),

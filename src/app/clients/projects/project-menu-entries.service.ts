@@ -14,6 +14,7 @@ import { ClientService } from '../client.service';
 import { PaymentOptions, ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import type { ProjectStage } from './project.model';
 import { ProjectService } from './project.service';
+import { mayChangeStatus, type StatusBearer } from './status/may-change-status';
 
 /** The project of the record that a menu is for, and the caller's options for the menu. */
 export interface MenuProject {
@@ -135,7 +136,7 @@ export class ProjectMenuEntries {
   changeStatus(
     project: MenuProject,
     options: StatusChange,
-    isLocked: boolean,
+    record: StatusBearer,
   ): MenuEntry<'changeStatus'> {
     const { type, entityId } = options;
     const leadId = project.lead?._id;
@@ -147,7 +148,7 @@ export class ProjectMenuEntries {
     const onRefused = () => this.showChange(project);
     return {
       name: 'changeStatus',
-      hidden: !this.canAsk(entityId) || !leadId || isLocked,
+      hidden: !this.canAsk(entityId) || !leadId || !mayChangeStatus(this.config, type, record),
       click: () =>
         this.dialogs.openChangeStatusModal({
           leadId: leadId!,

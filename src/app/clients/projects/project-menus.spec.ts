@@ -16,6 +16,7 @@ function start() {
   config.workorderStatuses.set([{ id: 5, name: 'Finished', ...status, finished: true }]);
   const paid = { id: 4, name: 'Paid', default: false, completed: true };
   config.invoiceStatuses.set([{ ...paid, overdue: false, overpaid: false, sent: false }]);
+  config.invoice_status_done.set(paid.id);
 
   const made: object = {
     _id: 7,

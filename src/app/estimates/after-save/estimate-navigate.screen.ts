@@ -10,6 +10,7 @@ import {
 } from '../../clients/projects/project-dialogs.service';
 import type { StageRecords } from '../../clients/projects/project.model';
 import { ProjectService } from '../../clients/projects/project.service';
+import { mayChangeStatus } from '../../clients/projects/status/may-change-status';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
@@ -137,8 +138,7 @@ export class EstimateNavigateComponent {
     const [id, kind, record] = [this.recordId(), this.kind(), this.record()];
     const ids = { leadId: this.leadId(), clientId: this.clientId() };
     const email = this.config.isSmsEnabled() ? 'b.sendEmailSms' : 'b.sendEmail';
-    const isLocked =
-      estimate?.statuses?.confirmed === '1' && this.config.financialLocked(estimate.dateCreated);
+    const mayChange = !!record && mayChangeStatus(this.config, kind, record);
     const schedule = () =>
       this.router.navigate([SCHEDULE], { queryParams: { id, no: workorder?.no } });
 
@@ -146,17 +146,17 @@ export class EstimateNavigateComponent {
       estimate: [
         action('openEstimatePdf', 'pdf', 'b.estPDF', () => this.estimates.showPdf(ids)),
         action('openSendEmail', 'mail', email, () => this.openSendEmail()),
-        !!record && !isLocked && this.statusChange('openStatus', record),
+        mayChange && this.statusChange('openStatus', record),
       ],
       workorder: [
         action('openPDF', 'pdf', 'b.woPDF', () => this.workorders.showPdf(id)),
         action('openScheduleWo', 'trello', 'b.scheduleWo', schedule),
-        !!record && this.statusChange('openChangeStatus', record),
+        mayChange && this.statusChange('openChangeStatus', record),
       ],
       invoice: [
         action('openInvPDF', 'pdf', 'b.invPDF', () => this.invoices.showPdf(id)),
         action('openSendEmail', 'mail', email, () => this.openSendEmail()),
-        !!record && this.statusChange('openChangeStatus', record),
+        mayChange && this.statusChange('openChangeStatus', record),
       ],
     };
     const edit = action('openEdit', 'edit', 'b.edit', () => this.openEdit());

@@ -42,10 +42,8 @@ export class AgendaMenuService {
       ...only(invoices.length, entries.profile(subject, 'lead')),
       ...only(estimateId, ...invoices.map((one) => entries.profile(subject, 'invoice', one))),
       ...only(clientId && !estimateId, entries.addEstimate(subject)),
-      ...only(!invoices.length && !entries.isStatusLocked(subject), entries.changeStatus(subject)),
-      ...several
-        .filter((invoice) => !entries.isStatusLocked(subject, invoice))
-        .map((invoice) => entries.changeStatus(subject, invoice)),
+      ...only(!invoices.length, entries.changeStatus(subject)),
+      ...several.map((invoice) => entries.changeStatus(subject, invoice)),
       ...only(project && estimateId && !project.workorder, entries.profile(subject, 'estimate')),
       ...(stage && stage !== 'lead' && estimateId
         ? [this.projectEntries.copy({ ...project, options: {} }, stage)]

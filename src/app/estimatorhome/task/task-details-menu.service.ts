@@ -30,16 +30,11 @@ export class TaskDetailsMenu {
     return [
       entries.clientProfile(subject),
       ...invoices.map((invoice) => entries.profile(subject, 'invoice', invoice)),
-      ...invoices
-        .filter((invoice) => !entries.isStatusLocked(subject, invoice))
-        .map((invoice) => entries.changeStatus(subject, invoice)),
+      ...invoices.map((invoice) => entries.changeStatus(subject, invoice)),
       ...invoices.map((invoice) => entries.pdf(subject, invoice)),
       ...only(stage === 'lead', entries.profile(subject, 'lead')),
       ...only(stage && !estimateId && !isDone, entries.addEstimate(subject)),
-      ...only(
-        stage && stage !== 'invoice' && !entries.isStatusLocked(subject),
-        entries.changeStatus(subject),
-      ),
+      ...only(stage && stage !== 'invoice', entries.changeStatus(subject)),
       ...only(hasDoneEstimate && stage === 'estimate', entries.profile(subject, 'estimate')),
       ...only(hasDoneEstimate && stage === 'workorder', entries.profile(subject, 'workorder')),
       ...only(task.category, {

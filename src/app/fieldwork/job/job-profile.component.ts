@@ -159,6 +159,12 @@ export class JobProfileComponent {
     void this.open.refreshCached(files().map(pathOnServer));
   }
 
+  protected openMenu(): void {
+    const { client, workorder } = this.data();
+    const name = this.config.permissions().SCPI ? client.name : '';
+    this.config.openMenu(this.menuItems(), name, workorder.no);
+  }
+
   protected showCrew(): void {
     this.crew()?.nativeElement.scrollIntoView({ block: 'center', behavior: 'smooth' });
   }

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { Routes } from '@angular/router';
 import type { ProjectStage } from '../../clients/projects/project.model';
 import { EstDashboardDocuments } from '../../estimatorhome/dashboard/est-dashboard-documents.service';
+import { ClientsGuard } from './rights.guards';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadLeadCreate = async () =>
@@ -30,24 +31,11 @@ const profile = (stage: ProjectStage, title: string) =>
         .RecordProfileComponent,
   });
 
-/** The estimator's screens, at `/estimator`. Add a screen with `screen()`. */
-export const estimatorRoutes: Routes = [
-  areaStart,
-  screen('dashboard', 'Dashboard', {
-    loadComponent: async () => {
-      // reads the cached figures while the screen loads, so that its first frame shows them
-      inject(EstDashboardDocuments);
-      return (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
-        .EstimatorDashboardComponent;
-    },
-  }),
+/** The screens of clients and sales, for estimators with the right to see the company's clients. */
+const officeScreens: Routes = [
   screen('search', 'Global Search', {
     loadComponent: async () =>
       (await import('../../estimatorhome/search/global-search.screen')).GlobalSearchComponent,
-  }),
-  screen('agenda', 'Agenda', {
-    loadComponent: async () =>
-      (await import('../../estimatorhome/agenda/estimator-agenda.screen')).EstimatorAgendaComponent,
   }),
   screen('tree_inventory/:id', 'Tree inventory', {
     loadComponent: async () =>
@@ -142,14 +130,38 @@ export const estimatorRoutes: Routes = [
       { path: ':tab/:projectId/:invoiceId', children: [] },
     ],
   }),
+  profile('lead', 'Lead Profile'),
+  profile('estimate', 'Estimate Profile'),
+  profile('workorder', 'Workorder profile'),
+  profile('invoice', 'Invoice Profile'),
+];
+
+/** The estimator's screens, at `/estimator`. Add a screen with `screen()`, to `officeScreens` if it shows clients. */
+export const estimatorRoutes: Routes = [
+  areaStart,
+  screen('dashboard', 'Dashboard', {
+    loadComponent: async () => {
+      // reads the cached figures while the screen loads, so that its first frame shows them
+      inject(EstDashboardDocuments);
+      return (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
+        .EstimatorDashboardComponent;
+    },
+  }),
+  screen('agenda', 'Agenda', {
+    loadComponent: async () =>
+      (await import('../../estimatorhome/agenda/estimator-agenda.screen')).EstimatorAgendaComponent,
+  }),
   screen('task/create', 'Create task', { loadComponent: loadTaskForm }),
   screen('task/edit/:task_id', 'Edit task', { loadComponent: loadTaskForm }),
   screen('task/:id', 'Task Details', {
     loadComponent: async () =>
       (await import('../../estimatorhome/task/task-details.screen')).TaskDetailsComponent,
   }),
-  profile('lead', 'Lead Profile'),
-  profile('estimate', 'Estimate Profile'),
-  profile('workorder', 'Workorder profile'),
-  profile('invoice', 'Invoice Profile'),
+  {
+    path: '',
+    canActivate: [ClientsGuard],
+    // for each step within it, as the office may take the right away meanwhile
+    runGuardsAndResolvers: 'always',
+    children: officeScreens,
+  },
 ];

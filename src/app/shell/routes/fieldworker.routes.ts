@@ -1,8 +1,16 @@
-import { Routes } from '@angular/router';
+import { CanActivateFn, Route, Routes } from '@angular/router';
+import { MetaGuard } from '../../core/meta/meta.guard';
+import { AddedWorkGuard, JobSignatureGuard } from './rights.guards';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadJob = async () =>
   (await import('../../fieldwork/job/job-profile.screen')).JobProfilePageComponent;
+
+/** The options of a screen for the estimate of a job, which `guard` opens: for each record anew. */
+const guarded = (guard: CanActivateFn): Route => ({
+  canActivate: [MetaGuard, guard],
+  runGuardsAndResolvers: 'paramsOrQueryParamsChange',
+});
 
 /** The field worker's screens, at `/fieldworker`. Add a screen with `screen()`. */
 export const fieldworkerRoutes: Routes = [
@@ -16,6 +24,7 @@ export const fieldworkerRoutes: Routes = [
       (await import('../../fieldwork/dashboard/fw-dashboard.screen')).FwDashboardComponent,
   }),
   screen('estimate/create/job/:job_id/:job_date', 'Create Estimate', {
+    ...guarded(AddedWorkGuard),
     loadComponent: async () =>
       (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent,
   }),
@@ -31,6 +40,7 @@ export const fieldworkerRoutes: Routes = [
   }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
+    ...guarded(JobSignatureGuard),
     loadComponent: async () =>
       (await import('../../estimates/sign/estimate-sign.screen')).EstimateSignComponent,
   }),

@@ -27,6 +27,7 @@ import { AskService } from '../../../signin/ask.service';
 import { UxService } from '../../../signin/ux.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/client-project-estimate-items.component';
+import { mayChangeStatus } from '../status/may-change-status';
 import { ProjectTabBase } from '../project-tab.base';
 import { ClassificationFactComponent } from '../tab-parts/classification-fact.component';
 import { EmailFactComponent } from '../tab-parts/email-fact.component';
@@ -91,15 +92,8 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   protected readonly isFinancialLocked = computed(() =>
     this.config.financialLocked(this.estimate()!.dateCreated),
   );
-  private readonly isConfirmed = computed(() => Number(this.estimate()!.statuses?.confirmed) === 1);
-  private readonly isBlockChangeStatus = computed(
-    () => this.isConfirmed() && this.isFinancialLocked(),
-  );
   protected readonly canChangeStatus = computed(
-    () =>
-      this.projects.canAsk() &&
-      !this.isBlockChangeStatus() &&
-      (!this.isConfirmed() || !!this.config.permissions().isADPC),
+    () => this.projects.canAsk() && mayChangeStatus(this.config, 'estimate', this.estimate()!),
   );
   protected readonly canChangeEstimator = computed(
     () => this.projects.canAsk() && !!this.config.permissions().CHNGESTS,

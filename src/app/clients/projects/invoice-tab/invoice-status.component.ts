@@ -1,10 +1,10 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { areIdsEqual } from '../../../core/records';
 import { ConfigService } from '../../../signin/config.service';
 import type { InvoiceModel } from '../../../signin/models/invoice.model';
 import { invoiceTone } from '../../invoices/invoice-tone';
 import type { StatusChange } from '../project-dialogs.service';
 import { ProjectService } from '../project.service';
+import { mayChangeStatus } from '../status/may-change-status';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
 /** The status of an invoice; as a button if the user may change it now. */
@@ -34,13 +34,9 @@ export class InvoiceStatusComponent {
     tone: invoiceTone(this.status()),
   }));
 
-  protected readonly canChange = computed(() => {
-    const { statusId, dateCreated } = this.invoice();
-    const isLocked =
-      this.status().completed && !!dateCreated && this.config.financialLocked(dateCreated);
-    const isDone = areIdsEqual(statusId, this.config.invoice_status_done());
-    return this.projects.canAsk() && !isLocked && (!!this.config.permissions().isADPC || !isDone);
-  });
+  protected readonly canChange = computed(
+    () => this.projects.canAsk() && mayChangeStatus(this.config, 'invoice', this.invoice()),
+  );
 
   protected readonly options = computed((): StatusChange => {
     const { _id, statusId, estimateId, calculation, totalDue } = this.invoice();

@@ -7,6 +7,7 @@ import { workorderTone } from '../../../workorders/workorder-tone';
 import { WorkorderService } from '../../../workorders/workorder.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/client-project-estimate-items.component';
+import { mayChangeStatus } from '../status/may-change-status';
 import { ProjectTabBase } from '../project-tab.base';
 import { ClassificationFactComponent } from '../tab-parts/classification-fact.component';
 import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
@@ -61,7 +62,7 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
     () =>
       this.config.online() &&
       !!this.config.permissions().CHNGESTS &&
-      !(this.status().finished && this.isFinancialLocked()),
+      mayChangeStatus(this.config, 'workorder', this.workorder()!),
   );
 
   // ── what the work needs ──
