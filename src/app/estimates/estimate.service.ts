@@ -278,11 +278,21 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return isDeleted;
   }
 
-  /** Gives the estimate to another estimator; `null` for nobody. */
-  changeEstimator(estimateId: number, estimatorId: number | null): Promise<ChangeOutcome> {
-    return this.changes.send('/estimates/change_estimator', {
-      estimate_id: estimateId,
-      estimator_id: estimatorId,
+  /** Gives the estimate to another estimator, as `changeEstimator` of `LeadService` does with a lead. */
+  changeEstimator(
+    estimateId: number,
+    estimatorId: number | null,
+    seen?: number | null,
+    onTaken?: (estimatorId: number | null) => void,
+  ): Promise<ChangeOutcome> {
+    const path = '/estimates/change_estimator';
+    const bodyOf = (estimator_id: number | null) => ({ estimator_id, estimate_id: estimateId });
+    const body = bodyOf(estimatorId);
+    if (seen === undefined) return this.changes.send(path, body);
+    return this.changes.update(path, {
+      body,
+      seen: bodyOf(seen),
+      onTaken: (_, saved = body) => onTaken?.(saved.estimator_id as number | null),
     });
   }
 

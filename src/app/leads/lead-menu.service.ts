@@ -171,7 +171,7 @@ export class LeadMenuService {
       class: '_popup',
       type: estimate?._id ? 'estimate' : 'lead',
       entityId: estimate?._id || _id,
-      estimatorId: [estimator._id],
+      estimatorId: [(estimate?._id ? estimate : { estimator }).estimator?._id],
       onEstimatorChange: changed,
     });
   }

@@ -289,11 +289,33 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return true;
   }
 
-  /** Gives the lead to another estimator; `null` for nobody. Unless it fails, the list and the caches show them. */
-  async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
-    const body = { lead_estimator: estimatorId, lead_id: leadId };
+  /**
+   * Gives the lead to another estimator; `null` for nobody. `seen`: who had it when the user looked. If a colleague has
+   * given it to somebody else since, the user is asked, and `onTaken` gets who has it now. Unless it fails, the list and
+   * the caches show them.
+   */
+  async changeEstimator(
+    leadId: number,
+    estimatorId: number | null,
+    seen?: number | null,
+    onTaken?: (estimatorId: number | null) => void,
+  ): Promise<ChangeOutcome> {
+    const bodyOf = (lead_estimator: number | null) => ({ lead_estimator, lead_id: leadId });
     const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
-    const outcome = (await this.changeQueued(record)) ?? (await this.changes.send(ASSIGN, body));
+    const take = (estimator: number | null) => {
+      record.estimatorId = estimator ?? NOT_ASSIGNED;
+      onTaken?.(estimator);
+    };
+    const body = bodyOf(estimatorId);
+    const outcome =
+      (await this.changeQueued(record)) ??
+      (seen === undefined
+        ? await this.changes.send(ASSIGN, body)
+        : await this.changes.update(ASSIGN, {
+            body,
+            seen: bodyOf(seen),
+            onTaken: (_, saved = body) => take(saved.lead_estimator as number | null),
+          }));
     if (outcome !== 'failed') await this.patchLead(record);
     return outcome;
   }

@@ -229,7 +229,7 @@ export const calls = {
     of: 'address',
     names: { id: 'address' },
     label: LEAD,
-    notComparedYet: "a colleague's new name of the address is lost",
+    compared: true,
   },
   '/leads/addresses/delete': {
     does: 'deletes',
@@ -271,7 +271,7 @@ export const calls = {
     does: 'changes',
     of: 'project',
     label: LEAD,
-    notComparedYet: 'the lead is taken from whomever a colleague has given it to meanwhile',
+    compared: true,
   },
   '/leads/update_status': {
     does: 'changes',
@@ -312,13 +312,13 @@ export const calls = {
     does: 'changes',
     of: 'project',
     label: ESTIMATE,
-    notComparedYet: 'the estimate is taken from whomever a colleague has given it to meanwhile',
+    compared: true,
   },
   '/estimates/change_pw_certified_job': {
     does: 'changes',
     of: 'project',
     label: ESTIMATE,
-    notComparedYet: "a colleague's choice is lost",
+    compared: true,
   },
   '/estimates/setEstimateDraftField': draft,
   '/estimates/setEstimateDraftService': draft,
@@ -343,7 +343,7 @@ export const calls = {
     of: 'work',
     names: { job_id: 'job' },
     label: ['e.changeStatus', 'status'],
-    notComparedYet: 'work that the crew has done is declined, or declined work is billed',
+    compared: true,
   },
 
   // ── work orders and invoices ──
@@ -371,7 +371,7 @@ export const calls = {
     does: 'changes',
     of: 'project',
     label: WORKORDER,
-    notComparedYet: "a colleague's choice is lost",
+    compared: true,
   },
   '/workorders/delete': { ...deletion, names: { id: 'workorder' } },
   '/workorders/hide_photo': hiding,
@@ -527,8 +527,6 @@ export const calls = {
     replaces: 'all',
     label: ['f.jobSummary', 'helmet'],
     compared: true,
-    notComparedYet:
-      "a job's first summary replaces the amounts that another crew has used for the same lines",
   },
   '/jobs/change_pw_work_classification': {
     does: 'changes',

@@ -7,6 +7,10 @@ const trees = () => import('../treeinventory/shared-trees.service');
 const sums = () => import('../estimates/pricing/shared-sums.service');
 const contacts = () => import('../clients/contacts/shared-contact.service');
 const times = () => import('../fieldwork/dashboard/shared-times.service');
+const assignees = () => import('../leads/shared-assignee.service');
+const classification = async () =>
+  (await import('../clients/projects/tab-parts/shared-classification.service'))
+    .SharedClassification;
 const estimates = async () =>
   (await import('../estimates/merging/shared-estimate.service')).SharedEstimate;
 
@@ -34,6 +38,8 @@ export const sharedRecords: SharedRecordLoaders = {
   '/payroll/delTeamMemberTime': async () => (await times()).SharedTimeDeletion,
   '/jobs/save_expenses/:expense': async () =>
     (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
+  '/estimatesservices/update_status': async () =>
+    (await import('../fieldwork/job-items/shared-line-status.service')).SharedLineStatus,
   '/jobs/stop_summary/:job': async () =>
     (await import('../fieldwork/job/shared-summary.service')).SharedSummary,
   '/clients/update/:client': async () =>
@@ -42,6 +48,12 @@ export const sharedRecords: SharedRecordLoaders = {
   '/contacts/update/:contact': async () => (await contacts()).SharedContact,
   '/contacts/delete/:contact': async () => (await contacts()).SharedContactDeletion,
   '/leads/update_lead': async () => (await import('../leads/shared-lead.service')).SharedLead,
+  '/leads/addresses/update': async () =>
+    (await import('../clients/profile/info/shared-address-name.service')).SharedAddressName,
+  '/leads/assign_lead': async () => (await assignees()).SharedLeadAssignee,
+  '/estimates/change_estimator': async () => (await assignees()).SharedEstimateAssignee,
+  '/estimates/change_pw_certified_job': classification,
+  '/workorders/change_pw_certified_job': classification,
   '/estimates/save': estimates,
   '/workorder/create_force': estimates,
   '/invoices/create_force': estimates,

@@ -55,7 +55,7 @@ export interface PartialInvoiceOptions {
 export interface EstimatorChangeOptions {
   type: 'lead' | 'estimate';
   entityId: number;
-  estimatorId: (number | undefined)[];
+  estimatorId: (number | null | undefined)[];
   onEstimatorChange?: (estimator: Partial<PersonModel>) => unknown;
 }
 

@@ -42,7 +42,7 @@ export class ChangeServiceStatusModalComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   protected readonly config = inject(ConfigService);
 
-  readonly item = input.required<Pick<ServiceModel, '_id' | 'statusId'>>();
+  readonly item = input.required<Pick<ServiceModel, '_id' | 'estimateId' | 'statusId'>>();
   /** Called once the server has taken the status, even if the dialog was closed before. */
   readonly onChange = input.required<(statusId: number) => void>();
   readonly close = input.required<() => void>();
@@ -56,12 +56,13 @@ export class ChangeServiceStatusModalComponent {
 
   protected async apply(): Promise<void> {
     if (this.isBusy()) return;
-    const statusId = this.chosen();
+    const { _id, estimateId, statusId: seen = 0 } = this.item();
     this.isBusy.set(true);
-    const taken = await this.catalogue.changeStatus({ _id: this.item()._id, statusId });
+    const line = { _id, estimateId, statusId: this.chosen() };
+    const taken = await this.catalogue.changeStatus(line, seen);
     this.isBusy.set(false);
     if (!taken) return;
-    this.onChange()(statusId);
+    this.onChange()(taken.statusId);
     this.close()();
   }
 }

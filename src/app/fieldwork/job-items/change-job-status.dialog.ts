@@ -72,13 +72,16 @@ export class ChangeJobStatusComponent {
 
   protected async apply(): Promise<void> {
     if (this.isBusy()) return;
-    const { id } = this.service();
-    const statusId = this.chosen();
+    const { id, estimate_id, service_status } = this.service();
+    const line = {
+      ...{ _id: id, estimateId: Number(estimate_id) },
+      ...{ statusId: this.chosen(), jobId: this.data()?.id },
+    };
     this.isBusy.set(true);
-    const taken = await this.catalogue.changeStatus({ _id: id, statusId, jobId: this.data()?.id });
+    const taken = await this.catalogue.changeStatus(line, Number(service_status));
     this.isBusy.set(false);
     if (!taken) return;
-    this.onChange()(statusId, id);
+    this.onChange()(taken.statusId, id);
     this.close()();
     if (taken.isNothingLeft) await this.offerToFinish();
   }

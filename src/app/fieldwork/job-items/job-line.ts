@@ -12,6 +12,7 @@ export type JobAddon = Raw<Pick<LineAddon, 'id' | 'name' | 'unit' | 'qty' | 'use
 export interface JobLine extends Raw<
   Pick<
     Line,
+    | 'estimate_id'
     | 'service_name'
     | 'job_estimate_service_ti_title'
     | 'estimate_service_ti_title'

@@ -241,12 +241,13 @@ export class OpenJobService {
 
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
-   * with it, unless the user has taken a colleague's answer that the work isn't done. Returns the report as it was saved,
+   * with it, unless the user has taken a colleague's answer that the work isn't done. One that the office has declined
+   * meanwhile stays so. Returns the report as it was saved,
    * in which the user may have taken a colleague's times too, or undefined after a failure.
    */
   async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
     const { id, services: before } = this.job()!;
-    let saved = summary;
+    let saved: StopSummary & { newLines?: number[] } = summary;
     let onStored!: () => void;
     const stored = new Promise<void>((resolve) => (onStored = resolve));
     const sending = this.changes.update(`/jobs/stop_summary/${id}`, {
@@ -258,7 +259,14 @@ export class OpenJobService {
     // what comes of the summary stands behind it in the queue, and isn't kept by a device without room for both
     if ((await Promise.race([stored, sending])) === 'failed') return undefined;
     const isDone = sending.then((outcome) => outcome !== 'failed' && saved.work_done === 'yes');
-    const lines = done.map((line) => this.complete(line, id, isDone));
+    const isNew = (line: number) => saved.newLines?.includes(line) ?? true;
+    const lines = done.map((line) =>
+      this.complete(
+        line,
+        id,
+        isDone.then((isDone) => isDone && isNew(line)),
+      ),
+    );
     if ((await sending) === 'failed') return undefined;
     const event_report = reportOf(saved);
     const services = withUsed(before, saved.addons);
@@ -267,7 +275,7 @@ export class OpenJobService {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
     };
-    mark((await isDone) ? done : [], COMPLETED);
+    mark((await isDone) ? done.filter(isNew) : [], COMPLETED);
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       event_state: FINISHED,
@@ -279,7 +287,7 @@ export class OpenJobService {
       event_report: { ...this.job()?.event_report, ...event_report },
     });
     const areDone = await Promise.all(lines);
-    const refused = done.filter((_line, place) => !areDone[place]);
+    const refused = done.filter((_, place) => !areDone[place]);
     if (refused.length) mark(refused, NEW);
     return event_report;
   }
@@ -302,7 +310,8 @@ export class OpenJobService {
 
   /**
    * Completes a line. The request is stored while the summary is being sent, as the app may end meanwhile. It is sent
-   * after the summary, and dropped if that is refused or doesn't say that the work is done.
+   * after the summary, and dropped if that is refused or doesn't say that the work is done. If it has to wait, the line is
+   * looked at again before it is completed.
    */
   private async complete(line: number, job_id: number, isDone: Promise<boolean>): Promise<boolean> {
     const doc = {
@@ -313,7 +322,7 @@ export class OpenJobService {
     const sending = this.calls.tryOrHold<Answer<unknown>>(
       { url: LINE_STATUS, doc },
       async (path, body) => ((await isDone) ? this.post(path, body) : {}),
-      { note: { isOfSummary: true } },
+      { note: { isOfSummary: true, seen: [{ ...doc, estimate_id: this.job()!.estimateId }] } },
     );
     return this.isKept(sending);
   }

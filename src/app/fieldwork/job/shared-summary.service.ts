@@ -2,14 +2,20 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { formatDate } from '../../core/dates';
-import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
-import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import {
+  clashInMembers,
+  type MergedCall,
+  type Read,
+  type SharedRecord,
+} from '../../offline/merge/shared-record';
+import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { MARK } from '../../offline/replay/outcome';
-import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
+import { toArray } from '../../signin/models/raw';
+import { NEW } from '../job-items/job-line';
 import { pretify } from '../job.model';
-import { addonsOf, knownSummary, type StopSummary } from './stop-summary';
+import { addonsOf, knownSummary, type StopSummary, withOwnUse } from './stop-summary';
 
 const NAMES: Record<string, string> = {
   ev_start_travel: 'f.rideTime',
@@ -18,6 +24,26 @@ const NAMES: Record<string, string> = {
   work_done: 'f.workIsDone',
   addons: 'x.amountUsed',
 };
+
+const REPORT = ['ev_start_travel', 'ev_start_work', 'ev_end_work', 'work_done'] as const;
+
+/** The amounts in a version of a summary: those that the server had then, or that the user has sent. */
+const usedIn = ({ used, addons }: Payload) => toArray((used ?? addons) as StopSummary['addons']);
+
+/**
+ * The version on which the server's amounts are based, apart from what other crews have used: the one with the same report
+ * of this job. Undefined when that comes from another phone.
+ */
+function baseOf(versions: Payload[], now: Partial<StopSummary>): Payload | undefined {
+  const isReported = ({ ev_end_work }: Payload) => !!ev_end_work;
+  const same = versions.filter((version) =>
+    isReported(now)
+      ? REPORT.every((name) => saysSame(version[name], now[name]))
+      : !isReported(version),
+  );
+  // a correction of the amounts alone may have arrived or not
+  return same.find((version) => saysSame(usedIn(version), now.addons)) ?? same[0];
+}
 
 /** Merges summaries of a job that its leader, or one leader after the other, has written on several devices. */
 @Service()
@@ -30,19 +56,38 @@ export class SharedSummary implements SharedRecord {
     // the server takes them only in their order
     groups: [['ev_start_travel', 'ev_start_work', 'ev_end_work']],
     texts: ['ev_description'],
-    fixed: ['addonNames', MARK],
+    fixed: ['addonNames', 'newLines', 'used', 'usedByAll', MARK],
   };
 
-  async read({ path, body }: Call, read: Read): Promise<Payload | undefined> {
+  async read(
+    { path, body, isTried }: MergedCall,
+    read: Read,
+    seen: Payload[],
+  ): Promise<Payload | undefined> {
     // `knownSummary` lacks this member, so every summary counts as a change: one that was refused may be sent again as it is
     const { ev_date } = body;
     const id = path.split('/').at(-1);
     const { data } = await read<{ data?: AgendaEntry }>(`/jobs/fetch/${id}/${ev_date}`);
-    // without a summary there is nothing to merge: the server may have dated a queued start later
-    if (!data?.pdfs?.report) return undefined;
+    if (!data) return undefined;
     const job = pretify(data);
+    const known = knownSummary(job);
     const addonNames = Object.fromEntries(addonsOf(job.services).map((it) => [it.id, it.name]));
-    return { ...knownSummary(job), ev_date, addonNames };
+    const newLines = job.services.filter((it) => it.service_status === NEW).map((it) => it.id);
+    const now: Payload = {
+      // without a summary there is nothing to merge: the server may have dated a queued start later
+      ...(data.pdfs?.report ? known : body),
+      ...{ ev_date, addonNames, newLines, used: known.addons, addons: known.addons },
+    };
+    const base = baseOf(isTried ? [...seen, body] : seen, known);
+    // the leader's other phone has written the summary: that may be the same use
+    if (!base) return now;
+    const entered = toArray(body.addons as StopSummary['addons']);
+    const usedByAll = withOwnUse(known.addons!, entered, usedIn(base));
+    return { ...now, addons: body.addons, usedByAll };
+  }
+
+  complete(merged: Payload, { usedByAll }: Payload): Payload {
+    return usedByAll ? { ...merged, addons: usedByAll } : merged;
   }
 
   describe(clash: Clash) {

@@ -108,6 +108,31 @@ export const addonsOf = (services: JobService[]): NonNullable<JobService['addons
 export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
   addonsOf(services).map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 }));
 
+/**
+ * The used amounts as they are now, with what a crew has entered itself: it saw 0 loads and enters 1, and another crew has
+ * made it 3 meanwhile, so 4 are used.
+ */
+export function withOwnUse(
+  now: StopSummary['addons'],
+  entered: StopSummary['addons'],
+  seen: StopSummary['addons'],
+): StopSummary['addons'] {
+  // two lines may have the same add-on
+  const takeFrom = (amounts: StopSummary['addons']) => {
+    const left = [...amounts];
+    return (id: number) => {
+      const place = left.findIndex((one) => one.id === id);
+      return place < 0 ? undefined : left.splice(place, 1)[0].used;
+    };
+  };
+  const [enteredOf, seenOf] = [entered, seen].map(takeFrom);
+  return now.map(({ id, used }) => {
+    const before = seenOf(id) ?? 0;
+    const own = (enteredOf(id) ?? before) - before;
+    return { id, used: Math.max(0, Number((used + own).toFixed(4))) };
+  });
+}
+
 /** The lines with these used amounts of their add-ons, in the order of `usedAddons`: two lines may have the same add-on. */
 export function withUsed(services: JobService[], used: StopSummary['addons']): JobService[] {
   const kept = [...used];

@@ -203,7 +203,7 @@ describe('ServiceCatalogService', () => {
     const url = COMPANY + '/estimatesservices/update_status';
     const body = { estimates_services_id: '5', estimates_services_status_id: '0' };
     for (const status of [200, 500]) {
-      const taken = catalogue.changeStatus({ _id: 5, statusId: 0 });
+      const taken = catalogue.changeStatus({ _id: 5, statusId: 0 }, 2);
       const call = await vi.waitFor(() => server.expectOne(url));
       expect(call.request.body).toMatchObject(body);
       call.flush({ status: true }, { status, statusText: 'Answer' });
@@ -212,7 +212,8 @@ describe('ServiceCatalogService', () => {
     expect(error).toHaveBeenCalledOnce();
     start(false);
     vi.spyOn(TestBed.inject(AlertService), 'info').mockReturnValue();
-    expect(await catalogue.changeStatus({ _id: 5, statusId: 2 })).toEqual({ isNothingLeft: false });
+    const held = await catalogue.changeStatus({ _id: 5, statusId: 2 }, 0);
+    expect(held).toEqual({ statusId: 2, isNothingLeft: false });
     await vi.waitFor(() => expect(localStorage['quorvin_post_requests']).toContain(url.slice(-13)));
   });
 });

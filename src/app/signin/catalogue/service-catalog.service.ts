@@ -156,24 +156,30 @@ export class ServiceCatalogService {
   // ── a line's status ──
 
   /**
-   * Sends a line's present status. Returns whether its work order has no unfinished lines left, or undefined when the
-   * server refused; the user has then been told. With a `jobId`, the change waits behind the job's own forms and
-   * summary.
+   * Sends a line's status, which was `seen` before. If a colleague has changed it too, the user is asked. Returns the status
+   * that the line has then, and whether its work order has no unfinished lines left; undefined when the server refused, or
+   * the user has given the change up. With a `jobId`, the change waits behind the job's own forms and summary.
    */
   async changeStatus(
-    line: Pick<ServiceModel, '_id' | 'statusId'> & { jobId?: number },
-  ): Promise<{ isNothingLeft: boolean } | undefined> {
-    const body = {
+    line: Pick<ServiceModel, '_id' | 'estimateId'> & { statusId: number; jobId?: number },
+    seen: number,
+  ): Promise<{ statusId: number; isNothingLeft: boolean } | undefined> {
+    const bodyOf = (status: number) => ({
       estimates_services_id: String(line._id),
-      estimates_services_status_id: String(line.statusId),
+      estimates_services_status_id: String(status),
       user_type: this.users.role(),
       job_id: line.jobId,
-    };
-    let isNothingLeft = false;
-    const outcome = await this.changes.send('/estimatesservices/update_status', body, (reply) => {
-      isNothingLeft = isRecord(reply) && !reply['exists_unfinished'];
     });
-    return outcome === 'failed' ? undefined : { isNothingLeft };
+    const end = { statusId: line.statusId, isNothingLeft: false };
+    const outcome = await this.changes.update('/estimatesservices/update_status', {
+      body: bodyOf(line.statusId),
+      seen: { ...bodyOf(seen), estimate_id: line.estimateId },
+      onTaken: (reply, saved) => {
+        end.statusId = Number(saved?.estimates_services_status_id ?? line.statusId);
+        end.isNothingLeft = isRecord(reply) && !reply['exists_unfinished'];
+      },
+    });
+    return outcome === 'failed' ? undefined : end;
   }
 
   // ── loading ──

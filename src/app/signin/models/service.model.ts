@@ -24,6 +24,8 @@ import {
 export interface ServiceModel {
   /** Id of the line; an item of the catalogue has none. */
   _id?: number;
+  /** Id of the estimate that has the line. */
+  estimateId?: number;
   /** Id of the catalogue item. */
   serviceId?: number;
   type: ItemType;
@@ -203,6 +205,7 @@ export function getFormattedService(
 
   return clearUndefined<ServiceModel>({
     _id: Number(raw.id) || undefined,
+    estimateId: Number(raw.estimate_id) || undefined,
     serviceId: Number(raw.service_id),
     type: isFlagSet(raw.is_product) ? 'product' : isFlagSet(raw.is_bundle) ? 'bundle' : 'service',
     name: String(raw.estimate_service_ti_title || raw.name || raw.service_name || ''),

@@ -53,8 +53,13 @@ export class AddressNamesService {
   private async send(id: number, typed: TypedName): Promise<void> {
     clearTimeout(typed.timer);
     typed.timer = undefined;
-    const { name } = typed;
-    const outcome = await this.changes.send('/leads/addresses/update', { id, name });
+    let { name } = typed;
+    const address = this.profile.addresses().find(({ _id }) => _id === id);
+    const outcome = await this.changes.update('/leads/addresses/update', {
+      body: { id, name },
+      seen: { id, name: address?.name ?? '', client_id: address?.clientId },
+      onTaken: (_, saved) => (name = (saved?.name ?? name) as string),
+    });
     if (outcome !== 'failed') {
       this.profile.updateAddresses((all) =>
         all.map((address) => (address._id === id ? { ...address, name } : address)),

@@ -254,7 +254,7 @@ export class ClientProfileProjectsComponent {
     this.dialogs.openChangeEstimatorModal({
       type: estimate ? 'estimate' : 'lead',
       entityId: estimate?._id ?? _id,
-      estimatorId: [(estimate?.estimator ?? estimator)._id ?? undefined],
+      estimatorId: [(estimate ?? { estimator }).estimator?._id],
       onEstimatorChange: (picked) => {
         const changed = picked as PersonModel;
         this.change(_id, (own) => ({

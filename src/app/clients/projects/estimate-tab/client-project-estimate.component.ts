@@ -144,7 +144,7 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
     this.dialogs.openChangeEstimatorModal({
       type: 'estimate',
       entityId,
-      estimatorId: [estimator?._id ?? undefined],
+      estimatorId: [estimator?._id],
       onEstimatorChange: (picked) => {
         this.projects.change('estimate', entityId, { estimator: picked as PersonModel });
         void this.refresh();

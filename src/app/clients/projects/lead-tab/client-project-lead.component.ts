@@ -125,7 +125,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     this.dialogs.openChangeEstimatorModal({
       type: isEstimate ? 'estimate' : 'lead',
       entityId: isEstimate ? estimate._id : lead._id,
-      estimatorId: [lead.estimator._id ?? undefined],
+      estimatorId: [(isEstimate ? estimate : lead).estimator?._id],
       onEstimatorChange: this.refresh,
     });
   }

@@ -43,9 +43,18 @@ export class ClassificationFactComponent {
     const [estimate, record] = [this.projects.estimate(), this.projects[this.stage()]()];
     if (!estimate || !record || pw_certified_job_id === this.chosen()) return;
     const stage = this.stage();
-    const body = { [`${stage}_id`]: record._id, pw_certified_job_id };
+    const bodyOf = (job: number) => ({ [`${stage}_id`]: record._id, pw_certified_job_id: job });
+    const [body, seen] = [pw_certified_job_id, this.chosen()].map(bodyOf);
+    let taken = body;
     await this.projects.save('estimate', estimate, { pw_certified_job_id }, () =>
-      this.changes.send(`/${stage}s/change_pw_certified_job`, body),
+      this.changes.update(`/${stage}s/change_pw_certified_job`, {
+        body,
+        seen,
+        onTaken: (_, saved = body) => (taken = saved as typeof body),
+      }),
     );
+    // the user may have let a colleague's choice stand
+    if (taken.pw_certified_job_id !== pw_certified_job_id)
+      this.projects.change('estimate', estimate._id, taken);
   }
 }

@@ -34,7 +34,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   /** The type of record to which the chosen user is assigned; with null the choice is only reported. */
   readonly type = input<'lead' | 'estimate' | null>('lead');
   readonly entityId = input<number | null>();
-  /** Ids of the users chosen at first; null for "Unassigned". */
+  /** Ids of the users chosen at first; null for "Unassigned", undefined where it isn't known. */
   readonly estimatorId = input<readonly (number | null | undefined)[] | null>();
   /** Title of the dialog. By default it is "Select new assignee", and for an empty text "Estimators". */
   readonly title = input<string>();
@@ -60,7 +60,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   protected readonly text = signal('');
 
   private readonly opening = computed(() =>
-    (this.estimatorId() ?? []).map((id) => Number(id) || null),
+    (this.estimatorId() ?? []).filter((id) => id !== undefined).map((id) => Number(id) || null),
   );
   /** Ids of the chosen users, in the order in which they were chosen. */
   private readonly ids = linkedSignal(this.opening);
@@ -158,17 +158,22 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   private async submit(entry: EstimatorEntry): Promise<void> {
     if (this.isSaving()) return;
     const [type, entityId, before] = [this.type(), this.entityId(), this.ids()];
+    const [seen] = this.estimatorId() ?? [];
+    let chosen = entry;
     this.ids.set([entry.id]);
     if (entityId && (type === 'lead' || type === 'estimate')) {
       const records =
         type === 'lead' ? this.injector.get(LeadService) : this.injector.get(EstimateService);
       this.isSaving.set(true);
-      const outcome = await records.changeEstimator(entityId, entry.id);
+      // if a colleague has chosen too, the user may have let that stand
+      const outcome = await records.changeEstimator(entityId, entry.id, seen, (id) => {
+        chosen = this.entries().find((one) => one.id === id) ?? entryOf(this.users.getUser(id!));
+      });
       this.isSaving.set(false);
       if (outcome === 'failed') return this.ids.set(before);
     }
     // also when the user has closed the dialog meanwhile: the record has changed
-    this.report(personOf(entry));
+    this.report(personOf(chosen));
     this.close()();
   }
 }

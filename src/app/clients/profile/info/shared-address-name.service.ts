@@ -1,0 +1,28 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { ClientAddress } from '../../../../../server/clients/records';
+import { clashInMembers, type Read, type SharedRecord } from '../../../offline/merge/shared-record';
+import type { Clash } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+
+/** Names one of a client's addresses. What the user saw also says whose it is. */
+@Service()
+export class SharedAddressName implements SharedRecord {
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'whole';
+  readonly shape = { fixed: ['id', 'client_id', 'full_address'] };
+
+  async read({ body }: Call, read: Read, [{ client_id }]: Payload[]): Promise<Payload | undefined> {
+    const path = '/leads/addresses';
+    const { addresses } = await read<{ addresses?: ClientAddress[] }>(path, { client_id });
+    const address = addresses?.find(({ id }) => id === body.id);
+    return address && { name: address.name, full_address: address.full_address };
+  }
+
+  describe(clash: Clash) {
+    const where = String(clash.theirs?.full_address ?? '');
+    return clashInMembers(clash, () => [where, this.translate.instant('c.name')].join(': '));
+  }
+}

@@ -1,0 +1,37 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import type { Clash } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+import { ConfigService } from '../../../signin/config.service';
+import type { RawEstimate } from '../../../signin/models/estimate.model';
+import type { RawWorkorder } from '../../../signin/models/workorder.model';
+
+/** Sets the work's classification for the payroll, of an estimate or its work order: both show the estimate's. */
+@Service()
+export class SharedClassification implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'whole';
+  readonly shape = { fixed: ['estimate_id', 'workorder_id'] };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { estimate_id, workorder_id } = body;
+    const estimate = estimate_id
+      ? (await read<{ data?: RawEstimate }>(`/estimates/fetch/${estimate_id}`)).data
+      : (await read<{ data?: RawWorkorder }>(`/workorders/fetch/${workorder_id}`)).data?.estimate;
+    return estimate
+      ? { pw_certified_job_id: Number(estimate.pw_certified_job_id) || 0 }
+      : undefined;
+  }
+
+  describe({ mine, theirs }: Clash) {
+    const nameOf = (version?: Payload) =>
+      this.config.pw_certified_jobs().find(({ id }) => id === version?.pw_certified_job_id)?.name ??
+      '';
+    const name = this.translate.instant('f.workClassification');
+    return { name, mine: nameOf(mine), theirs: nameOf(theirs) };
+  }
+}
