@@ -8,6 +8,11 @@ const LOOKS = [
   { word: 'f.finished', state: '', part: 100 },
 ];
 
+const lookOf = (state: number) => LOOKS[state] ?? LOOKS[3];
+
+/** The translation key of a job's state. */
+export const stateName = (state: number) => lookOf(state).word;
+
 /** Shows how far a job is, as a ring and a text. */
 @Component({
   selector: 'app-job-state',
@@ -20,5 +25,5 @@ export class JobStateComponent {
   /** The job's state, from 0 (scheduled) to 3 (finished). */
   readonly state = input.required<number>();
 
-  protected readonly look = computed(() => LOOKS[this.state()] ?? LOOKS[3]);
+  protected readonly look = computed(() => lookOf(this.state()));
 }

@@ -61,6 +61,7 @@ export interface WorkorderFile {
 
 /** A crew's scheduled time on a work order. */
 export interface WorkorderScheduleModel {
+  _id: number;
   /** Start of the time as "YYYY-MM-DD HH:mm", in the company's zone. */
   startDate?: string;
   endDate?: string;
@@ -131,6 +132,7 @@ function getFormattedSchedule(raw: Raw<WorkorderSchedule>): WorkorderScheduleMod
   const { schedule_teams_members_user: members, schedule_teams_equipments: equipments } =
     raw.team ?? {};
   return {
+    _id: Number(raw.id),
     startDate: toMinute(raw.event_date_time),
     endDate: toMinute(raw.event_end_date_time),
     price: Number(raw.event_price),

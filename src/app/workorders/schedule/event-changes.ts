@@ -1,6 +1,5 @@
 import { saysSame } from '../../offline/merge/three-way';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
-import type { NewEvent } from './schedule-payload';
 import { sortEventsByStartDate, Times } from './schedule-times';
 
 /** An event in a request that changes it. If `wo_id` or `services` is missing, the server keeps the old value. */
@@ -47,6 +46,26 @@ export const eventPayload = (event: ScheduleEventModel, date: string) => ({
   wo_id: event.workorder?._id ?? event.workorderId,
   services: event.servicesId ?? [],
 });
+
+/** The events of the crews to which the changed ones belong, as the user saw them: their changes fit between these. */
+export const seenDay = (
+  events: ScheduleEventModel[],
+  changed: ScheduleEventModel[],
+  date: string,
+): DayRow[] =>
+  events
+    .filter(({ teamId }) => changed.some((event) => event.teamId === teamId))
+    .map((event) => ({ ...eventPayload(event, date), state: event.state ?? 0 }));
+
+/** An event of a day, and how far its crew is with it: see `app-job-state`. */
+export type DayRow = ReturnType<typeof eventPayload> & { state: number };
+
+/** The events that a changed one overlaps in a day, once the changes of its call are made. */
+export function overlapped(changed: EventRow, all: EventRow[], day: DayRow[]): DayRow[] {
+  const planned = day.map((row) => ({ ...row, ...all.find(({ id }) => saysSame(id, row.id)) }));
+  const { slot } = inTheWay(changed, planned);
+  return planned.filter(({ id }) => slot.includes(Number(id)) && !saysSame(id, changed.id));
+}
 
 /** What the user has seen of an event that they delete, to compare with the server's. */
 export const seenEvent = ({ date, services = [], ...row }: EventRow) => {
@@ -109,8 +128,10 @@ export interface InTheWay {
 
 /** What the user has seen when they book an event. */
 export interface SeenBookings extends InTheWay {
-  /** The user's own queued bookings, which have no ids of the server yet. Older app versions haven't noted them. */
-  own?: Booked[];
+  /** The user's own latest bookings, of which they may not have seen the server's ids. Older versions haven't noted them. */
+  own?: Omit<Booked, 'id' | 'date'>[];
+  /** Ids of the work order's events on all days. Missing where the user hasn't seen them. */
+  planned?: number[];
 }
 
 type Booked = Omit<ReturnType<typeof eventPayload>, 'wo_id'>;
@@ -126,13 +147,13 @@ export const isSameBooking = (
   );
 
 export function inTheWay(
-  event: Pick<NewEvent, 'teamId' | 'startDate' | 'endDate' | 'servicesId'>,
+  event: Pick<EventRow, 'team_id' | 'start_date' | 'end_date' | 'services'>,
   booked: Booked[],
 ): InTheWay {
   const isAtTheTime = ({ team_id, start_date, end_date }: Booked) =>
-    Number(team_id) === event.teamId && start_date < event.endDate && event.startDate < end_date;
-  const hasLine = ({ services }: Booked) =>
-    services.some((id) => event.servicesId.includes(Number(id)));
+    saysSame(team_id, event.team_id) && start_date < event.end_date && event.start_date < end_date;
+  const lines = (event.services ?? []).map(Number);
+  const hasLine = ({ services }: Booked) => services.some((id) => lines.includes(Number(id)));
   const idsOf = (found: Booked[]) => found.map(({ id }) => Number(id));
   return {
     slot: idsOf(booked.filter(isAtTheTime)),

@@ -11,7 +11,7 @@ import type { Payload } from '../../offline/offline-request';
 import { currentOwner } from '../../offline/own-records';
 import { payloadOf } from '../../offline/temporary-ids';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
-import { changedEvents, eventChange, eventPayload, withEvents } from './event-changes';
+import { changedEvents, eventChange, eventPayload, seenDay, withEvents } from './event-changes';
 import { type CrewNotesBody, type EditedTeam, withNotes } from './schedule-payload';
 
 /** Returns what a change alters in a team, or undefined for a team that it doesn't concern. */
@@ -187,7 +187,10 @@ export class OwnChangesService {
       seenEvents: seen,
       show: (team) => withEvents(team, all, seen),
       body: all.map((event) => eventChange(event, seen, date)),
-      seen: seen.map((event) => ({ ...eventPayload(event, date) })),
+      seen: {
+        list: seen.map((event) => eventPayload(event, date)),
+        day: seenDay(before, all, date),
+      },
     });
     return record;
   }

@@ -29,6 +29,12 @@ export function newEventPayload(event: NewEvent, date: string) {
 
 export type Booking = ReturnType<typeof newEventPayload>;
 
+/** A booking with its lines as an event has them. */
+export const eventOf = ({ team_id, start_date, end_date, services }: Booking) => ({
+  ...{ team_id, start_date, end_date },
+  services: services.map((line) => Number(line.estimate_service_id)),
+});
+
 /** Converts a queued booking to an event that the schedule can show. */
 export const bookedEvent = (
   { team_id, start_date, end_date, services }: Booking,

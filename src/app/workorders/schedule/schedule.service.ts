@@ -12,6 +12,7 @@ import { DateTz } from '../../core/dates';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { RecentChanges } from '../../offline/recent-changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
@@ -25,7 +26,9 @@ import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {
   bookedEvent,
+  type Booking,
   EditedTeam,
+  eventOf,
   lockOf,
   NewEvent,
   newEventPayload,
@@ -74,6 +77,7 @@ export class ScheduleService {
   private readonly own = inject(OwnChangesService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
+  private readonly recent = inject(RecentChanges);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   private readonly waiting = inject(WaitingChangesService);
@@ -276,28 +280,35 @@ export class ScheduleService {
 
   /**
    * Books an event, and returns its `id` once the server has created it. `seen` are the day's events when the user
-   * chose the time. If somebody has booked the time or the lines since, the user is asked.
+   * chose the time. If somebody has booked the time since, or the lines on any day, the user is asked.
    */
   async createEvent(
     event: NewEvent,
     seen = this.teams().flatMap(({ events }) => events),
   ): Promise<{ outcome: ChangeOutcome; id?: number }> {
     let id: number | undefined;
-    const date = this.date();
+    const [date, path] = [this.date(), SyncEndpoints.schedule.book];
+    const body = newEventPayload(event, date);
     const rowsOf = (isQueued: boolean) =>
       seen
         .filter(({ isWaiting }) => !!isWaiting === isQueued)
         .map((one) => eventPayload(one, date));
-    const known: SeenBookings = { ...inTheWay(event, rowsOf(false)), own: rowsOf(true) };
-    const outcome = await this.changes.update(SyncEndpoints.schedule.book, {
-      body: newEventPayload(event, date),
+    // one that was given up is empty
+    const own = this.recent.all().filter((call) => call.path === path && call.body.services);
+    const known: SeenBookings = {
+      ...inTheWay(eventOf(body), rowsOf(false)),
+      own: [...rowsOf(true), ...own.map((call) => eventOf(call.body as Booking))],
+      planned: event.workorder.schedules?.map(({ _id }) => _id),
+    };
+    const outcome = await this.changes.update(path, {
+      body,
       seen: { ...known },
       onTaken: (reply) => {
         id = (reply as { data?: { id: number } }).data?.id;
       },
     });
     // its slot isn't free any more
-    const booked = bookedEvent(newEventPayload(event, date), event.workorder);
+    const booked = bookedEvent(body, event.workorder);
     if (outcome === 'waiting') this.patchTeams(date, (team) => withBooked(team, booked));
     return { outcome, id };
   }

@@ -3,21 +3,30 @@ import { TranslateService } from '@ngx-translate/core';
 import type { ScheduleEvent } from '../../../../../server/workorders/records';
 import { AlertService } from '../../../core/alert/alert.service';
 import { formatDate } from '../../../core/dates';
-import type { MergedCall, Read, SharedRecord } from '../../../offline/merge/shared-record';
+import type {
+  ClashText,
+  MergedCall,
+  Read,
+  SharedRecord,
+} from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
+import { stateName } from '../../../fieldwork/job-state.component';
 import { toArray, toMinute } from '../../../signin/models/raw';
+import type { RawWorkorder } from '../../../signin/models/workorder.model';
 import {
   bookedSince,
+  type DayRow,
   EventRow,
   inTheWay,
   isSameBooking,
+  overlapped,
   SeenBookings,
   seenEvent,
 } from '../event-changes';
-import type { Booking } from '../schedule-payload';
+import { type Booking, eventOf } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
 import { crewName, readDay } from './day-now';
 
@@ -31,21 +40,26 @@ const rowOf = (event: ScheduleEvent, date: string) => ({
   start_date: toMinute(event.event_date_time)!,
   end_date: toMinute(event.event_end_date_time)!,
   services: toArray(event.event_services),
+  state: event.event_state,
 });
+
+type Row = ReturnType<typeof rowOf>;
 
 /** Base class for merging changes of events: reads a day's events from the server, and describes them in messages. */
 abstract class DayOfEvents {
   private readonly config = inject(ConfigService);
   protected readonly translate = inject(TranslateService);
-  private readonly numbers = new Map<number, string>();
+  private readonly names = new Map<number, string>();
   private readonly crews = new Map<number, string>();
 
-  protected async eventsOn(date: string, read: Read) {
+  protected async eventsOn(date: string, read: Read): Promise<Row[]> {
     const { teams } = await readDay(date, read);
     for (const team of teams) this.crews.set(Number(team.team_id), crewName(team));
     const events = teams.flatMap((team) => toArray(team.events));
-    for (const { id, workorder } of events)
-      this.numbers.set(Number(id), workorder?.workorder_no ?? '');
+    for (const { id, client, workorder } of events) {
+      const job = `${this.translate.instant('x.job')} ${workorder?.workorder_no ?? ''}`.trim();
+      this.names.set(Number(id), [client?.name, job].filter(Boolean).join(', '));
+    }
     return events.map((event) => rowOf(event, date));
   }
 
@@ -53,8 +67,9 @@ abstract class DayOfEvents {
     return formatDate(this.config, String(date), 'dayMonth');
   }
 
+  /** The client and the number of a job. */
   protected jobName(id: unknown): string {
-    return `${this.translate.instant('x.job')} ${this.numbers.get(Number(id)) ?? ''}`.trim();
+    return this.names.get(Number(id)) ?? this.translate.instant('x.job');
   }
 
   protected crewName(id: unknown): string {
@@ -68,6 +83,15 @@ abstract class DayOfEvents {
     const clocks = [start_date, end_date].map((time) => clockOf(time));
     return clocks.map((clock) => formatDate(this.config, clock, 'time')).join(' - ');
   }
+
+  /** Names other jobs with their times and crews, and with their day unless it is this one. */
+  protected jobs(found: Omit<EventRow, 'wo_id'>[], date: unknown): string {
+    const textOf = (job: (typeof found)[0]) => {
+      const day = job.date === date ? '' : this.day(job.date);
+      return [this.jobName(job.id), day, this.times(job), this.crewName(job.team_id)];
+    };
+    return found.map((job) => textOf(job).filter(Boolean).join(', ')).join('; ');
+  }
 }
 
 /** Merges changes of a crew's events. A call contains only the changed events, each with only its changed fields. */
@@ -78,6 +102,8 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   /** The call counts as a whole record, because `read` leaves out the fields that it doesn't contain. */
   readonly kind = 'whole';
   readonly shape = {
+    /** All events of the changed ones' days: a new time has to fit between them. */
+    fixed: ['day'],
     rows: {
       list: {
         id: 'id',
@@ -91,12 +117,11 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
 
   async read({ body }: Call, read: Read): Promise<Payload> {
     const rows = rowsIn(body);
-    const events: EventRow[] = [];
-    for (const date of new Set(rows.map((row) => row.date)))
-      events.push(...(await this.eventsOn(date, read)));
+    const dates = [...new Set(rows.map((row) => row.date))];
+    const day = (await Promise.all(dates.map((date) => this.eventsOn(date, read)))).flat();
     const gone: EventRow[] = [];
     const list = rows.map((row) => {
-      const event = events.find(({ id }) => saysSame(id, row.id));
+      const event = day.find(({ id }) => saysSame(id, row.id));
       // the server ignores an event that was deleted from the day, and so does the merge
       if (!event) {
         gone.push(row);
@@ -105,7 +130,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       return Object.fromEntries(Object.entries(event).filter(([name]) => name in row));
     });
     if (gone.length) this.tellGone(gone);
-    return { list };
+    return { list, day };
   }
 
   /** Tells the user which of the changed events a colleague has deleted. The other changes are saved nevertheless. */
@@ -124,6 +149,37 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     return { ...merged, list: rowsIn(merged).filter(isNews) };
   }
 
+  /**
+   * A job that is moved or stretched comes to lie over another one that the user hasn't seen there, or its crew has begun
+   * with it.
+   */
+  doubts(merged: Payload, now: Payload, seen: Payload[], { body }: Call): ClashText[] {
+    const known = seen
+      .map((version) => version.day as DayRow[] | undefined)
+      .filter(Boolean)
+      .at(-1);
+    if (!known) return [];
+    const [all, own, day] = [rowsIn(merged), rowsIn(body), now.day as DayRow[]];
+    return all.flatMap((row): ClashText[] => {
+      const isIt = ({ id }: { id: number }) => saysSame(id, row.id);
+      const [before, shown] = [day, known].map((rows) => rows.find(isIt));
+      if (!before || saysSame(placeIn(before), placeIn(row))) return [];
+      const name = `${this.jobName(row.id)}, ${this.day(row.date)}, ${this.times(row)}`;
+      const seenThere = overlapped(own.find(isIt)!, own, known);
+      const isNews = (job: DayRow) =>
+        !seenThere.some((one) => saysSame(one.id, job.id) || isSameBooking(one, job));
+      const news = overlapped(row, all, day).filter(isNews);
+      const state = (of: DayRow) => this.translate.instant(stateName(of.state));
+      return [
+        ...(news.length ? [{ name, mine: '', theirs: this.jobs(news, row.date) }] : []),
+        // on a newer screen it couldn't be pushed away
+        ...(shown && !shown.state && before.state
+          ? [{ name, mine: state(shown), theirs: state(before) }]
+          : []),
+      ];
+    });
+  }
+
   describe({ members, mine = {}, theirs = {} }: Clash) {
     const isOtherCrew = members.includes('team_id');
     const textOf = (row: Partial<EventRow>) =>
@@ -132,6 +188,8 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     return { name, mine: textOf(mine), theirs: textOf(theirs) };
   }
 }
+
+const placeIn = ({ team_id, start_date, end_date }: EventRow) => [team_id, start_date, end_date];
 
 /** Deletes an event only if it is still as the user has seen it. What they saw also contains the day. */
 @Service()
@@ -156,29 +214,42 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   }
 }
 
-/** Books an event only if nobody has booked its time or its lines since the user looked. */
+/** Books an event only if nobody has booked its time, or its lines on any day, since the user looked. */
 @Service()
 export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
-  readonly shape = { fixed: ['own'] };
-  private events: ReturnType<typeof rowOf>[] = [];
+  readonly shape = { fixed: ['own', 'planned'] };
+  private events: Row[] = [];
 
   async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
-    const { date, team_id, start_date, end_date, services } = body as Booking;
-    const event = {
-      teamId: Number(team_id),
-      startDate: start_date,
-      endDate: end_date,
-      servicesId: services.map((line) => Number(line.estimate_service_id)),
-    };
+    const booking = body as Booking;
+    const event = eventOf(booking);
     const known = seen as unknown as SeenBookings;
     // an event with the same lines at the same time is this booking itself, whose answer was lost
-    const itself = { team_id, start_date, end_date, services: event.servicesId };
-    const own = [...(isTried ? [itself] : []), ...(known.own ?? [])];
-    const isOwn = (row: ReturnType<typeof rowOf>) => own.some((one) => isSameBooking(one, row));
-    const events = (await this.eventsOn(date, read)).filter((row) => !isOwn(row));
+    const own = [...(isTried ? [event] : []), ...(known.own ?? [])];
+    const isOwn = (row: Row) => own.some((one) => isSameBooking(one, row));
+    const [sameDay, otherDays] = await Promise.all([
+      this.eventsOn(booking.date, read),
+      this.plannedSince(booking, known, read),
+    ]);
+    const events = [...sameDay, ...otherDays].filter((row) => !isOwn(row));
     this.events = events;
     return { ...known, ...bookedSince(known, inTheWay(event, events)) };
+  }
+
+  /** Events of the work order on other days that the user hasn't seen. */
+  private async plannedSince(
+    { wo_id, date }: Booking,
+    { planned }: SeenBookings,
+    read: Read,
+  ): Promise<Row[]> {
+    if (!planned) return [];
+    const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
+    const added = toArray(data?.schedules).filter(({ id }) => !planned.includes(Number(id)));
+    const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
+    days.delete(date);
+    const events = await Promise.all([...days].map((day) => this.eventsOn(day, read)));
+    return events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id)));
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
@@ -189,9 +260,7 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     return {
       name: `${this.day(body.date)}, ${what}`,
       mine: '',
-      theirs: found
-        .map((it) => [this.jobName(it.id), this.times(it), this.crewName(it.team_id)].join(', '))
-        .join('; '),
+      theirs: this.jobs(found, body.date),
     };
   }
 }
