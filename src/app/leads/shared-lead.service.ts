@@ -71,9 +71,7 @@ export class SharedLead implements SharedRecord {
   }
 
   private person(id: unknown): string {
-    const all = [...this.users.users(), ...this.users.inactiveUsers()];
-    const found = all.find((user) => areIdsEqual(user.id, id));
-    return found?.name || this.text('c.notAssigned');
+    return this.users.nameOf(id) || this.text('c.notAssigned');
   }
 
   private referral(lead: Payload): string {

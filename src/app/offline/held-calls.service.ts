@@ -77,12 +77,12 @@ export class HeldCallsService {
   readonly copied$ = new Subject<{ mark: string; reply: unknown }>();
 
   /** Queues a call, and removes those that it makes needless. False when it can't be stored: the user is told. */
-  async hold(method: 'get' | 'post', call: HeldCall): Promise<boolean> {
+  async hold(method: 'get' | 'post', call: HeldCall, note?: Partial<Note>): Promise<boolean> {
     try {
       const item = snapshot(call);
       await this.work.edit(`${method}_requests`, (own) =>
         method === 'post'
-          ? withHeldPost(own, { item })
+          ? withHeldPost(own, { item, note })
           : [...own.filter((held) => held.item.url !== item.url), { item }],
       );
       return true;

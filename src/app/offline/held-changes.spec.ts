@@ -115,12 +115,14 @@ it('holds of moved jobs: those that are moved again are one change, which knows 
   ];
   let own: Noted<HeldCall>[] = [];
   for (const [at, [seen, doc, isTried]] of moves.entries()) {
-    const note = { owner: 'ann', at, mark: String(at), isTried, seen: [{ list: seen }] };
+    const note = { owner: 'ann', at, mark: String(at), isTried, seen: [{ list: seen, day: at }] };
     own = withHeldPost(own, {
       item: { url: '/schedule/event/update', doc },
       note,
     }) as Noted<HeldCall>[];
   }
+  // the day is the one that the user saw last
+  expect(own.map(({ note }) => note.seen![0].day)).toEqual([0, 2, 4]);
   expect(own.map(({ item, note }) => [item.doc, note.seen![0].list])).toEqual([
     [[job(1, 8)], [job(1, 7)]],
     [[job(3, 8)], [job(3, 7)]],

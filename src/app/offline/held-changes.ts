@@ -89,6 +89,7 @@ function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCal
   // of each row, what the user saw before they changed it first
   const [first, ...later] = [...former, added].map(({ note }) => note?.seen ?? []);
   const seen = first.map((version) => ({
+    ...(added.note?.seen?.at(-1) ?? version),
     list: byId([...later.flat().reverse(), version].flatMap(({ list }) => rowsOf(list))),
   }));
   const note = { ...added.note, ...(former.length && { seen }) };

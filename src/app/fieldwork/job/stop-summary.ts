@@ -129,7 +129,7 @@ export function withOwnUse(
   return now.map(({ id, used }) => {
     const before = seenOf(id) ?? 0;
     const own = (enteredOf(id) ?? before) - before;
-    return { id, used: Math.max(0, Number((used + own).toFixed(4))) };
+    return { id, used: Math.max(0, Number((used + own).toFixed(8))) };
   });
 }
 

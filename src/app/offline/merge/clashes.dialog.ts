@@ -14,6 +14,8 @@ import type { Choices } from './three-way';
 export class ClashesModalComponent {
   readonly rows = input.required<ClashRow[]>();
   readonly isDecision = input(false);
+  /** What the question is about, such as the client's name. */
+  readonly about = input('');
   readonly decide = input.required<(choices: Choices) => void>();
   readonly close = input.required<() => void>();
 

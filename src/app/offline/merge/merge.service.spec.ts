@@ -179,14 +179,14 @@ describe('a change of a record that a colleague changes too', () => {
     await update(WHOLE, { price: 6, name: 'Oak' });
     expect([asked.length, sent(WHOLE).length]).toEqual([4, 3]);
 
-    now = { ...seen, signed: 'at one' };
+    now = { ...seen, signed: 'at one', about: 'Ann' };
     await device.online(false);
     await update(WHOLE, { price: 8 });
     await device.online(true);
     const [entry] = device.replay.refused();
-    expect(entry.note.refusal).toBe('x.changedSinceSeen signed 5 → 8');
+    expect(entry.note.refusal).toBe('x.changedSinceSeen Ann · signed 5 → 8');
     await device.replay.settleClash(entry);
-    expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8 });
+    expect(sent(WHOLE).at(-1)).toEqual({ ...seen, id: 1, price: 8 });
   });
 
   it('that has waited is merged when it is sent', async () => {

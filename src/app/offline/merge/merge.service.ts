@@ -28,10 +28,14 @@ import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './
 export class Clashing extends Refused {}
 
 /**
- * Decides whose value counts where both have changed the same, or whether a change still holds (`isDecision`). Undefined
- * when the user gives the change up.
+ * Decides whose value counts where both have changed the same, or whether a change still holds (`isDecision`). `about` names
+ * the record. Undefined when the user gives the change up.
  */
-type Decide = (rows: ClashRow[], isDecision: boolean) => Promise<Choices | undefined>;
+type Decide = (
+  rows: ClashRow[],
+  isDecision: boolean,
+  about?: string,
+) => Promise<Choices | undefined>;
 
 /** The name by which a body has a member, which may be another than the record's. */
 type NameIn = (name: string, body: Payload) => string | undefined;
@@ -151,10 +155,10 @@ export class MergeService {
    * the message.
    */
   async bodyAfterWait(call: MergedCall, seen: Payload[], read: Read): Promise<Payload> {
-    const body = await this.merged(call, seen, read, async (rows, isDecision) => {
+    const body = await this.merged(call, seen, read, async (rows, isDecision, about) => {
       const texts = rows.map((row) => this.textOf(row, isDecision));
-      const what = isDecision ? 'x.changedSinceSeen' : 'x.changedMeanwhile';
-      throw new Clashing([this.text(what), ...texts].join(' '));
+      const what = this.text(isDecision ? 'x.changedSinceSeen' : 'x.changedMeanwhile');
+      throw new Clashing([what, about && `${about} ·`, ...texts].filter(Boolean).join(' '));
     });
     return body!;
   }
@@ -211,9 +215,10 @@ export class MergeService {
   ): Promise<Payload | undefined> {
     const { body } = call;
     const record = seen.length ? await this.recordOf(call.path) : undefined;
-    const now = await record?.read(call, unlessGone(read), seen).catch(ifGone);
+    const found = await record?.read(call, unlessGone(read), seen).catch(ifGone);
     // of a record that is gone the server says so itself, or that the user has deleted it
-    if (!record || !now) return body;
+    if (!record || !found) return body;
+    const { about, ...now } = found as Payload & { about?: string };
     onRead?.(now);
     const { shape, kind } = record;
     // what such a body doesn't name stays as it is
@@ -232,7 +237,7 @@ export class MergeService {
       const { key, isClosed } = clash;
       return { key, isClosed, ...record.describe(clash, call) };
     });
-    const choices = rows.length ? await decide(rows, isDecision) : {};
+    const choices = rows.length ? await decide(rows, isDecision, about) : {};
     if (!choices) return undefined;
     const { merged } = rows.length ? join(choices) : joined;
     const whole = isDecision ? body : (record.complete?.(merged, open(theirs), versions) ?? merged);
@@ -240,7 +245,7 @@ export class MergeService {
       kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
     const doubts = record.doubts?.({ ...now, ...whole }, now, seen, call) ?? [];
     const asked = doubts.map((doubt, place): ClashRow => ({ key: `doubt ${place}`, ...doubt }));
-    if (asked.length && !(await decide(asked, true))) return undefined;
+    if (asked.length && !(await decide(asked, true, about))) return undefined;
     if (!rows.length && !asked.length) return settled;
     // somebody may have changed it again while the user was thinking
     return this.merged({ ...call, body: settled }, [now], read, decide, onRead);
@@ -255,7 +260,7 @@ export class MergeService {
   };
 
   /** Asks the user whose value counts. Undefined when they don't say. */
-  whatCounts(rows: ClashRow[], isDecision = false): Promise<Choices | undefined> {
+  whatCounts(rows: ClashRow[], isDecision = false, about = ''): Promise<Choices | undefined> {
     // these would cover the question
     this.alert.destroyLoading();
     const { modalSpinner } = this.config;
@@ -266,6 +271,7 @@ export class MergeService {
         component: 'clashes',
         rows,
         isDecision,
+        about,
         decide: resolve,
         onClose: () => resolve(undefined),
       });

@@ -65,7 +65,8 @@ export interface SharedRecord {
   readonly aliases?: Record<string, string>;
   /**
    * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
-   * saw, which may also say where to look.
+   * saw, which may also say where to look. The member `about` is no part of it: it tells the user what a question is about,
+   * such as the client, or whose hours on which day.
    */
   read(call: MergedCall, read: Read, seen: Payload[]): Promise<Payload | undefined>;
   /**

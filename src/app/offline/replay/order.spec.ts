@@ -277,6 +277,17 @@ describe('the order of a replay', () => {
     expect(plan({ entries: [refused, right], ids: {} })[1].waitsFor).toEqual([]);
   });
 
+  it("lets a job's other lines and its summary go past a line whose status the user still has to decide", () => {
+    const line = (id: number) =>
+      held('/estimatesservices/update_status', { estimates_services_id: id, job_id: 7 });
+    const waiting = entries([line(1), line(2), held('/jobs/stop_summary/7'), line(1)]);
+    const waitsFor = () =>
+      plan({ entries: waiting, ids: {} }).map((step) => step.waitsFor.map(({ note }) => note.at));
+    expect(waitsFor()).toEqual([[], [0], [1], [0, 2]]);
+    waiting[0].note.refusal = '';
+    expect(waitsFor()).toEqual([[], [], [1], [0, 2]]);
+  });
+
   it("lets a contact's deletion wait until their project has got another one", () => {
     const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
     const all = entries([update, change(20002), held('/contacts/delete/15002')]);

@@ -2,7 +2,7 @@ import { deedOf, keyOf, rowOf, SUBJECTS } from '../calls';
 import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
-import { Call, kindOf, madeBy, namesIn, serverName } from '../temporary-ids';
+import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
 import { type Entry, isRefused, type ServerIds, type Waiting } from '../waiting-work';
 
 /** An entry at its place in the plan. It may be sent when it waits for none. */
@@ -25,13 +25,15 @@ const isWriting = (call: Call) => deedOf(call) !== 'adds';
 
 /**
  * The records of an entry whose later changes it holds back. Once it was refused, some go on: the user enters the right
- * working time or expenses after wrong ones, and a crew's day goes on without a job that couldn't be booked or moved.
- * What was to be added to a record and was refused has left that as it was.
+ * working time or expenses after wrong ones, a crew's day goes on without a job that couldn't be booked or moved, and so do
+ * a job's other lines while the user hasn't decided the status of one. What was to be added to a record and was refused has
+ * left that as it was.
  */
 function heldBackBy(entry: Entry, subjects: string[]): string[] {
   if (!isRefused(entry.note)) return subjects;
   if (entry.list === 'post_requests' && deedOf(entry) === 'makes') return [];
-  return subjects.filter((subject) => !['team', 'times', 'expenses'].includes(kindOf(subject)));
+  const free = ['team', 'times', 'expenses', ...(entry.path === LINE_STATUS ? ['job'] : [])];
+  return subjects.filter((subject) => !free.includes(kindOf(subject)));
 }
 
 /**
