@@ -13,6 +13,11 @@ export const FINISHED = 3;
 /** Whether the crew has set out and hasn't finished. */
 export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
 
+const STATE_NAMES = ['f.scheduled', 'f.onMyWay', 'f.inProgress', 'f.finished'];
+
+/** The translation key of a job's state. */
+export const stateName = (state: number) => STATE_NAMES[state] ?? STATE_NAMES[FINISHED];
+
 const STATES: Partial<Record<CallKey, number>> = {
   '/jobs/ride/:job': ON_MY_WAY,
   '/jobs/start/:job': IN_PROGRESS,

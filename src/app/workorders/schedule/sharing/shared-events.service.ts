@@ -13,7 +13,7 @@ import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
-import { stateName } from '../../../fieldwork/job-state.component';
+import { stateName } from '../../../fieldwork/job.model';
 import { toArray, toMinute } from '../../../signin/models/raw';
 import type { RawWorkorder } from '../../../signin/models/workorder.model';
 import {
