@@ -36,7 +36,8 @@ export interface InputToKeep {
   secrets?(): string[];
 }
 
-interface Kept {
+/** What the user has entered into a form, as it is stored. */
+export interface Kept {
   values: Values;
   /** Names of the values that the user has changed. */
   changed: string[];
@@ -103,10 +104,10 @@ export class KeptInput {
     this.destroyRef.onDestroy(() => this.isSending() || endWatch?.());
   }
 
-  /** Restores the stored input. */
-  async open(): Promise<void> {
+  /** Restores the stored input; without any, the input that is `given`. */
+  async open(given?: Kept): Promise<void> {
     const name = this.input.name?.();
-    const kept = name ? await this.store.read<Kept>(name) : undefined;
+    const kept = (name && (await this.store.read<Kept>(name))) || given;
     if (name !== this.input.name?.() || this.destroyRef.destroyed) return;
     if (this.before && name !== this.name) this.leave();
     if (!kept) return;
@@ -149,6 +150,11 @@ export class KeptInput {
   /** The record as the user saw it when they began, which may have been before a restart. */
   seen<T>(): T {
     return (this.seenBefore ?? this.input.seen?.()) as T;
+  }
+
+  /** From now on the record counts as seen as the form shows it now. */
+  seeAnew(): void {
+    this.seenBefore = undefined;
   }
 
   /** Ends the current input without deleting what is stored. */

@@ -1,4 +1,4 @@
-import { contentOf, emailPayload, isBlank, outdatedFigures, smsResults, trim } from './mail';
+import { contentOf, emailPayload, isBlank, smsResults, trim } from './mail';
 
 it('reads a filled template', () => {
   const template = {
@@ -65,12 +65,4 @@ it.each([
   ['<b>a</b>', false],
 ])('%j is blank: %s', (html, isEmpty) => {
   expect(isBlank(html)).toBe(isEmpty);
-});
-
-it.each([
-  ['<p>Hi! Over <b>$ 1,333.40</b>, 12 Oak St.</p>', '1,333.40 → 1,220.40'],
-  ['<p>Over <b>$ 1,220.40</b>, 12 Oak St.</p>', undefined],
-])('%s is compared with what the template says now', (typed, outdated) => {
-  const template = (total: string) => `<p>Over <b>$ ${total}</b>, <a href="/9">12 Oak St.</a></p>`;
-  expect(outdatedFigures(typed, template('1,333.40'), template('1,220.40'))).toBe(outdated);
 });

@@ -41,6 +41,14 @@ export interface MailDetails {
   [more: string]: unknown;
 }
 
+export interface MailTemplates {
+  /** System labels of the e-mail templates. */
+  email?: readonly string[];
+  sms?: readonly (string | null)[];
+  /** Ids of the company's own e-mail templates. */
+  ids?: readonly number[];
+}
+
 /** Templates that bring a client an estimate, an invoice or thanks for paying it, by their system labels. */
 export const CLIENT_TEMPLATES: Record<
   'estimate' | 'invoice' | 'paidInvoice',
@@ -127,19 +135,3 @@ export function smsResults(reply: unknown): SmsResult[] {
 /** Whether HTML shows nothing. */
 export const isBlank = (html = '') =>
   !/<(img|hr)\b/i.test(html) && !html.replace(/<[^>]*>|&nbsp;|\s/g, '');
-
-const figuresIn = (html: string): string[] => [
-  ...new Set(html.replace(/<[^>]*>/g, ' ').match(/\d([\d.,:/-]*\d)?/g)),
-];
-
-/**
- * Names the sums and dates in a typed text that its template had when it was typed (`seen`), but has no more (`now`), and
- * those that it has instead. Undefined when there are none.
- */
-export function outdatedFigures(typed: string, seen: string, now: string): string | undefined {
-  const [own, before, after] = [typed, seen, now].map(figuresIn);
-  const old = before.filter((it) => own.includes(it) && !after.includes(it));
-  // the template may not be there yet
-  if (!old.length || !after.length) return undefined;
-  return `${old.join(', ')} → ${after.filter((it) => !before.includes(it)).join(', ')}`;
-}

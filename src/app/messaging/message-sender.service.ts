@@ -10,10 +10,12 @@ import { HeldCallsService } from '../offline/held-calls.service';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
-import { withServerIds } from '../offline/temporary-ids';
+import { MergeService } from '../offline/merge/merge.service';
+import { payloadOf, withServerIds } from '../offline/temporary-ids';
 import type { ServerIds } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered, mayBeDone } from '../signin/ask.service';
+import type { LetterBasis, TemplateCall } from './company-text';
 import { emailPayload, smsResults } from './mail';
 
 /** Whether a message was sent, waits for the network, or couldn't be sent. The user has been told of the last two. */
@@ -29,6 +31,30 @@ export interface EmailTemplateRequest {
   app_data?: { mail: object };
 }
 
+export const emailTemplate = (request: EmailTemplateRequest): TemplateCall => ({
+  path: '/templates/getEmailTemplate',
+  body: { ...request },
+});
+
+/** `emails`: the addresses that the text may name. */
+export const smsTemplate = (
+  system_label: string | null,
+  id: number | string | undefined,
+  emails: readonly string[] = [],
+): TemplateCall => ({
+  path: '/templates/getSmsTemplate',
+  body: { id, system_label, additional: { '[EMAIL]': emails.join(', ') } },
+});
+
+interface SendOptions {
+  /** Whether the message is useful only now, so that it never waits for the network. */
+  isUrgent?: boolean;
+  /** What the message rests on, if it has a text of the company's. */
+  basis?: LetterBasis;
+  /** Whether the company's text has just been loaded, so that it needn't be read again before the message leaves. */
+  isFresh?: boolean;
+}
+
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
 @Service()
 export class MessageSenderService {
@@ -36,6 +62,7 @@ export class MessageSenderService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
+  private readonly merge = inject(MergeService);
   private readonly network = inject(NetworkService);
   private readonly queue = inject(RequestQueueService);
   private readonly translate = inject(TranslateService);
@@ -53,23 +80,16 @@ export class MessageSenderService {
   }
 
   fetchEmail(request: EmailTemplateRequest): Promise<Answer<EmailTemplate>> {
-    return this.fetch('/templates/getEmailTemplate', { ...request });
+    return this.fetch(emailTemplate(request));
   }
 
-  fetchSms(
-    system_label: string | null,
-    id: number | string | undefined,
-    emails: readonly string[] = [],
-  ): Promise<Answer<{ sms_text?: string }>> {
-    const additional = { '[EMAIL]': emails.join(', ') };
-    return this.fetch('/templates/getSmsTemplate', { id, system_label, additional });
+  /** Loads a template. */
+  async fetch<T>({ path, body }: TemplateCall): Promise<Answer<T>> {
+    return this.ask.post(path, await this.withIds(path, body));
   }
 
-  /**
-   * Loads a template. The record may have been opened before the server had it, so its temporary id is replaced by the
-   * server's.
-   */
-  private async fetch<T>(path: ReadPath | WaitingPath, request: Payload): Promise<Answer<T>> {
+  /** A record may have been opened before the server had it: its temporary id is replaced by the server's. */
+  private async withIds(path: ReadPath | WaitingPath, request: Payload): Promise<Payload> {
     const ids = await this.work.readAll().then(
       (waiting) => waiting.ids,
       (): ServerIds => ({}),
@@ -77,19 +97,20 @@ export class MessageSenderService {
     const { body } = withServerIds({ path, body: request }, ids);
     // of the records that a template may be about, only an estimate can have a temporary id
     const id = ids[`estimate_${body.id}`];
-    return this.ask.post(path, id ? { ...body, id } : body);
+    return id ? { ...body, id } : body;
   }
 
-  /** Sends an e-mail. An urgent one is useful only now, so it never waits for the network. */
   async sendEmail(
     payload: ReturnType<typeof emailPayload>,
-    isUrgent = false,
+    options: SendOptions = {},
   ): Promise<SendOutcome> {
     const path = '/templates/sendEmail';
-    if (!isUrgent && !this.network.isOnline()) {
-      return (await this.queue.storeRequestOffline(path, 'post', payload)) ? 'waiting' : 'failed';
+    if (!options.isUrgent && !this.network.isOnline()) {
+      const seen = await this.seenIn(options);
+      const isKept = await this.queue.storeRequestOffline(path, 'post', payload, { seen });
+      return isKept ? 'waiting' : 'failed';
     }
-    const answer = await this.post(path, payload, isUrgent);
+    const answer = await this.post(path, payload, options);
     if (typeof answer === 'string') return answer;
     if (!answer.failure) return 'sent';
     const { reply, message } = answer;
@@ -102,11 +123,11 @@ export class MessageSenderService {
   async sendSms(
     numbers: readonly string[],
     message: string,
-    isUrgent = false,
+    options: SendOptions = {},
   ): Promise<SendOutcome> {
     // a queued e-mail has said already that it waits
     if (!this.network.isOnline()) this.alert.destroy();
-    const answer = await this.post('/templates/sendSms', { number: numbers, message }, isUrgent);
+    const answer = await this.post('/templates/sendSms', { number: numbers, message }, options);
     if (typeof answer === 'string') return answer;
     const results = smsResults(answer.reply);
     const refused = numbers.filter((_, index) => results[index] && !isSent(results[index]));
@@ -122,18 +143,32 @@ export class MessageSenderService {
 
   /**
    * Sends a message and returns the server's answer. Without one, the message is queued with its idempotency key, so
-   * that it is delivered once.
+   * that it is delivered once. So is one whose basis has changed: the replay then tells the user.
    */
   private async post(
     path: WaitingPath,
     payload: object,
-    isUrgent: boolean,
+    options: SendOptions,
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
-    if (isUrgent) return this.postNow(path, payload);
-    return this.calls.tryOrHold({ url: path, doc: payload }, async (url, body) => {
-      const answer = await this.ask.post(anyPath(url), body);
-      return hasWord(answer) ? answer : undefined;
-    });
+    if (options.isUrgent) return this.postNow(path, payload);
+    const seen = await this.seenIn(options);
+    return this.calls.tryOrHold(
+      { url: path, doc: payload },
+      async (url, body, seen) => {
+        const call = { path: url, body: payloadOf(body) };
+        if (!options.isFresh && (await this.merge.hasClash(call, seen)) !== false) return undefined;
+        const answer = await this.ask.post(anyPath(url), body);
+        return hasWord(answer) ? answer : undefined;
+      },
+      { note: { seen } },
+    );
+  }
+
+  /** What is noted of a message while it waits. */
+  private async seenIn({ basis }: SendOptions): Promise<Payload[] | undefined> {
+    if (!basis) return undefined;
+    const { path, body } = basis.template;
+    return [{ ...basis, template: { path, body: await this.withIds(path, body) } }];
   }
 
   private async postNow(path: WaitingPath, payload: object): Promise<Answer<unknown> | 'failed'> {
@@ -141,7 +176,8 @@ export class MessageSenderService {
     const key = path + JSON.stringify(payload);
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
-    const answer = await this.fetch(path, { ...payload, [MARK]: mark });
+    const body = await this.withIds(path, { ...payload, [MARK]: mark });
+    const answer = await this.ask.post<unknown>(anyPath(path), body);
     if (!mayBeDone(answer)) this.unanswered.delete(key);
     if (hasWord(answer)) return answer;
     if (answer.failure !== 'left') {

@@ -173,8 +173,6 @@ const pricing = {
 const timesOf = ({ member, date }: Payload) => `times_${member} ${date}`;
 const expensesOf = ({ user_id, date }: Payload) => `expenses_${user_id} ${date}`;
 
-const LETTER = 'it names sums and times as they were when it was opened';
-
 const CREW = ['c.crew', 'users'] as const;
 const VISIT = ['w.workorderSchedule', 'clock'] as const;
 const LEAD = ['c.lead', 'phone-incoming'] as const;
@@ -416,7 +414,7 @@ export const calls = {
     does: 'deletes',
     of: [],
     label: FILE,
-    notComparedYet: 'a colleague may have drawn on it since',
+    compared: true,
   },
   '/files/:file/copy/lead/:lead': libraryCopy,
   '/files/:file/copy/estimate/:estimate': libraryCopy,
@@ -428,7 +426,7 @@ export const calls = {
     of: 'work',
     names: { id: 'job' },
     label: FILE,
-    notComparedYet: 'a colleague may have drawn on it since',
+    compared: true,
   },
 
   // ── the schedule ──
@@ -647,13 +645,13 @@ export const calls = {
     of: ['task', 'project', 'client'],
     names: mailMembers,
     label: ['c.email', 'mail'],
-    notComparedYet: LETTER,
+    compared: true,
   },
   '/templates/sendSms': {
     does: 'adds',
     of: [],
     label: ['md.smsText', 'sms'],
-    notComparedYet: LETTER,
+    compared: true,
   },
 } as const satisfies Record<string, Row & Waiting & Compared>;
 

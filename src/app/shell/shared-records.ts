@@ -6,11 +6,13 @@ const tasks = () => import('../estimatorhome/task/shared-task.service');
 const trees = () => import('../treeinventory/shared-trees.service');
 const sums = () => import('../estimates/pricing/shared-sums.service');
 const contacts = () => import('../clients/contacts/shared-contact.service');
+const pictures = () => import('../media/gallery/shared-pictures.service');
 const times = () => import('../fieldwork/dashboard/shared-times.service');
 const assignees = () => import('../leads/shared-assignee.service');
 const classification = async () =>
   (await import('../clients/projects/tab-parts/shared-classification.service'))
     .SharedClassification;
+const letters = async () => (await import('../messaging/shared-letter.service')).SharedLetter;
 const estimates = async () =>
   (await import('../estimates/merging/shared-estimate.service')).SharedEstimate;
 
@@ -63,6 +65,9 @@ export const sharedRecords: SharedRecordLoaders = {
     (await import('../clients/projects/decisions/shared-confirmation.service')).SharedConfirmation,
   '/workorders/update_notes': async () =>
     (await import('../workorders/shared-notes.service')).SharedNotes,
-  '/paint/save': async () =>
-    (await import('../media/gallery/shared-pictures.service')).SharedPictures,
+  '/templates/sendEmail': letters,
+  '/templates/sendSms': letters,
+  '/paint/save': async () => (await pictures()).SharedPictures,
+  '/files/:file/delete': async () => (await pictures()).SharedPictureDeletion,
+  '/jobs/delete_file': async () => (await pictures()).SharedPictureDeletion,
 };

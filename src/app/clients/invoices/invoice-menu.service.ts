@@ -57,7 +57,8 @@ export class InvoiceMenuService {
     const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
-    const isPaid = areIdsEqual(statusId, this.config.invoice_status_done());
+    const letter = (isPaid: boolean) =>
+      this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], _id);
     const totalDue = invoice.calculation?.totalDue ?? invoice.totalDue;
 
     return [
@@ -81,7 +82,10 @@ export class InvoiceMenuService {
         invoice,
       ),
       this.entries.call(project),
-      this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], _id),
+      {
+        ...letter(this.isPaid(statusId)),
+        click: async () => letter(this.isPaid(await this.statusNow(invoice))).click(),
+      },
       this.entries.addPayment(project, _id, totalDue),
       { name: 'invoicePDF', hidden: isOffline, click: () => this.invoices.showPdf(_id) },
       this.entries.editNotes(project, estimate?.workorder?._id ?? invoice.estimate?.workorder?._id),
@@ -105,6 +109,17 @@ export class InvoiceMenuService {
         click: () => undefined,
       },
     ];
+  }
+
+  private isPaid(statusId: number): boolean {
+    return areIdsEqual(statusId, this.config.invoice_status_done());
+  }
+
+  /** The client may have paid since the list was loaded. */
+  private async statusNow({ _id, statusId }: InvoiceModel): Promise<number> {
+    const end = this.config.addSpinner();
+    const invoice = await this.invoices.fetch(_id).finally(end);
+    return invoice?.statusId ?? statusId;
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {

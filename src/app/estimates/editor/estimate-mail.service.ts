@@ -1,9 +1,15 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
+import { companyTextIn } from '../../messaging/company-text';
 import { CLIENT_TEMPLATES, contentOf, emailPayload, MailDetails } from '../../messaging/mail';
-import { MessageSenderService } from '../../messaging/message-sender.service';
+import {
+  emailTemplate,
+  MessageSenderService,
+  smsTemplate,
+} from '../../messaging/message-sender.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
 /** Sends a saved estimate, or the invoice that was made of it, to the recipients that were chosen in the editor. */
@@ -44,18 +50,24 @@ export class EstimateMail {
 
   private async sendEmail(mail: MailDetails, system_label: string): Promise<void> {
     const { clientId: client_id, entityId: id, invoiceId: invoice_id } = mail;
-    const { data } = await this.sender.fetchEmail({ system_label, client_id, id, invoice_id });
+    const template = emailTemplate({ system_label, client_id, id, invoice_id });
+    const { data } = await this.sender.fetch<EmailTemplate>(template);
     if (!data) return this.fail('a.emailNotSent');
     const payload = emailPayload({ ...contentOf(data), ...mail }, system_label);
-    if ((await this.sender.sendEmail(payload)) !== 'sent') return;
+    const letter = { mail, templates: { email: [system_label] } };
+    const basis = { ...companyTextIn(data), template, letter };
+    if ((await this.sender.sendEmail(payload, { basis, isFresh: true })) !== 'sent') return;
     this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
   }
 
   private async sendSms(mail: MailDetails, label: string): Promise<void> {
     const { entityId, invoiceId, emails, phones = [] } = mail;
-    const { data } = await this.sender.fetchSms(label, invoiceId ?? entityId, emails);
-    if (data?.sms_text) await this.sender.sendSms(phones, data.sms_text);
-    else this.fail('a.smsNotSent');
+    const template = smsTemplate(label, invoiceId ?? entityId, emails);
+    const { data } = await this.sender.fetch<{ sms_text?: string }>(template);
+    if (!data?.sms_text) return this.fail('a.smsNotSent');
+    const letter = { mail, templates: { sms: [label] } };
+    const basis = { ...companyTextIn(data), template, letter };
+    await this.sender.sendSms(phones, data.sms_text, { basis, isFresh: true });
   }
 
   private fail(key: string): void {

@@ -34,6 +34,7 @@ import { SignatureComponent } from '../../media/signature/signature.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component';
 import type { ClashText } from '../../offline/merge/shared-record';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { fullAddress } from '../../signin/models/server-image';
@@ -54,6 +55,7 @@ import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-
     MoneyPipe,
     PhonePipe,
     PhotosComponent,
+    SeenAndNowComponent,
     SeenPictureDirective,
     SelectEmailComponent,
     SignatureComponent,

@@ -1,13 +1,15 @@
 import { Location } from '@angular/common';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
+import { companyTextIn, type LetterBasis } from '../../messaging/company-text';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
-import { MessageSenderService } from '../../messaging/message-sender.service';
+import { emailTemplate, MessageSenderService } from '../../messaging/message-sender.service';
 import { anyPath } from '../../offline/calls';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
@@ -227,8 +229,6 @@ export class EstimateSigning {
     emails: string[],
     edited?: MailDetails,
   ): Promise<void> {
-    const mail = edited ?? (await this.templateFor(estimate));
-    if (!mail) return;
     const record: MailDetails = {
       entityType: 'estimate',
       entityId: estimate._id ?? undefined,
@@ -236,22 +236,28 @@ export class EstimateSigning {
       clientId: estimate.client?._id,
       emails,
     };
-    await this.sender.sendEmail(emailPayload({ ...mail, ...record }, TEMPLATE));
+    const mail = edited ?? (await this.templateFor(estimate, record));
+    if (!mail) return;
+    const basis = mail.basis as LetterBasis | undefined;
+    const payload = emailPayload({ ...mail, ...record }, TEMPLATE);
+    await this.sender.sendEmail(payload, { basis, isFresh: !edited });
   }
 
   /** Loads the mail's template. Without one the user hears that no mail goes out, unless they have signed out. */
-  private async templateFor(estimate: EstimateModel): Promise<MailDetails | undefined> {
-    const { data, failure } = await this.sender.fetchEmail({
-      system_label: TEMPLATE,
-      client_id: estimate.client?._id,
-      id: estimate._id ?? undefined,
-    });
+  private async templateFor(
+    estimate: EstimateModel,
+    mail: MailDetails,
+  ): Promise<MailDetails | undefined> {
+    const { clientId: client_id, entityId: id } = mail;
+    const template = emailTemplate({ system_label: TEMPLATE, client_id, id });
+    const { data, failure } = await this.sender.fetch<EmailTemplate>(template);
     if (!data) {
       if (failure !== 'left') this.alert.error(this.translate.instant('a.emailNotSent'));
       return undefined;
     }
     const brand = this.config.brand(estimate.brandId);
     const from = data.email_static_sender || brand.contact?.email || data.email_from;
-    return { ...contentOf(data), from };
+    const letter = { mail, templates: { email: [TEMPLATE] } };
+    return { ...contentOf(data), from, basis: { ...companyTextIn(data), template, letter } };
   }
 }

@@ -1,4 +1,5 @@
 import { filledPath, type PathTemplate, type WaitingPath } from '../../offline/calls';
+import type { Payload } from '../../offline/offline-request';
 import type { GalleryItem } from './gallery-item';
 
 export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
@@ -32,7 +33,7 @@ export interface DeleteRequest {
 
 export interface FileCall {
   path: WaitingPath;
-  body: object;
+  body: Payload;
 }
 
 const JOB_DELETE = '/jobs/delete_file';

@@ -8,7 +8,7 @@ import { MergeService } from '../../offline/merge/merge.service';
 import { digest } from '../../offline/digest';
 import { FileService } from '../../offline/files/file.service';
 import { FileEntry, PAINT_PATH, paintRequest } from '../../offline/files/held-file';
-import { HeldFilesService } from '../../offline/files/held-files.service';
+import { digestOfBytes, HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
 import { ReplayService } from '../../offline/replay/replay.service';
@@ -101,6 +101,25 @@ export class PictureEditsService {
     return this.edits()[path ?? ''];
   }
 
+  /**
+   * The versions of a picture on the server that aren't a colleague's: the one that the user sees, and those around their own
+   * edit that still waits.
+   */
+  async seenOf(path: string): Promise<SeenPicture[]> {
+    const edit = this.latest(path);
+    const address = edit && !edit.isWaiting ? edit.address : this.config.url() + path;
+    // of a picture that can't be shown nothing is known but whether somebody has ever drawn on it
+    const madeOn = await this.seen.read(address).then(digestOfBytes, () => 'unseen');
+    const own = this.queued().find(({ note }) => note.path === path)?.note.seen ?? [];
+    return [{ file: path, drawing: '', madeOn }, ...(own as SeenPicture[])];
+  }
+
+  /** Shows a picture as the server has it now. */
+  showAnew(path: string): void {
+    this.seen.forget(path);
+    this.showStored(path);
+  }
+
   /** Opens the editor. Resolves when the result is uploaded, held or passed to the screen. */
   async edit(image: MediaFile, options: EditOptions): Promise<void> {
     const { key, pathNow, onLocal } = options;
@@ -169,8 +188,7 @@ export class PictureEditsService {
       if (seen && hasClash) {
         const isAdded = addPicture?.(drawn);
         if (!isAdded) await this.leaveToQueue(image, bytes, directory, { seen, record });
-        this.seen.forget(path);
-        this.showStored(path);
+        this.showAnew(path);
         if (isAdded) this.alert.info(this.translate.instant('a.addedBesideOther'));
         return onSent();
       }

@@ -4,7 +4,7 @@ import { fetchBytes } from '../../core/bytes';
 import { formatDate } from '../../core/dates';
 import { getActualFileName } from '../../core/files';
 import { digestOfBytes } from '../../offline/files/held-files.service';
-import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
@@ -29,32 +29,52 @@ export interface SeenPicture extends Payload {
  */
 @Service()
 export class SharedPictures implements SharedRecord {
-  private readonly config = inject(ConfigService);
-  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly translate = inject(TranslateService);
 
   readonly kind = 'decision';
   readonly shape = { fixed: ['file', 'madeOn', 'changed'] };
 
   async read(_: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
-    const [{ file }] = seen as SeenPicture[];
+    const versions = seen as SeenPicture[];
+    const [{ file }] = versions;
     const { data } = await read<{ data?: PaintRecord }>('/paint/source', { file });
     if (!data) return undefined;
     const now = { file, drawing: drawingOf(data.paint_source_data), changed: data.updated_at };
-    const isKnown = (seen as SeenPicture[]).some(({ drawing }) => drawing === now.drawing);
-    return isKnown || (await this.isStill(seen[0] as SeenPicture, data)) ? seen[0] : now;
+    const isKnown = versions.some(({ drawing }) => drawing === now.drawing);
+    return isKnown || (await this.isStill(versions, data)) ? seen[0] : now;
   }
 
-  describe({ mine, theirs }: Clash) {
-    const timeOf = (version?: Payload) => formatDate(this.config, (version as SeenPicture).changed);
-    const name = getActualFileName((theirs as SeenPicture).file);
+  describe({ mine, theirs }: Clash): ClashText {
     const outcome = this.translate.instant('x.yoursWouldReplaceIt');
-    return { name, mine: timeOf(mine), theirs: `${timeOf(theirs)}, ${outcome}` };
+    const now = `${this.timeOf(theirs)}, ${outcome}`;
+    return { name: this.nameOf(theirs), mine: this.timeOf(mine), theirs: now };
   }
 
-  /** Whether the server still has the picture that was opened without network. */
-  private async isStill({ madeOn }: SeenPicture, now: PaintRecord): Promise<boolean> {
-    if (!madeOn) return false;
+  protected timeOf = (version?: Payload) =>
+    formatDate(this.config, (version as SeenPicture).changed);
+
+  protected nameOf = (version?: Payload) => getActualFileName((version as SeenPicture).file);
+
+  /** Whether the server still has a picture of which the device knows only the bytes. */
+  private async isStill(versions: SeenPicture[], now: PaintRecord): Promise<boolean> {
+    const known = versions.flatMap(({ madeOn }) => madeOn ?? []);
+    if (!known.length) return false;
     if (!now.paint_source_path) return true; // nobody has ever edited it
-    return madeOn === (await digestOfBytes(await fetchBytes(this.config.url() + now.paint_path)));
+    const bytes = await fetchBytes(this.config.url() + now.paint_path);
+    return known.includes(await digestOfBytes(bytes));
+  }
+}
+
+/** Asks before a picture is deleted on which somebody has drawn since the user saw it. */
+@Service()
+export class SharedPictureDeletion extends SharedPictures {
+  override describe({ theirs }: Clash): ClashText {
+    const drawn = this.translate.instant('x.drawnOnSince');
+    return {
+      name: `${this.nameOf(theirs)}: ${drawn}, ${this.timeOf(theirs)}`,
+      mine: '',
+      theirs: '',
+    };
   }
 }

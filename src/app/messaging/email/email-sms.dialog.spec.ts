@@ -19,7 +19,7 @@ async function send(outcome: SendOutcome, hasRide: boolean): Promise<string[]> {
     (...values: unknown[]) =>
       void events.push([event, ...values].join(' '));
   const sender = {
-    fetchEmail: async () => ({ data: template }),
+    fetch: async () => ({ data: template }),
     sendEmail: async () => (note('send')(), outcome),
   };
   startApp(signedIn(), [
@@ -65,7 +65,7 @@ async function begin(
     drop: async (name: string) => kept.delete(name),
   };
   startApp(signedIn(), [
-    { provide: MessageSenderService, useValue: { fetchEmail: async () => answer } },
+    { provide: MessageSenderService, useValue: { fetch: async () => answer } },
     { provide: AlertService, useValue: { error: () => undefined } },
     { provide: KeptInputService, useValue: store },
   ]);

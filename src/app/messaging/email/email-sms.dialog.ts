@@ -1,8 +1,11 @@
 import {
+  afterNextRender,
   Component,
   computed,
+  DestroyRef,
   ElementRef,
   inject,
+  Injector,
   input,
   OnDestroy,
   OnInit,
@@ -12,6 +15,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
@@ -21,30 +25,40 @@ import { SelectPhoneComponent } from '../../formengine/controls/phone/select-pho
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
-import { KeptInput } from '../../formengine/kept-input.effect';
+import { type Kept, KeptInput } from '../../formengine/kept-input.effect';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
 import { LeadService } from '../../leads/lead.service';
 import { KeptInputService } from '../../offline/kept-input.service';
-import { AskService } from '../../signin/ask.service';
+import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component';
+import type { ClashText } from '../../offline/merge/shared-record';
+import { ReplayService } from '../../offline/replay/replay.service';
+import type { Entry } from '../../offline/waiting-work';
+import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import {
+  changesSince,
+  type CompanyText,
+  companyTextIn,
+  type LetterBasis,
+  type TemplateCall,
+  type TemplateReply,
+  withNews,
+} from '../company-text';
 import {
   contentOf,
   emailPayload,
   getEmailFailPushData,
   isBlank,
   MailDetails,
-  outdatedFigures,
+  type MailTemplates,
   trim,
 } from '../mail';
-import { EmailTemplateRequest, MessageSenderService } from '../message-sender.service';
-
-export interface MailTemplates {
-  /** System labels of the e-mail templates. */
-  email?: readonly string[];
-  sms?: readonly (string | null)[];
-  /** Ids of the company's own e-mail templates. */
-  ids?: readonly number[];
-}
+import {
+  emailTemplate,
+  EmailTemplateRequest,
+  MessageSenderService,
+  smsTemplate,
+} from '../message-sender.service';
 
 /** What the templates have filled in. */
 interface FilledIn {
@@ -71,6 +85,7 @@ const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_es
     HtmlEditorComponent,
     IconComponent,
     IncompleteDirective,
+    SeenAndNowComponent,
     SelectEmailComponent,
     SelectPhoneComponent,
     TranslatePipe,
@@ -86,9 +101,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
   private readonly kept = inject(KeptInputService);
   private readonly leads = inject(LeadService);
   private readonly phoneView = inject(PhoneViewService);
+  private readonly replay = inject(ReplayService);
   private readonly sender = inject(MessageSenderService);
   private readonly translate = inject(TranslateService);
 
@@ -113,6 +131,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** Starts driving directions. It is called as soon as the user has pressed "Send". */
   readonly ride = input<() => void>();
   readonly onEmailsChanged = input<(emails: string[]) => void>();
+  /** A message that has waited, and shows here again as its basis has changed. It gives way to the one that is sent. */
+  readonly waiting = input<Entry>();
   readonly close = input.required<() => void>();
 
   private readonly addresses = viewChildren(SelectEmailComponent);
@@ -172,10 +192,15 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** Values that the last template has filled in. */
   private template: MailDetails = {};
   private smsTemplate = '';
+  /** The calls that have filled them in, or couldn't. */
+  private readonly filledBy: { email?: TemplateCall; sms?: TemplateCall } = {};
   /** What the user had written before they chose a template. */
   private ownLetter: MailDetails = {};
   /** E-mail addresses that the text message mentions. They are replaced when the user changes the recipients. */
   private named = '';
+  /** What the company writes differently now than when the user saw it. */
+  protected readonly changes = signal<ClashText[]>([]);
+  private readonly notice = viewChild<ElementRef<HTMLElement>>('notice');
 
   protected readonly hasText = computed(() => !isBlank(this.record().text));
   protected readonly canSend = computed(() => {
@@ -201,6 +226,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       const isTyped = [subject, text, smsText].some(Boolean);
       const parts = isTyped ? { email: this.withEmail(), sms: this.wantsSms() } : undefined;
       return {
+        changes: isTyped ? this.changes() : undefined,
         emails,
         phones,
         cc,
@@ -216,11 +242,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
         smsChoice: this.smsChoice(),
       };
     },
-    restore: ({ emailChoice, ownLetter, smsChoice, smsText, parts, ...letter }) => {
-      if (emailChoice) void this.chooseEmail(emailChoice as number);
+    restore: ({ emailChoice, ownLetter, smsChoice, smsText, parts, changes, ...letter }) => {
+      if (changes) this.changes.set(changes as ClashText[]);
+      if (emailChoice) this.filling.push(this.chooseEmail(emailChoice as number));
       // the choice has taken the empty form for it
       if (ownLetter) this.ownLetter = ownLetter as MailDetails;
-      if (smsChoice) void this.chooseSms(smsChoice as string);
+      if (smsChoice) this.filling.push(this.chooseSms(smsChoice as string));
       // without network the templates don't come
       const { letter: before, sms } = this.typed.seen<FilledIn>();
       const hasTemplate = !!emailChoice || !this.hasChoice();
@@ -237,13 +264,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     seen: () => this.filledIn(),
     isSending: () => this.isSending(),
   });
-  /** Sums and dates in a letter from before that aren't the record's any more, and those that it has now. */
-  protected readonly outdated = computed(() => {
-    const typed = `${this.record().text ?? ''} ${this.smsText()}`;
-    return this.typed.isRestored()
-      ? outdatedFigures(typed, textsIn(this.typed.seen()), textsIn(this.filledIn()))
-      : undefined;
-  });
+  /** The templates that are loaded when the dialog opens. */
+  private readonly filling: Promise<unknown>[] = [];
   private isDoneTold = false;
   private givenPhones: string[] = [];
 
@@ -259,7 +281,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     void this.open();
     void this.findContacts();
     const { sms = [] } = this.templates();
-    if (sms.length === 1 && this.canText()) void this.fillSms(sms[0]);
+    if (sms.length === 1 && this.canText()) this.filling.push(this.fillSms(sms[0]));
   }
 
   ngOnDestroy(): void {
@@ -279,13 +301,40 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       void this.findAddress();
       void this.findSender();
     }
-    await this.typed.open();
+    await this.typed.open(this.waitingLetter());
     this.isReady.set(true);
+    await Promise.all(this.filling);
+    this.takeNews(this.typed.seen<FilledIn>());
+    this.typed.seeAnew();
+  }
+
+  /** The message that has waited, as the user has left it. */
+  private waitingLetter(): Kept | undefined {
+    const waiting = this.waiting();
+    if (!waiting) return undefined;
+    const { subject, text, sms = '', letter } = waiting.note.seen!.at(-1) as LetterBasis;
+    const { to: emails, number: phones, from, cc, bcc, ...sent } = waiting.body;
+    const typed = (words: unknown, company?: string) => (words === company ? undefined : words);
+    const values = {
+      ...(emails
+        ? {
+            ...{ emails, from, cc, bcc, emailChoice: letter.choice },
+            subject: typed(sent.subject, subject),
+            text: typed(sent.body, text),
+            isAttachPDF: sent.attach_pdf,
+            isAddLikeBlock: sent.add_like_block,
+          }
+        : { phones, smsChoice: letter.choice, smsText: typed(sent.message, sms) }),
+      parts: { email: !!emails, sms: !!phones },
+    };
+    const changed = Object.entries(values).flatMap(([name, value]) => (value == null ? [] : name));
+    return { values, changed, seen: { letter: { subject, text }, sms } satisfies FilledIn };
   }
 
   /** Name under which the typed text is kept, by the record that it is about. */
   private letterName(): string {
     if (this.isCustomize()) return `${this.keptAs()}_typed`;
+    if (this.waiting()) return `letter_waiting_${this.waiting()!.note.mark}`;
     const { entityType, entityId, invoiceId, jobId, clientId } = this.mail();
     const [label = 'own'] = this.templates().email ?? [];
     // the `entityId` of a job's letter may be that of its estimate, which other jobs share
@@ -294,6 +343,61 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   private filledIn(): FilledIn {
     return { letter: this.template, sms: this.smsTemplate };
+  }
+
+  private companyText({ letter, sms } = this.filledIn()): CompanyText {
+    return { subject: letter.subject, text: letter.text, sms };
+  }
+
+  /**
+   * Shows what the company writes differently now than when the user saw it, and puts it into the message where they haven't
+   * typed. False when nothing has changed.
+   */
+  private takeNews(seen: FilledIn): boolean {
+    const [before, now] = [this.companyText(seen), this.companyText()];
+    const changes = changesSince(before, now);
+    if (!changes.length) return false;
+    this.changes.set(changes);
+    const { subject = '', text = '' } = this.record();
+    if (before.subject && subject === before.subject) this.fill({ subject: now.subject });
+    if (before.text) this.fill({ text: withNews(text, before.text, now.text) });
+    if (before.sms && this.smsText() === before.sms) this.smsText.set(now.sms!);
+    afterNextRender(() => this.notice()?.nativeElement.scrollIntoView({ block: 'nearest' }), {
+      injector: this.injector,
+    });
+    return true;
+  }
+
+  /** Reads again what the company writes, before the message leaves. "unknown": the server hasn't said. */
+  private async look(): Promise<'same' | 'changed' | 'unknown'> {
+    const seen = this.filledIn();
+    const { email, sms: text } = this.filledBy;
+    const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
+    const answers = await Promise.all(calls.map((call) => this.sender.fetch<TemplateReply>(call)));
+    if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
+    const texts = answers.map(({ data }) => data && companyTextIn(data));
+    const now: CompanyText = Object.assign({}, ...texts);
+    const { sms = this.smsTemplate, ...letter } = now;
+    if (!changesSince(this.companyText(seen), now).length) return 'same';
+    this.template = { ...this.template, ...letter };
+    this.smsTemplate = sms;
+    this.takeNews(seen);
+    return 'changed';
+  }
+
+  /** What a part of the message rests on; nothing when the company has written nothing in it. */
+  private basisOf(part: 'email' | 'sms'): LetterBasis | undefined {
+    const { subject, text, sms } = this.companyText();
+    const template = this.filledBy[part];
+    if (!template || !(part === 'email' ? text : sms)) return undefined;
+    // what the user has written is in the message itself
+    const mail = { ...this.mail(), subject: undefined, text: undefined };
+    const [templates, addToBodyEmail] = [this.templates(), this.addToBodyEmail()];
+    const [isInvoice, isHide] = [this.isInvoice(), this.isHide()];
+    const inputs = { mail, templates, addToBodyEmail, isInvoice, isHide };
+    return part === 'email'
+      ? { subject, text, template, letter: { ...inputs, choice: this.emailChoice() } }
+      : { sms, template, letter: { ...inputs, choice: this.smsChoice() } };
   }
 
   private fillFirst(): Promise<boolean | undefined> {
@@ -362,8 +466,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (!choice) {
       this.dropTemplate('email');
       const isEdited = subject !== this.template.subject || text !== this.template.text;
-      if (!isEdited) this.fill(this.ownLetter);
-      return;
+      if (isEdited) return;
+      delete this.filledBy.email;
+      return this.fill(this.ownLetter);
     }
     if (before === null) this.ownLetter = { subject, text };
     const isById = !!this.templates().ids?.length;
@@ -413,33 +518,44 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.dropTemplate('email');
     this.dropTemplate('sms');
     if (this.isCustomize()) {
-      const isKept = await this.kept.keep(this.keptAs(), this.mail());
+      const basis = this.basisOf('email');
+      const isKept = await this.kept.keep(this.keptAs(), { ...this.mail(), basis });
       if (!isKept) return this.alert.error({ text: 'x.deviceFull' });
       this.typed.end();
       return this.close()();
     }
+    const basis = { email: this.basisOf('email'), sms: this.basisOf('sms') };
     this.isSending.set(true);
-    const sending = this.send();
+    const sending = this.send(basis);
     this.startRide();
     await sending;
     this.isSending.set(false);
   }
 
   /** Sends the e-mail, then the text message. */
-  private async send(): Promise<void> {
+  private async send(basis: { email?: LetterBasis; sms?: LetterBasis }): Promise<void> {
+    const isRide = !!this.ride();
+    const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
+    const news = isUrgent ? 'unknown' : await this.look();
+    // who has closed the dialog meanwhile finds the message among what wasn't sent
+    if (news === 'changed' && !this.destroyRef.destroyed) return;
+    const isFresh = news === 'same';
+
     const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
     const [numbers, message] = [this.record().phones ?? [], this.smsText()];
     const chosen = this.emailChoices().find(({ _id }) => _id === this.emailChoice());
     const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
-    const isRide = !!this.ride();
-    const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
     const payload = emailPayload(this.record(), label, this.addToBodyEmail());
 
-    const email = hasEmail && (await this.sender.sendEmail(payload, isRide));
+    const email =
+      hasEmail &&
+      (await this.sender.sendEmail(payload, { isUrgent: isRide, basis: basis.email, isFresh }));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
 
-    const sms = hasSms && (await this.sender.sendSms(numbers, message, isUrgent));
+    const sms =
+      hasSms &&
+      (await this.sender.sendSms(numbers, message, { isUrgent, basis: basis.sms, isFresh }));
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     if (sms === 'failed') {
       // the e-mail has gone: the next try is for the text message alone
@@ -448,6 +564,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     }
 
     this.typed.end();
+    if (this.waiting()) void this.replay.discard(this.waiting()!).catch(console.error);
     this.close()();
     if (email === 'waiting' || sms === 'waiting') this.tellDone();
   }
@@ -494,6 +611,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.smsTemplate = this.smsTemplate.replaceAll(this.named, emails);
     this.smsText.update((text) => text.replaceAll(this.named, emails));
     this.named = emails;
+    const { sms } = this.filledBy;
+    if (sms) sms.body = { ...sms.body, additional: { '[EMAIL]': emails } };
   }
 
   private keepEdited(names: string[]): void {
@@ -516,9 +635,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   ): Promise<boolean | undefined> {
     const asked = (this.asked.email = new Set());
     this.isFilling.email.set(true);
-    const answer = await this.sender.fetchEmail(request);
+    const call = emailTemplate(request);
+    const answer = await this.sender.fetch<EmailTemplate>(call);
     if (asked !== this.asked.email) return undefined;
     this.isFilling.email.set(false);
+    if (answer.data || !this.filledBy.email) this.filledBy.email = call;
     if (answer.data) {
       const content = contentOf(answer.data);
       const copies = { cc: this.withOwn('cc', content.cc), bcc: this.withOwn('bcc', content.bcc) };
@@ -541,9 +662,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const asked = (this.asked.sms = new Set());
     const { jobId, invoiceId, entityId, emails } = this.record();
     this.isFilling.sms.set(true);
-    const answer = await this.sender.fetchSms(label, jobId ?? invoiceId ?? entityId, emails);
+    const call = smsTemplate(label, jobId ?? invoiceId ?? entityId, emails);
+    const answer = await this.sender.fetch<{ sms_text?: string }>(call);
     if (asked !== this.asked.sms) return undefined;
     this.isFilling.sms.set(false);
+    if (!answer.failure || !this.filledBy.sms) this.filledBy.sms = call;
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     if (!answer.failure) {
       this.smsTemplate = answer.data?.sms_text ?? '';
@@ -556,8 +679,6 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return !answer.failure;
   }
 }
-
-const textsIn = ({ letter, sms }: FilledIn) => `${letter.text ?? ''} ${sms}`;
 
 /** Replaces "[ADDRESS]" in a title by the address; without one it is removed with the word before it. */
 const titleAt = (title: string, address: string) =>

@@ -12,6 +12,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { toTzDate } from '../../core/dates';
+import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -36,6 +37,7 @@ const LONGEST_TRY = 5000;
 export class WaitingWorkModalComponent {
   readonly close = input.required<() => void>();
 
+  private readonly modal = inject(ModalService);
   private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
@@ -80,6 +82,13 @@ export class WaitingWorkModalComponent {
   protected async correct(address: string): Promise<void> {
     this.close()();
     await this.router.navigateByUrl(address);
+  }
+
+  /** Shows a message that isn't up to date any more where it was written. */
+  protected openLetter(entry: Entry): void {
+    this.close()();
+    const { letter } = entry.note.seen!.at(-1)!;
+    this.modal.open({ component: 'email', ...(letter as object), waiting: entry });
   }
 
   protected async settle(entry: Entry): Promise<void> {

@@ -1,0 +1,98 @@
+import { diffIndices } from 'node-diff3';
+import type { EmailTemplate } from '../../../server/messaging/records';
+import { splitHtml } from '../formengine/rich-text/html-tools';
+import { joinWordings } from '../offline/merge/join-texts';
+import type { ClashText } from '../offline/merge/shared-record';
+import type { Payload } from '../offline/offline-request';
+import type { MailDetails, MailTemplates } from './mail';
+
+/** What the company's templates write to a client. A text that wasn't loaded is missing. */
+export interface CompanyText {
+  subject?: string;
+  /** HTML of an e-mail. */
+  text?: string;
+  sms?: string;
+}
+
+/** Call that fills in a template. */
+export interface TemplateCall {
+  path: '/templates/getEmailTemplate' | '/templates/getSmsTemplate';
+  body: Payload;
+}
+
+/** What a message that waits rests on: it goes out only while the company would still write the same. */
+export interface LetterBasis extends CompanyText, Payload {
+  template: TemplateCall;
+  /** Inputs of the dialog "email" that shows the message again, and the template that the user has chosen there. */
+  letter: {
+    mail: MailDetails;
+    templates: MailTemplates;
+    isInvoice?: boolean;
+    isHide?: object;
+    addToBodyEmail?: object;
+    choice?: number | string | null;
+  };
+}
+
+/** Reply to a `TemplateCall`. */
+export type TemplateReply = Partial<EmailTemplate> & { sms_text?: string };
+
+export const companyTextIn = (reply: TemplateReply): CompanyText =>
+  'sms_text' in reply
+    ? { sms: reply.sms_text }
+    : { subject: reply.email_template_title, text: reply.email_template_text };
+
+/** Keys of the texts' names. */
+export const NAMES = { subject: 'md.emailSubject', text: 'md.emailText', sms: 'md.smsText' };
+type Name = keyof typeof NAMES;
+
+const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html').body;
+
+/** What the client reads in an e-mail's HTML. */
+const plainText = (html: string) =>
+  parse(html.replace(/<(br|\/(p|div|li|t[dr]|h\d))\b[^>]*>/gi, '$& ')).textContent;
+
+const wordsIn = (text: string) => text.split(/\s+|(?=[.,;:!?]+(?:\s|$))/).filter((word) => !!word);
+
+/** The words that differ between two versions of a text; none when only a link or the look is new. */
+export function changedWords(name: Name, before = '', now = ''): ClashText {
+  const [old, latest] = [before, now].map((text) =>
+    wordsIn(name === 'text' ? plainText(text) : text),
+  );
+  const changes = diffIndices(old, latest);
+  const [mine, theirs] = (['buffer1Content', 'buffer2Content'] as const).map((side) =>
+    changes.flatMap((change) => change[side].join(' ') || []).join(' … '),
+  );
+  return { name: NAMES[name], mine, theirs };
+}
+
+/** What the company writes differently now. A text that the user hasn't seen can't have changed. */
+export const changesSince = (before: CompanyText, now: CompanyText): ClashText[] =>
+  (Object.keys(NAMES) as Name[])
+    .filter((name) => before[name] && now[name] !== undefined && before[name] !== now[name])
+    .map((name) => changedWords(name, before[name], now[name]));
+
+/**
+ * Puts the company's present words into an e-mail's HTML that the user has edited. Paragraphs in which they have typed stay as
+ * they are.
+ */
+export function withNews(own: string, before = '', now = ''): string {
+  if (own === before) return now;
+  const whole = splitHtml(own);
+  // an editor writes the same HTML in another way
+  const [typed, old, latest] = [own, before, now].map((html) =>
+    Array.from(parse(splitHtml(html).body).childNodes, (node) =>
+      (node instanceof Element ? node.outerHTML : (node.nodeValue ?? '').trim()).replaceAll(
+        '\n',
+        LINE_END,
+      ),
+    )
+      .filter(Boolean)
+      .join('\n'),
+  );
+  const { text } = joinWordings([old], typed, latest, () => 'mine');
+  return text === typed ? own : whole.before + text.replaceAll(LINE_END, '\n') + whole.after;
+}
+
+/** Stands for a line's end within a paragraph while the paragraphs are compared as lines. */
+const LINE_END = '\uE000';
