@@ -62,6 +62,10 @@ describe('an address that is changed by hand', () => {
     ['120 boul. René-Lévesque O', '120 boul. René-Lévesque Est', 0],
     ['1600 Peachtree St NE', '1600 Peachtree St NW', 0],
     ['120 King St', '120 King St E', 43.28],
+    ['5 5th Ave', '6 5th Ave', 0],
+    ['5 5th Ave', '5 6th Ave', 0],
+    ['1250 Main St', '7-1250 Main St', 43.28],
+    ['12 Quarry Lane', '12 Quarry Lane, Lot 9', 43.28],
   ])('from %s to %s lies at %d', (address, now, latitude) =>
     expect(corrected({ ...stored, address }, { ...stored, address: now }).latitude).toBe(latitude),
   );

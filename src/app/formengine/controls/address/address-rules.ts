@@ -87,6 +87,25 @@ const sideOf = (street: string) =>
     .toLowerCase()
     .replace('o', 'w'); // "Ouest"
 
+/** Whether two streets have the same numbers, or one of them a further one, such as that of a unit. */
+function haveSameNumbers(one: string, other: string): boolean {
+  const [numbers, others] = [one, other].map((street): string[] => street.match(/\p{Nd}+/gu) ?? []);
+  return (
+    others.every((number) => numbers.includes(number)) ||
+    numbers.every((number) => others.includes(number))
+  );
+}
+
+/** Whether two streets have the same house number. "5 5th Avenue" and "6 5th Avenue" only share that of the street. */
+function isSameHouse(one: string, other: string): boolean {
+  const [house, otherHouse] = [one, other].map((street) => /^\s*\p{Nd}\S*/u.exec(street)?.[0]);
+  if (!house || !otherHouse) return haveSameNumbers(one, other);
+  return (
+    haveSameNumbers(house, otherHouse) &&
+    haveSameNumbers(one.slice(house.length), other.slice(otherHouse.length))
+  );
+}
+
 /**
  * Whether an edit makes an address another place: another house, street, city or state. A changed unit, post code or
  * part of the name is only a correction.
@@ -95,7 +114,6 @@ export function isElsewhere(
   { address: one, city, state }: Pick<AddressInfo, AddressPart>,
   { address: other, city: otherCity, state: otherState }: AddressInfo,
 ): boolean {
-  const numbersOf = (street: string): string[] => street.match(/\p{Nd}+/gu) ?? [];
   const nameOf = (street: string) =>
     street
       .toLowerCase()
@@ -104,14 +122,10 @@ export function isElsewhere(
   const [name, otherName] = [nameOf(one), nameOf(other)];
   const hasSameName = name.includes(otherName) || otherName.includes(name);
   const isOnSameSide = new Set([sideOf(one), sideOf(other)].filter(Boolean)).size < 2;
-  const [numbers, known] = [numbersOf(one), numbersOf(other)];
-  const isSameHouse =
-    known.every((number) => numbers.includes(number)) ||
-    numbers.every((number) => known.includes(number));
   const cities = [city, otherCity].map((text) => text.trim().toLowerCase()).filter(Boolean);
   const isInState = !state || !otherState || isSameState(state, otherState);
   const isSameStreet = hasSameName && isOnSameSide && new Set(cities).size < 2 && isInState;
-  return !isSameStreet || !isSameHouse;
+  return !isSameStreet || !isSameHouse(one, other);
 }
 
 /**
