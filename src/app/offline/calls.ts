@@ -350,7 +350,7 @@ export const calls = {
     does: 'changes',
     of: 'project',
     label: WORKORDER,
-    notComparedYet: 'finishing it invoices all lines, also those that the user has not seen',
+    compared: true,
   },
   '/workorders/update_notes': {
     does: 'changes',
@@ -377,7 +377,7 @@ export const calls = {
     does: 'decides',
     of: 'project',
     neverWaits: true,
-    notComparedYet: 'the invoice gets lines and a discount as an old page shows them',
+    notCompared: 'the dialog reads the work order again before it makes the invoice',
   },
   '/invoices/create_force': { ...projectSave, label: INVOICE },
   '/invoices/update_status': {

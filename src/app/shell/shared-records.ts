@@ -63,6 +63,8 @@ export const sharedRecords: SharedRecordLoaders = {
     (await import('../estimates/sign/shared-signature.service')).SharedSignature,
   '/estimates/update_status': async () =>
     (await import('../clients/projects/decisions/shared-confirmation.service')).SharedConfirmation,
+  '/workorders/update_status': async () =>
+    (await import('../clients/projects/decisions/shared-finish.service')).SharedFinish,
   '/workorders/update_notes': async () =>
     (await import('../workorders/shared-notes.service')).SharedNotes,
   '/templates/sendEmail': letters,

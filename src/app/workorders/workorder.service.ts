@@ -1,6 +1,7 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
+import { FINISH, type OpenWork } from '../clients/projects/decisions/shared-finish.service';
 import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordCache } from '../offline/lists/record-cache.store';
@@ -81,19 +82,25 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /**
-   * Changes the status of a work order; status 0 stands for the company's first one for finished work. Returns false
-   * after a failure, of which the user is told.
+   * Changes the status of a work order; status 0 stands for the company's first one for finished work. `seen`: the work
+   * that the user finishes by it; if there is other work by now, they are asked. Returns false after a failure, of which
+   * the user is told.
    */
-  async changeStatus(id: number | string, statusId: number | string): Promise<boolean> {
+  async changeStatus(
+    id: number | string,
+    statusId: number | string,
+    seen?: OpenWork,
+  ): Promise<boolean> {
     const body = { workorder_id: id, workorder_status_id: statusId };
-    const refuse = (reply: unknown) => {
+    const onRefused = (reply: unknown) => {
       const message = refusalMessage(reply) || this.translate.instant('a.statusWasNotChanged');
       this.ask.tell({ message });
       return true;
     };
-    return (
-      (await this.changes.send('/workorders/update_status', body, undefined, refuse)) !== 'failed'
-    );
+    const outcome = seen
+      ? await this.changes.update(FINISH, { body, seen, onRefused })
+      : await this.changes.send(FINISH, body, undefined, onRefused);
+    return outcome !== 'failed';
   }
 
   /**

@@ -52,12 +52,14 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
 
   /**
    * Makes an invoice over some lines of a work order. Undefined when it wasn't made, as the user has been told, or when
-   * another one is being made.
+   * another one is being made. `isStillRight` looks at the work order once more before the invoice is asked for; not
+   * before a repeat, as the server may have made it already.
    */
   async create(
     lineIds: number[],
     workorderId: number,
     discount?: number | null,
+    isStillRight: () => Promise<boolean> = async () => true,
   ): Promise<InvoiceModel | undefined> {
     if (this.isCreating) return undefined;
     const body = { items: lineIds, workorder_id: workorderId, discount: discount || 0 };
@@ -66,8 +68,10 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const mark = isRepeat ? this.unanswered!.mark : this.core.UUID();
     this.isCreating = true;
     const path: CallPath = '/workorder/create_invoice';
-    const answer = await this.ask.post(path, { ...body, [MARK]: mark });
+    const isSent = isRepeat || (await isStillRight());
+    const answer = isSent && (await this.ask.post(path, { ...body, [MARK]: mark }));
     this.isCreating = false;
+    if (!answer) return undefined;
     this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };

@@ -4,6 +4,7 @@ import type { BilledEstimate } from '../invoices/partial-invoice/invoice-sums';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
+import type { FinishedEstimate } from './decisions/shared-finish.service';
 import type { ProjectStage } from './project.model';
 
 /** Inputs of the dialog "changeStatus". */
@@ -15,6 +16,8 @@ export interface StatusChangeOptions {
   statusId: number;
   /** The total of an estimate, with tax: the user confirms the estimate for this sum. */
   total?: number;
+  /** The project's estimate as the user sees it: finishing a work order invoices its open lines. */
+  estimate?: FinishedEstimate;
   /** Id of the reason why a lead or an estimate was declined. */
   reasonId?: number | null;
   /** Id of the client; like `estimateId` and `totalDue` for an invoice, which has to be paid to be completed. */

@@ -152,6 +152,7 @@ export class ProjectMenuEntries {
       click: () =>
         this.dialogs.openChangeStatusModal({
           leadId: leadId!,
+          estimate: project.estimate,
           onStatusChanged,
           onRefused,
           ...options,

@@ -22,7 +22,7 @@ function start(workorder?: Partial<WorkorderModel>) {
     { id: 5, name: 'Finished', default: false, confirmed: false, finished: true },
   ]);
   const items = [{ statusId: 2, crews: [] }];
-  const estimate: unknown = { _id: 30001, items, calculation: {}, workorder };
+  const estimate: unknown = { _id: 30001, items, calculation: {}, discount: {}, workorder };
   const lead = { _id: 20001, clientId: 10001, estimate } as LeadModel;
   const waiting = async () => (await TestBed.inject(WaitingWorkService).readAll()).entries;
   return { ...app, lead, waiting, stages: TestBed.inject(ProjectStagesService) };

@@ -15,9 +15,8 @@ import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
+import { FINISH, type FinishedEstimate, openWork } from './decisions/shared-finish.service';
 import { ProjectService } from './project.service';
-
-const FINISH = '/workorders/update_status';
 
 /** The outcome of a step, and the id of the record that the server has made by it. */
 interface Made {
@@ -106,25 +105,37 @@ export class ProjectStagesService {
     return { outcome: 'taken', id: confirmed.workorder._id };
   }
 
-  /** Completes the work order, and gives the id of the invoice if the server has made one. */
-  async workorderToFinished(workorderId: number, force = false): Promise<Made> {
+  /**
+   * Completes the work order, and gives the id of the invoice if the server has made one. `estimate`: what the user has
+   * seen of the work; if it has changed since, they are asked.
+   */
+  async workorderToFinished(
+    workorderId: number,
+    estimate: FinishedEstimate,
+    force = false,
+  ): Promise<Made> {
     const status = this.config.workorderStatuses().find(({ finished }) => finished);
     if (!status) return this.cannot();
     const body = { workorder_id: workorderId, workorder_status_id: status.id, force };
     let id: number | undefined;
-    const outcome = await this.changes.send(FINISH, body, (reply) => {
-      id = Number((reply as { invoice_id?: number }).invoice_id) || undefined;
+    const outcome = await this.changes.update(FINISH, {
+      body,
+      seen: openWork(estimate),
+      onTaken: (reply) => {
+        id = Number((reply as { invoice_id?: number }).invoice_id) || undefined;
+      },
     });
     return { outcome, id };
   }
 
   private async finish(lead: LeadModel): Promise<boolean> {
-    const { workorder } = lead.estimate!;
+    const estimate = lead.estimate!;
+    const { workorder } = estimate;
     const made = workorder ? undefined : await this.estimateToConfirmed(lead);
     const workorderId = workorder?._id ?? made?.id;
     // one that is finished already is finished once more: any other status would delete its invoices
     const { outcome, id }: Made = workorderId
-      ? await this.workorderToFinished(workorderId, true)
+      ? await this.workorderToFinished(workorderId, estimate, true)
       : { outcome: 'failed' };
     if (workorderId && id) await this.lastSave.addInvoice(workorderId, id);
     if (workorderId && outcome === 'waiting') {

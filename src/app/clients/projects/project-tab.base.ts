@@ -42,6 +42,7 @@ export abstract class ProjectTabBase {
     const { type, entityId } = options;
     this.dialogs.openChangeStatusModal({
       leadId: this.lead()!._id,
+      estimate: this.estimate(),
       onStatusChanged: (statusId, reasonStatusId) => {
         this.projects.change(type, entityId, { statusId, reasonStatusId: reasonStatusId ?? 0 });
         void this.refresh();

@@ -222,15 +222,17 @@ export class EstimateNavigateComponent {
 
   private statusChange(id: string, { _id, statusId }: StageRecords[SaveType]): Action {
     const type = this.kind();
-    const estimate = type === 'estimate' ? this.saved().estimate : undefined;
+    const { estimate } = this.saved();
+    const own = type === 'estimate' ? estimate : undefined;
     const options: StatusChangeOptions = {
       type,
       entityId: _id,
       leadId: this.leadId(),
       statusId,
       totalDue: this.totalDue(),
-      total: estimate?.calculation.total,
-      reasonId: estimate?.reasonStatusId,
+      total: own?.calculation.total,
+      estimate,
+      reasonId: own?.reasonStatusId,
       clientId: this.clientId(),
       estimateId: this.estimateId(),
       onStatusChanged: () => this.load(),

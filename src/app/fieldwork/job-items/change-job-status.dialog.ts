@@ -1,6 +1,7 @@
 import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { NOTHING_LEFT } from '../../clients/projects/decisions/shared-finish.service';
 import { CoreService } from '../../core/core.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -91,7 +92,7 @@ export class ChangeJobStatusComponent {
     if (!woId || !Number(this.config.permissions().FWI)) return;
     const question = this.translate.instant('a.allWorkorderServicesAreCompleted');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    if (!(await this.workorders.changeStatus(woId, '0'))) return;
+    if (!(await this.workorders.changeStatus(woId, '0', NOTHING_LEFT))) return;
     this.alert.success(this.translate.instant('c.saved'));
     this.core.emit('sync', true); // the job has a new invoice
   }

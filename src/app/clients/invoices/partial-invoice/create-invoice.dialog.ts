@@ -4,19 +4,24 @@ import {
   DestroyRef,
   inject,
   input,
+  linkedSignal,
   signal,
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
-import { areIdsEqual } from '../../../core/records';
+import { areIdsEqual, deepEqual } from '../../../core/records';
+import { leftToRight } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { isFreeLine, isOpenLine } from '../../../estimates/lines/line-states';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
+import { AskService } from '../../../signin/ask.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ServiceModel } from '../../../signin/models/service.model';
+import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import { UxService } from '../../../signin/ux.service';
 import { LineRowComponent } from '../../projects/lines/line-row.component';
 import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
 import { ProjectService } from '../../projects/project.service';
@@ -50,10 +55,13 @@ import { keepInput } from '../../../formengine/kept-input.effect';
 })
 export class CreateInvoiceModalComponent {
   private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly invoices = inject(InvoiceService);
+  private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
 
   readonly estimate = input.required<PartialInvoiceOptions['estimate']>();
   readonly items = input<ServiceModel[]>();
@@ -63,8 +71,13 @@ export class CreateInvoiceModalComponent {
   readonly onInvoiceCreated = input<PartialInvoiceOptions['onInvoiceCreated']>();
   readonly close = input.required<() => void>();
 
-  protected readonly lines = computed(() => this.items() ?? this.estimate().items ?? []);
-  protected readonly discount = computed(() => this.estimate().discount);
+  /** The estimate as it was read last. */
+  private readonly billed = linkedSignal(() => this.estimate());
+  protected readonly lines = computed(() => {
+    const ids = this.items()?.map(({ _id }) => _id);
+    return (this.billed().items ?? []).filter(({ _id }) => !ids || ids.includes(_id));
+  });
+  protected readonly discount = computed(() => this.billed().discount);
   private readonly checked = signal<ReadonlySet<number>>(new Set());
   /** The checked lines, without those that somebody else has invoiced or declined since they were checked. */
   protected readonly chosen = computed(() =>
@@ -75,10 +88,10 @@ export class CreateInvoiceModalComponent {
   /** How much this invoice takes of a discount in money. */
   protected readonly amount = computed(() => {
     const typed = this.typed();
-    return typed === undefined ? leastDiscount(this.estimate(), this.chosen()) || null : typed;
+    return typed === undefined ? leastDiscount(this.billed(), this.chosen()) || null : typed;
   });
   protected readonly above = computed(() =>
-    aboveAgreed(this.estimate(), this.chosen(), this.amount() ?? 0),
+    aboveAgreed(this.billed(), this.chosen(), this.amount() ?? 0),
   );
   private readonly sum = computed(() => sumOfLines(this.chosen()));
   protected readonly total = computed(() =>
@@ -123,7 +136,8 @@ export class CreateInvoiceModalComponent {
 
     const ids = this.chosen().map(({ _id }) => _id!);
     this.isCreating.set(true);
-    const invoice = await this.invoices.create(ids, this.workorderId(), amount);
+    const isStillRight = () => this.isAsSeen(ids, amount);
+    const invoice = await this.invoices.create(ids, this.workorderId(), amount, isStillRight);
     this.isCreating.set(false);
     // somebody else may have invoiced a line, or the answer was lost
     if (!invoice) return void this.showProject();
@@ -136,6 +150,28 @@ export class CreateInvoiceModalComponent {
     if (!isWanted) return;
     if (this.isOpen()) this.projects.setTab('invoice', invoice._id);
     else await this.projects.openProfile('invoice', this.leadId(), invoice._id);
+  }
+
+  /**
+   * Reads the work order again, as somebody may have given a discount or changed a price since it was shown. If the
+   * invoice would be another one now, the dialog shows that, and the user has to press the button again.
+   */
+  private async isAsSeen(ids: number[], amount: number): Promise<boolean> {
+    const total = this.total();
+    const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${this.workorderId()}`);
+    const estimate = this.ux.getFormattedEstimate(answer.data?.estimate);
+    if (!estimate) {
+      if (answer.failure !== 'left') this.ask.tell(answer);
+      return false;
+    }
+    this.billed.set(estimate);
+    const chosen = this.chosen().map(({ _id }) => _id!);
+    if (deepEqual([chosen, this.amount() ?? 0, this.total()], [ids, amount, total])) return true;
+    const sums = [total, this.total()].map((sum) => this.money.transform(sum));
+    const text = `${this.translate.instant('x.changedSinceSeen')} ${leftToRight(sums.join(' → '))}`;
+    // at the foot it would cover the button
+    this.alert.warning({ text, position: 'topCenter' });
+    return false;
   }
 
   /** Whether the invoice's project is the open one. */

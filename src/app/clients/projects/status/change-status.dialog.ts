@@ -18,6 +18,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
 import { PaymentDraft } from '../../payments/payment-draft.service';
 import { ProjectDecisions } from '../decisions/project-decisions.service';
+import { FINISH, openWork } from '../decisions/shared-finish.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
 import {
@@ -51,6 +52,7 @@ export class ChangeStatusModalComponent {
   readonly leadId = input.required<number>();
   readonly statusId = input.required<number>();
   readonly total = input<number>();
+  readonly estimate = input<StatusChangeOptions['estimate']>();
   readonly reasonId = input<number | null>();
   readonly clientId = input<number>();
   readonly estimateId = input<number>();
@@ -150,10 +152,13 @@ export class ChangeStatusModalComponent {
     const [type, status] = [this.type(), this.chosenId()];
     const reason = this.showReasons() ? this.reason()!.id : null;
     const [path, body] = statusRequest(type, this.entityId(), status, reason);
-    const refuse = (refusal: unknown) => this.tell(refusal);
+    const onRefused = (refusal: unknown) => this.tell(refusal);
+    const estimate = this.estimate();
     const outcome = mayUndo(type, this.chosen()!)
-      ? await this.changes.sendNow(path, body, undefined, refuse)
-      : await this.changes.send(path, body, undefined, refuse);
+      ? await this.changes.sendNow(path, body, undefined, onRefused)
+      : type === 'workorder' && estimate
+        ? await this.changes.update(FINISH, { body, seen: openWork(estimate), onRefused })
+        : await this.changes.send(path, body, undefined, onRefused);
     if (outcome !== 'failed') return this.finish(status, reason);
     this.onRefused()?.();
     this.close()();

@@ -1,0 +1,108 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { cents } from '../../../core/money';
+import { addPart } from '../../../estimates/pricing/totals';
+import { countedLines } from '../../../estimates/saving/saved-sums';
+import type { ClashText, Read, SharedRecord } from '../../../offline/merge/shared-record';
+import { type Clash, saysSame } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { EstimateModel } from '../../../signin/models/estimate.model';
+import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import { UxService } from '../../../signin/ux.service';
+
+export const FINISH = '/workorders/update_status';
+
+/** The parts of an estimate that its work order's invoice depends on. */
+export type FinishedEstimate = Pick<EstimateModel, 'items' | 'discount' | 'tax'>;
+
+interface OpenLine extends Payload {
+  name: string;
+  price?: number;
+}
+
+/** The work that is completed and invoiced when a work order is finished, as the user has seen it. */
+export interface OpenWork extends Payload {
+  lines: OpenLine[];
+  /** The sum of the invoice, with tax. A crew knows neither it nor the prices. */
+  total?: number;
+}
+
+/** What a crew has seen that finishes a work order after its last line: that nothing is left to do. */
+export const NOTHING_LEFT: OpenWork = { lines: [] };
+
+const openLines = ({ items = [] }: FinishedEstimate) =>
+  countedLines(items).filter(({ invoiceId }) => !invoiceId);
+
+/** All lines that are neither declined nor invoiced, and what they come to. */
+export function openWork(estimate: FinishedEstimate): OpenWork {
+  const { isPercent, amount, free } = estimate.discount;
+  const discount = { isPercent, amount: isPercent ? amount : (free ?? amount) };
+  const lines = openLines(estimate);
+  return {
+    lines: sorted(lines.map(({ name, price }) => ({ name, price: cents(Number(price) || 0) }))),
+    total: addPart(lines, discount, estimate.tax).total,
+  };
+}
+
+const workLeft = (estimate: FinishedEstimate): OpenWork => ({
+  lines: sorted(openLines(estimate).flatMap(({ name, statusId }) => (statusId ? [] : { name }))),
+});
+
+/** The lines that the other version lacks. It may have fewer of a kind. */
+function unlikeLines({ lines }: OpenWork, other: OpenWork): OpenLine[] {
+  const left = [...other.lines];
+  return lines.filter((line) => {
+    const place = left.findIndex((it) => saysSame(it, line));
+    if (place >= 0) left.splice(place, 1);
+    return place < 0;
+  });
+}
+
+/** Their order says nothing. */
+const sorted = (lines: OpenLine[]): OpenLine[] =>
+  lines.sort((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1));
+
+/**
+ * Finishes a work order only while its open work is what the user has seen: the server completes and invoices all lines
+ * that are open by then.
+ */
+@Service()
+export class SharedFinish implements SharedRecord {
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'decision';
+  readonly shape = {};
+
+  /** Reads the work order. Undefined if nothing is open any more: then nothing is completed, nor invoiced. */
+  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${body.workorder_id}`);
+    const estimate = this.ux.getFormattedEstimate(data?.estimate);
+    if (!estimate) return undefined;
+    const now = (seen as OpenWork).total === undefined ? workLeft(estimate) : openWork(estimate);
+    return now.lines.length ? now : undefined;
+  }
+
+  describe({ members: [name], mine, theirs }: Clash): ClashText {
+    const [seen, now] = [mine, theirs] as [OpenWork, OpenWork];
+    const text = (key: string, of: (work: OpenWork, other: OpenWork) => string): ClashText => ({
+      name: this.translate.instant(key),
+      mine: of(seen, now),
+      theirs: of(now, seen),
+    });
+    if (name === 'total') return text('c.total', ({ total }) => this.amount(total));
+    return text('c.services', (work, other) =>
+      unlikeLines(work, other)
+        .map(({ name, price }) => (price === undefined ? name : `${name} ${this.amount(price)}`))
+        .join('; '),
+    );
+  }
+
+  /** An amount that stays in one line. */
+  private amount(sum?: number): string {
+    return this.money.transform(sum).replaceAll(' ', '\u00a0');
+  }
+}
