@@ -25,7 +25,6 @@ import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
 import { EstimateCache } from './list/estimate-cache.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
-import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
 import type { LineOptions, LinePayload } from './saving/item-for-backend';
 import { RestoredEstimates } from './saving/restored-estimates.service';
@@ -109,8 +108,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.pricing.getLocalTax(address);
   }
 
-  updateDiscount(id: number, discount: SavedDiscount, seen: SavedDiscount): Promise<boolean> {
-    return this.pricing.updateDiscount(id, discount, seen);
+  updateDiscount(...change: Parameters<EstimatePricing['updateDiscount']>): Promise<boolean> {
+    return this.pricing.updateDiscount(...change);
   }
 
   updateTax(...change: Parameters<EstimatePricing['updateTax']>): Promise<boolean> {

@@ -8,6 +8,7 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import { EstimateState } from '../estimate-state.service';
 import { briefSave, isSameSave, keptSave } from '../merging/estimate-shape';
 import { estimateForBackend } from '../saving/estimate-payload';
+import { signedTotal } from '../saving/signed-total';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
@@ -92,7 +93,8 @@ export class EstimateChanges {
     if (!opening) return [];
     const { seen, versions, before } = opening;
     const isBeforeKnown = seen === undefined || !isQueued;
-    const known = [...(seen ?? []), ...(isBeforeKnown ? [this.saveOf(before)] : [])];
+    const opened = () => ({ ...this.saveOf(before), ...signedTotal(before) });
+    const known = [...(seen ?? []), ...(isBeforeKnown ? [opened()] : [])];
     return (isQueued ? known : (versions ?? known)).map(briefSave);
   }
 

@@ -22,6 +22,7 @@ import {
 } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
+import { signedTotal } from '../saving/signed-total';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import type { KeptChanges } from './estimate-changes.service';
 import {
@@ -171,7 +172,9 @@ export class SavedEstimates {
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${save.estimate_id}`);
     if (!answer.data) return undefined;
     const now = await this.bodyOf(answer.data, answer.reply);
-    const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
+    const all = { seen: versions, mine: save, theirs: now };
+    const open = (body: Payload) => openSave(body, all);
+    const joined = mergeThree(versions.map(open), open(save), open(now), estimateShape);
     // the editor locks what the server wouldn't take, so the user couldn't put it right there
     const before = this.fromServer(answer.data, answer.reply);
     const { dateCreated } = before;
@@ -195,11 +198,15 @@ export class SavedEstimates {
   /** The server's record as the body of a save, as if the user had opened and saved the estimate. */
   async bodyOf(raw: RawEstimate, reply: unknown): Promise<Payload> {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
-    const { client, lead } = this.ux.getFormattedEstimate(raw);
+    const { client, lead, ...formatted } = this.ux.getFormattedEstimate(raw);
     const estimate = this.working(this.fromServer(raw, reply), client!, lead!);
     this.pricing.priceAll(estimate.items);
     const body = this.saveOf(estimate);
-    return withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]);
+    return {
+      ...withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]),
+      ...signedTotal(formatted),
+      invoices: formatted.invoices?.map(({ _id, discount }) => ({ _id, discount })),
+    };
   }
 
   private saveOf(estimate: WorkingEstimate): Payload {

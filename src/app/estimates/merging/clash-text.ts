@@ -13,6 +13,8 @@ export interface Words {
   className(id: unknown): string;
   account(id: unknown): string;
   contact(id: unknown): string;
+  /** Name of a line's status. */
+  status(id: unknown): string;
 }
 
 type Say = (line: Payload, words: Words) => string;
@@ -114,7 +116,14 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   }
   const line = (theirs ?? mine)!;
   const name = String(line.estimate_service_ti_title || line.service_name || '');
-  if (!mine || !theirs) return { name, ...say((it) => words.money(priceOf(it))) };
+  if (!mine || !theirs) {
+    // what is deleted may have been done since
+    const state = (it: Payload) => (it.isDone ? words.status(it.service_status) : '');
+    return {
+      name,
+      ...say((it) => [words.money(priceOf(it)), state(it)].filter(Boolean).join(', ')),
+    };
+  }
   if (members.includes('service_description')) {
     const wording = (line: Payload, other: Payload) => differingPart(line, other) || deleted;
     const about = `${name}, ${words.text('e.description')}`;

@@ -1,6 +1,6 @@
-import { mergeThree } from '../../offline/merge/three-way';
+import { type Choices, mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
-import { briefSave, closeSave, estimateShape, openSave } from './estimate-shape';
+import { briefSave, closeSave, estimateShape, openSave, totalOf } from './estimate-shape';
 
 const line = (id: number, more: Payload = {}): Payload => ({
   ...{ id, service_name: `Line ${id}`, service_price: 100, quantity: 1, cost: 100 },
@@ -14,13 +14,14 @@ const save = (lines: Payload[], more: Payload = {}): Payload => ({
   ...more,
 });
 
-function merge(seen: Payload[], mine: Payload, theirs: Payload) {
+function merge(seen: Payload[], mine: Payload, theirs: Payload, choices: Choices = {}) {
+  const all = { seen: seen.map(briefSave), mine, theirs };
+  const open = (it: Payload) => openSave(it, all);
   const { merged, clashes } = mergeThree(
-    seen.map((it) => openSave(briefSave(it))),
-    ...([openSave(mine), openSave(theirs)] as const),
-    estimateShape,
+    ...([all.seen.map(open), open(mine), open(theirs)] as const),
+    ...([estimateShape, choices] as const),
   );
-  const closed = closeSave(merged, openSave(theirs), seen);
+  const closed = closeSave(merged, open(theirs), seen);
   return { saved: closed, lines: closed.estimates_service as Payload[], clashes };
 }
 
@@ -103,6 +104,44 @@ it('works out a bundle anew from the lines of both', () => {
     },
   ]);
   expect(lines[0].items).toEqual(lines[0].bundles_services);
+});
+
+it('gives a bundle one price, whoever saves first, and asks once for its quantity', () => {
+  const at = (quantity: number, one = 100) =>
+    line(1, { quantity, cost: one, service_price: one * quantity });
+  const [before, twice, thrice] = [1, 2, 3].map((quantity) =>
+    save([bundle({ quantity }, at(quantity))]),
+  );
+  const added = { ...line(0, { service_price: 350, cost: 350 }), id: undefined, tempId: 5 };
+  const dearer = save([bundle({}, at(1, 130), added)]);
+  for (const [mine, theirs] of [
+    [thrice, dearer],
+    [dearer, thrice],
+  ]) {
+    const { lines, clashes } = merge([before], mine, theirs);
+    expect([lines[0], clashes]).toMatchObject([{ quantity: 3, service_price: 390 + 1050 }, []]);
+  }
+  const { lines, clashes } = merge([before], thrice, twice);
+  expect([lines[0].service_price, clashes.length]).toEqual([300, 1]);
+  const chosen = merge([before], thrice, twice, { [clashes[0].key]: 'theirs' });
+  expect(chosen.lines).toMatchObject([{ quantity: 2, service_price: 200 }]);
+});
+
+it('asks before a line goes that was done since', () => {
+  const theirs = save([line(1), line(2, { service_status: 2 })]);
+  const { clashes } = merge([seen], save([line(1)]), theirs);
+  expect(clashes).toMatchObject([{ mine: undefined, theirs: { id: 2 } }]);
+  expect(merge([theirs], save([line(1)]), theirs).clashes).toEqual([]);
+});
+
+it('adds up what a save comes to, with the part that is invoiced', () => {
+  const billed = { invoice_id: 7, service_price: 33.33 };
+  const lines = [line(1, billed), bundle({}, line(3, { non_taxable: 1 })), line(2)];
+  const terms = { estimate_tax_value: 13, discount: { discount_amount: 50 } };
+  const saved = save(lines, { ...terms, invoices: [{ _id: 7, discount: { amount: 20 } }] });
+  expect(totalOf(saved, saved)).toBe(196.11);
+  const declined = line(2, { service_status: 1 });
+  expect(totalOf(save([line(1, billed), declined], terms), saved)).toBe(15.06);
 });
 
 it('adds no line twice whose first save has got through, in a bundle neither', () => {

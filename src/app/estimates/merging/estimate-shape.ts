@@ -1,10 +1,13 @@
 import { cents } from '../../core/money';
 import { isRecord } from '../../core/records';
 import { digest } from '../../offline/digest';
+import type { Versions } from '../../offline/merge/shared-record';
 import { type MergeShape, type RowShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn, serverPathOf } from '../../offline/save-body';
-import { sum } from '../pricing/line-price';
+import { round, sum } from '../pricing/line-price';
+import { addUp } from '../pricing/totals';
+import type { WorkingEstimate } from '../working-estimate.model';
 
 // How the saves of two people are merged. `openSave` gives a save the form that the shape describes: there, what the user
 // has chosen is separate from what the app works out from it.
@@ -38,6 +41,7 @@ const ownLine: RowShape = {
     ...['position', 'serviceIndex', 'parentIndex', 'service_priority', 'service_parent_id'],
     // the server keeps those that aren't named
     ...['files', 'pre_uploaded_files', 'backupImagesKey'],
+    'pieces',
   ],
 };
 
@@ -59,6 +63,7 @@ export const estimateShape: MergeShape = {
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],
     ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images', 'scheme_seen'],
+    ...['signed_total', 'invoices'],
   ],
 };
 
@@ -68,17 +73,91 @@ const linesIn = (body: Payload) => listIn(body.estimates_service);
 const allLinesIn = (body: Payload) =>
   linesIn(body).flatMap((line) => [line, ...listIn(line.bundles_services)]);
 
+/** Whether the client has declined the line, or hasn't chosen it. */
+const isDeclined = ({ service_status }: Payload) => Number(service_status) === 1;
+
+const isDone = (line?: Payload) => Number(line?.service_status) === 2;
+
+/**
+ * The total, with tax, that an estimate has once it is saved like this. `saved`: the estimate as the server has it, which
+ * names its invoices.
+ */
+export function totalOf(save: Payload, saved: Payload): number {
+  const invoiceOf = new Map(
+    allLinesIn(saved).map(({ id, invoice_id }) => [id, Number(invoice_id)]),
+  );
+  const priced = linesIn(save)
+    .filter((line) => !isDeclined(line))
+    .flatMap((line): Payload[] => (line.is_bundle ? listIn(line.bundles_services) : [line]))
+    .filter((line) => !isDeclined(line));
+  const { discount_amount, discount_percents } = (save.discount ?? {}) as Payload;
+  return addUp(
+    priced.map(({ id, service_price, non_taxable }) => ({
+      price: Number(service_price),
+      nonTaxable: !!Number(non_taxable),
+      invoiceId: invoiceOf.get(id),
+    })),
+    {
+      discount: { amount: Number(discount_amount), isPercent: !!Number(discount_percents) },
+      tax: {
+        value: Number(save.estimate_tax_value),
+        isInclude: Number(save.estimate_hst_disabled) === 2,
+      },
+      invoices: saved.invoices as WorkingEstimate['invoices'],
+    },
+  ).total;
+}
+
 /** Tax and discount of a saved estimate, if they can't be changed any more: its period is closed, or a line is invoiced. */
 export function fixedTerms(saved: Payload, isPeriodClosed: boolean): Payload {
   if (!isPeriodClosed && !allLinesIn(saved).some(({ invoice_id }) => invoice_id)) return {};
   return Object.fromEntries(['discount', ...TAX].map((name) => [name, saved[name]]));
 }
 
-export const openSave = (body: Payload): Payload => ({
+/** Brings a save into the form of the shape. `versions`: those with which it is merged. */
+export const openSave = (body: Payload, versions?: Versions): Payload => ({
   ...body,
   scheme: schemeIn(body),
-  estimates_service: linesIn(body).map(openLine),
+  estimates_service: linesIn(body).map((line) =>
+    openLine(line.is_bundle && versions ? inMergedQuantity(line, versions) : line),
+  ),
 });
+
+/**
+ * Prices a bundle's lines for the quantity that it will have, as they can be compared only then: if one sets the bundle from
+ * 1 to 3 while the other adds a line at 350, that line costs 1050, whoever saves first. `pieces` says for which quantity
+ * they are priced.
+ */
+function inMergedQuantity(bundle: Payload, { seen, mine, theirs }: Versions): Payload {
+  const isIt = ({ id, tempId }: Payload) =>
+    id && bundle.id ? id === bundle.id : !!tempId && tempId === bundle.tempId;
+  const quantitiesIn = (...saves: Payload[]) =>
+    saves.flatMap((save) => linesIn(save).filter(isIt)).map(({ quantity }) => Number(quantity));
+  const [before, [own], [saved]] = [
+    quantitiesIn(...seen),
+    quantitiesIn(mine),
+    quantitiesIn(theirs),
+  ];
+  const merged = before.every((quantity) => quantity === own) ? saved : own;
+  const pieces = merged || Number(bundle.quantity);
+  const contents = listIn(bundle.bundles_services).map((line) =>
+    priceFor(line, Number(bundle.quantity), pieces),
+  );
+  return { ...bundle, pieces, bundles_services: contents };
+}
+
+/** A line of a bundle that had a quantity `before`, as it is with another one. The price of one piece isn't rounded. */
+function priceFor(line: Payload, before: number, quantity: number): Payload {
+  if (!before || !quantity || before === quantity) return line;
+  const price = Number(line.service_price);
+  const cost = Number(line.cost);
+  const one = cents(cost * before) === price ? cost : price / before;
+  return {
+    ...line,
+    quantity: line.is_product ? round((Number(line.quantity) / before) * quantity) : quantity,
+    service_price: cents(one * quantity),
+  };
+}
 
 /** Identifies the scheme's drawing, by its picture's path, or by a digest if it was drawn without network. */
 function schemeIn({ presave_scheme: scheme }: Payload): string {
@@ -138,14 +217,14 @@ function briefLine({
 }
 
 function openLine({ items: _, ...line }: Payload): Payload {
-  const isDeclined = Number(line.service_status) === 1;
   // "0" stands for none
   const account = String(line.accounting_code || 0);
-  if (!line.is_bundle) return { ...line, isDeclined, account, resources: resourcesOf(line) };
+  const own: Payload = { ...line, isDeclined: isDeclined(line), isDone: isDone(line), account };
+  if (!line.is_bundle) return { ...own, resources: resourcesOf(line) };
   // its price is that of its lines
-  const { service_price: __, ...bundle } = line;
+  const { service_price: __, ...bundle } = own;
   const contents = listIn(line.bundles_services).map(openLine);
-  return { ...bundle, isDeclined, account, bundles_services: contents };
+  return { ...bundle, bundles_services: contents };
 }
 
 /** The people and equipment that a line needs, without what the company's records say of them. */
@@ -197,12 +276,12 @@ export function closeSave(
   // a colleague's drawing that no estimate has yet stays with the lead
   const { presave_scheme: drawing } = saved as { presave_scheme?: { before?: unknown } };
   if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
-  const isDone = (line?: Payload) => Number(line?.service_status) === 2;
   const wasSeenDone = ({ id }: Payload) =>
     seen.flatMap(allLinesIn).some((line) => line.id === id && isDone(line));
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
-    const { isDeclined, account: _, resources: __, invoice_id: ___, ...own } = line;
+    const { isDeclined, isDone: _, account: __, resources: ___, ...more } = line;
+    const { invoice_id: ____, pieces, ...own } = more;
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,
@@ -215,7 +294,7 @@ export function closeSave(
     };
     if (line.is_bundle) {
       const contents = listIn(line.bundles_services)
-        .map((content) => inBundle(content, line, known))
+        .map((content) => priceFor(content, Number(pieces), Number(line.quantity)))
         .map((content, index) => closeLine(content, listIn(known?.bundles_services), index, place));
       const service_price = sum(contents, (content) => content.service_price);
       Object.assign(closed, { service_price, items: contents, bundles_services: contents });
@@ -228,20 +307,5 @@ export function closeSave(
     ...merged,
     estimate_id: merged.estimate_id || saved.estimate_id,
     estimates_service: linesIn(merged).map((line, place) => closeLine(line, linesIn(saved), place)),
-  };
-}
-
-/** Adapts a line that a colleague has put into a bundle, as it was priced for the quantity that the bundle had then. */
-function inBundle(line: Payload, bundle: Payload, saved: Payload | undefined): Payload {
-  const times = Number(bundle.quantity) / Number(saved?.quantity);
-  const isTheirs = listIn(saved?.bundles_services).some(
-    ({ id, quantity, service_price }) =>
-      id && id === line.id && quantity === line.quantity && service_price === line.service_price,
-  );
-  if (!isTheirs || !Number.isFinite(times) || times === 1) return line;
-  return {
-    ...line,
-    quantity: Number(line.quantity) * times,
-    service_price: cents(Number(line.service_price) * times),
   };
 }

@@ -17,7 +17,8 @@ import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
-import { closeSave, estimateShape, openSave } from './estimate-shape';
+import { signedSince } from '../saving/signed-total';
+import { closeSave, estimateShape, openSave, totalOf } from './estimate-shape';
 
 /** Merges the save of an estimate with what colleagues have made of it, because a save names all of the estimate. */
 @Service()
@@ -56,6 +57,11 @@ export class SharedEstimate implements SharedRecord {
     return body.estimate_id || hasSameLine(body, saved) ? saved : undefined;
   }
 
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const totals = [theirs, merged].map((save) => totalOf(save, theirs));
+    return signedSince(theirs, seen, totals, this.translate, this.money);
+  }
+
   describe(clash: Clash): ClashText {
     return clashText(clash, this.words);
   }
@@ -68,6 +74,7 @@ export class SharedEstimate implements SharedRecord {
     className: (id) => this.config.class(id as number).text ?? '',
     account: (id) => this.config.account(id as string),
     contact: (id) => this.contacts.get(Number(id)) ?? '',
+    status: (id) => this.config.estimateServiceStatus(Number(id)).name ?? '',
   };
 
   /** The mark of a drawing that the save would replace unseen, even if it isn't in any estimate yet. */

@@ -10,6 +10,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
+import { type Signed, signedTotal } from '../saving/signed-total';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { priceLine, PriceOptions, Rates } from './line-price';
 import {
@@ -31,6 +32,9 @@ export interface TaxAddress {
   country?: string | null;
   state?: string | null;
 }
+
+/** What the user knew of a saved estimate before they changed a part of it. */
+type Seen<Part> = Part & { estimate?: Signed };
 
 /** Prices the lines of the estimate that is being edited, and loads what its prices depend on. */
 @Service()
@@ -117,10 +121,13 @@ export class EstimatePricing {
     return { ...tax };
   }
 
-  /** Changes a saved estimate's discount, which the user knew as `seen`. False if it failed; the user has been told. */
-  updateDiscount(id: number, discount: SavedDiscount, seen: SavedDiscount): Promise<boolean> {
+  /**
+   * Changes the discount of a saved estimate. `seen`: the discount that the user knew, and the estimate if they have seen
+   * whether it is signed. False if it failed; the user has been told.
+   */
+  updateDiscount(id: number, discount: SavedDiscount, seen: Seen<SavedDiscount>): Promise<boolean> {
     const [body, before] = [discount, seen].map((it) => this.discounts.bodyOf(id, it));
-    return this.isTaken(UPDATE_DISCOUNT, body, before);
+    return this.isTaken(UPDATE_DISCOUNT, body, before, seen.estimate);
   }
 
   /** Changes a saved estimate's tax, like `updateDiscount`. `isLocal`: it is the tax of the job's address. */
@@ -128,15 +135,21 @@ export class EstimatePricing {
     id: number,
     estimate_no: string,
     tax: SavedTax,
-    seen: SavedTax,
+    seen: Seen<SavedTax>,
     isLocal = false,
   ): Promise<boolean> {
     const body = { ...this.taxes.bodyOf(id, tax, isLocal), estimate_no };
-    return this.isTaken(UPDATE_TAX, body, this.taxes.bodyOf(id, seen));
+    return this.isTaken(UPDATE_TAX, body, this.taxes.bodyOf(id, seen), seen.estimate);
   }
 
-  private async isTaken(path: CallPath, body: Payload, seen: Payload): Promise<boolean> {
-    const answer = await this.changes.updateNow(path, body, [seen]);
+  private async isTaken(
+    path: CallPath,
+    body: Payload,
+    seen: Payload,
+    estimate?: Signed,
+  ): Promise<boolean> {
+    const before = { ...seen, ...(estimate && signedTotal(estimate)) };
+    const answer = await this.changes.updateNow(path, body, [before]);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     return !answer.failure;
   }

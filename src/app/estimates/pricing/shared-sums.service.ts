@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
@@ -9,6 +9,9 @@ import { taxModel } from '../../signin/configuration';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
+import { savedSums } from '../saving/saved-sums';
+import { signedSince, signedTotal } from '../saving/signed-total';
+import type { Terms } from './totals';
 
 export const UPDATE_DISCOUNT = '/estimates/updateDiscount';
 export const UPDATE_TAX = '/estimates/updateTax';
@@ -18,16 +21,41 @@ export type SavedDiscount = Partial<
 >;
 export type SavedTax = Partial<EstimateModel['tax']> & { title?: string };
 
-/** Merges a changed discount of a saved estimate with what colleagues have made of it. */
-@Service()
-export class SharedDiscount implements SharedRecord {
-  private readonly money = new MoneyPipe();
-  private readonly translate = inject(TranslateService);
+/** Members that only stand beside a discount or a tax. `whole`: the estimate to which it belongs. */
+const BESIDE = ['signed_total', 'whole'];
+
+/** Merges a changed discount or tax of a saved estimate with what colleagues have made of it. */
+abstract class SharedTerms {
+  protected readonly money = new MoneyPipe();
+  protected readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
   readonly kind = 'whole';
+
+  protected abstract termsOf(estimate: EstimateModel): Payload;
+  /** The changed terms, by which the estimate is added up. */
+  protected abstract changed(body: Payload): Partial<Terms>;
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
+    const estimate = this.ux.getFormattedEstimate(reply.data);
+    return estimate && { ...this.termsOf(estimate), ...signedTotal(estimate), whole: estimate };
+  }
+
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const estimate = theirs.whole as EstimateModel;
+    const totals = [theirs, merged].map((body) => {
+      const summed = { ...estimate, items: estimate.items ?? [], ...this.changed(body) };
+      return savedSums(summed).calculation.total;
+    });
+    return signedSince(theirs, seen, totals, this.translate, this.money);
+  }
+}
+
+@Service()
+export class SharedDiscount extends SharedTerms implements SharedRecord {
   readonly shape: MergeShape = {
-    fixed: ['estimate_id'],
+    fixed: ['estimate_id', ...BESIDE],
     groups: [['discount_amount', 'discount_percents']],
     texts: ['discount_comment'],
   };
@@ -41,9 +69,13 @@ export class SharedDiscount implements SharedRecord {
     };
   }
 
-  async read(call: Call, read: Read): Promise<Payload | undefined> {
-    const estimate = this.ux.getFormattedEstimate(await fetchEstimate(call, read));
-    return estimate && this.bodyOf(estimate._id, estimate.discount);
+  protected termsOf({ _id, discount }: EstimateModel): Payload {
+    return this.bodyOf(_id, discount);
+  }
+
+  protected changed({ discount_amount, discount_percents }: Payload): Partial<Terms> {
+    const discount = { amount: Number(discount_amount), isPercent: !!discount_percents };
+    return { discount };
   }
 
   describe({ mine, theirs }: Clash) {
@@ -59,16 +91,12 @@ export class SharedDiscount implements SharedRecord {
   }
 }
 
-/** Merges a changed tax of a saved estimate with what colleagues have made of it. */
 @Service()
-export class SharedTax implements SharedRecord {
+export class SharedTax extends SharedTerms implements SharedRecord {
   private readonly config = inject(ConfigService);
-  private readonly translate = inject(TranslateService);
-  private readonly ux = inject(UxService);
 
-  readonly kind = 'whole';
   readonly shape: MergeShape = {
-    fixed: ['estimate_id', 'estimate_no'],
+    fixed: ['estimate_id', 'estimate_no', ...BESIDE],
     groups: [['disabled', 'recommendationValue']],
   };
 
@@ -84,9 +112,14 @@ export class SharedTax implements SharedRecord {
     };
   }
 
-  async read(call: Call, read: Read): Promise<Payload | undefined> {
-    const estimate = this.ux.getFormattedEstimate(await fetchEstimate(call, read));
-    return estimate && this.bodyOf(estimate._id, estimate.tax);
+  protected termsOf({ _id, tax }: EstimateModel): Payload {
+    return this.bodyOf(_id, tax);
+  }
+
+  protected changed({ disabled, recommendationValue, inclTax }: Payload): Partial<Terms> {
+    const listed = this.config.taxes().find(({ title }) => title === disabled);
+    const value = Number(recommendationValue ?? listed?.value);
+    return { tax: { value, isInclude: !!inclTax } };
   }
 
   describe({ members, mine, theirs }: Clash) {
@@ -100,6 +133,3 @@ export class SharedTax implements SharedRecord {
     };
   }
 }
-
-const fetchEstimate = async ({ body }: Call, read: Read) =>
-  (await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`)).data;

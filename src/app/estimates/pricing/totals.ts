@@ -27,6 +27,9 @@ export interface Sums {
   total: number;
 }
 
+/** The parts of a line that count for the sums. */
+export type SummedLine = Pick<ServiceModel, 'price' | 'nonTaxable' | 'invoiceId'>;
+
 /** The lines that have a price of their own. A bundle is replaced by its lines. */
 export const pricedLines = (items: ServiceModel[]) =>
   items.flatMap((line) => (line.type === 'bundle' || line.items ? (line.items ?? []) : [line]));
@@ -35,10 +38,10 @@ export const pricedLines = (items: ServiceModel[]) =>
  * Adds up lines by the server's rules, to the cent. Each invoice is a sum of its own, with its part of a discount in
  * money, and so is what is still to be invoiced.
  */
-export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: Terms): Sums {
+export function addUp(lines: SummedLine[], { discount, tax, invoices = [] }: Terms): Sums {
   const { isPercent, amount } = discount;
   const usedBy = (invoice: (typeof invoices)[0]) => Number(invoice.discount?.amount) || 0;
-  const isOpen = ({ invoiceId }: ServiceModel) => !invoices.some(({ _id }) => _id === invoiceId);
+  const isOpen = ({ invoiceId }: SummedLine) => !invoices.some(({ _id }) => _id === invoiceId);
   const parts = [
     ...invoices.map((invoice) => {
       const billed = lines.filter(({ invoiceId }) => invoiceId === invoice._id);
@@ -60,7 +63,7 @@ export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: T
 }
 
 /** Adds up the lines of one invoice, or those that are still to be invoiced. */
-export function addPart(lines: ServiceModel[], discount: Discount, tax?: Tax): Sums {
+export function addPart(lines: SummedLine[], discount: Discount, tax?: Tax): Sums {
   const priceOf = (isNonTaxable: boolean) =>
     cents(
       sum(

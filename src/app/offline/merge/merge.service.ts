@@ -20,6 +20,7 @@ import {
   SHARED_RECORDS,
   SharedRecord,
   SharedRecordLoaders,
+  Versions,
 } from './shared-record';
 import { rewritten } from './join-texts';
 import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './three-way';
@@ -226,7 +227,7 @@ export class MergeService {
     const isDecision = kind === 'decision';
     const versions =
       kind === 'changes' ? seen.map((it) => only(it, Object.keys(body), record)) : seen;
-    const open = opened(record);
+    const open = opened(record, { seen: versions, mine: body, theirs });
     const join = (choices?: Choices) =>
       isDecision
         ? { merged: body, clashes: differences(seen, theirs, record) }
@@ -305,7 +306,8 @@ function ifGone(failure: unknown): undefined {
   if (!(failure instanceof Gone)) throw failure;
 }
 
-const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
+const opened = (record: SharedRecord, versions?: Versions) => (body: Payload) =>
+  record.open?.(body, versions) ?? body;
 
 /** A text that the user has rewritten since the screen has shown it, as far as it shows what they have replaced. */
 function rewrittenText(

@@ -9,6 +9,13 @@ export interface MergedCall extends Call {
   isTried?: boolean;
 }
 
+/** The versions of a record that are merged. */
+export interface Versions {
+  seen: Payload[];
+  mine: Payload;
+  theirs: Payload;
+}
+
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
 export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
@@ -70,10 +77,10 @@ export interface SharedRecord {
    */
   read(call: MergedCall, read: Read, seen: Payload[]): Promise<Payload | undefined>;
   /**
-   * Brings the body of a "whole" record into another form, in which it can be merged; `shape` and `describe` mean that
-   * one. `complete` turns it back.
+   * Brings the body of a "whole" record into another form, in which it can be merged with the other `versions`; `shape` and
+   * `describe` mean that one. `complete` turns it back.
    */
-  open?(body: Payload): Payload;
+  open?(body: Payload, versions?: Versions): Payload;
   /**
    * Works out anew what follows from other members of the merged record, such as sums. `seen`: the versions that the user
    * knew, as bodies of the call.

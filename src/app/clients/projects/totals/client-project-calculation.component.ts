@@ -133,7 +133,9 @@ export class ClientProjectCalculationComponent {
       tax: { ...this.tax() },
       items: withoutDeclined(this.items()),
       onChange: (changed: EstimateDiscount, seen: DiscountModel) =>
-        this.send({ discount: changed }, (id) => this.estimates.updateDiscount(id, changed, seen)),
+        this.send({ discount: changed }, (id, estimate) =>
+          this.estimates.updateDiscount(id, changed, { ...seen, estimate }),
+        ),
     });
   }
 
@@ -146,26 +148,28 @@ export class ClientProjectCalculationComponent {
       tax: { ...seen, name: seen.name ?? undefined },
       address: { address, city, zip, country, state },
       onChange: (tax: EstimateTax, isLocal: boolean) =>
-        this.send({ tax }, (id) => this.estimates.updateTax(id, no, tax, seen, isLocal)),
+        this.send({ tax }, (id, estimate) =>
+          this.estimates.updateTax(id, no, tax, { ...seen, estimate }, isLocal),
+        ),
     });
   }
 
   /** Sends a change, and loads the sums anew, also after a refusal, and when the user has gone to another tab. */
   private async send(
     terms: Partial<Terms>,
-    change: (estimateId: number) => Promise<boolean>,
+    change: (estimateId: number, seen?: EstimateModel) => Promise<boolean>,
   ): Promise<void> {
     const id = this.estimateId()!;
+    const seen = this.projects.estimate();
     this.isChanging.set(true);
-    if (await this.isSure(terms)) await change(id);
+    if (await this.isSure(terms, seen)) await change(id, seen);
     if (areIdsEqual(this.projects.estimate()?._id, id)) await this.projects.load();
     this.isChanging.set(false);
   }
 
-  private async isSure(terms: Partial<Terms>): Promise<boolean> {
-    const { signedAt } = this.projects.estimate() ?? {};
+  private async isSure(terms: Partial<Terms>, seen?: EstimateModel): Promise<boolean> {
     const estimate = {
-      signedAt,
+      signedAt: seen?.signedAt,
       items: this.items() ?? [],
       calculation: this.calculation()!,
       discount: this.discount()!,
