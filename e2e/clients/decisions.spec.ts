@@ -158,6 +158,50 @@ test('whoever confirms an estimate, or says that an invoice was sent, hears what
   await expect(page.locator('#invoiceStatus')).toHaveText('Paid');
 });
 
+test('work that is sold after the user has looked is not invoiced without a word, nor after a time without network', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const add = async (service_name: string) => {
+    const line = { service_name, service_price: 100, is_additional_work: true };
+    const added = { estimate_id: 30040, estimates_service: [line] };
+    await marcus.ask('/estimatesservices/add_additional_services', added);
+  };
+  const invoices = async () => (await projectOf(marcus, 20041))!.invoices;
+  const changed = page.getByRole('dialog', { name: 'This has changed since you saw it' });
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20041');
+  await page.locator('#woStatus').click();
+  await page.getByRole('radio', { name: 'Finished' }).check();
+  await add('Extra limb');
+  await press(page, 'Apply');
+  await press(page, 'Yes');
+  await expect(changed).toContainText(/Extra limb\s\$\s100\.00.*1,090\.45.*1,203\.45/s);
+  await press(page, 'Cancel');
+  await expect(page.locator('.sums')).toContainText('$ 1,203.45');
+  expect(await invoices()).toEqual([]);
+
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.locator('#prTabInvoice').click();
+  await press(page, 'Yes');
+  await expect(page.getByText('Change status of all services')).toBeVisible();
+  await press(page, 'Yes');
+  await expect(page.locator('#woStatus')).toHaveText('Finished');
+  await add('Second limb');
+  await goOnline(context);
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await expect(page.getByRole('dialog')).toContainText('now Second limb $ 100.00');
+  expect(await invoices()).toEqual([]);
+  await page.getByRole('button', { name: /^What counts/ }).click();
+  await press(page, 'Go on all the same');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect(await invoices()).toMatchObject([{ calculate: { total_with_tax: 1316.45 } }]);
+});
+
 test('an estimate that was declined since is not confirmed, nor after a time without network', async ({
   page,
   context,

@@ -4,6 +4,10 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { Office } from '../office.ts';
 
+/** The smallest possible PNG picture, in Base64. */
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
 const PROJECT = '/estimator/client/project';
 
 test('what a colleague changes of an invoice’s dates, a discount or a tax stays as it is', async ({
@@ -54,6 +58,34 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await question.getByText('$ 90.00').click();
     await page.locator('#applyBtn').click();
     await expect(sums).toContainText('- $ 90.00');
+  });
+
+  await test.step('a discount after the client has signed', async () => {
+    await sums.getByRole('button', { name: 'Discount' }).click();
+    const data = `data:image/png;base64,${PIXEL}`;
+    await marcus.ask('/estimates/confirm', { lead_id: 20043, data, is_email: 0, emails: [] });
+    await dialog.locator('#discountAmount').fill('50');
+    await apply.click();
+    await expect(dialog.last()).toContainText('The client has signed this estimate');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(sums).toContainText('- $ 90.00');
+  });
+
+  await test.step('a discount since an invoice was begun', async () => {
+    await page.locator('#prTabWorkorder').click();
+    await page.locator('#woMenu').click();
+    await page.getByRole('button', { name: 'Create partial invoice' }).click();
+    await dialog.getByRole('button', { name: 'All' }).click();
+    const discount = { estimate_id, discount_amount: 200, discount_percents: 0 };
+    await marcus.ask('/estimates/updateDiscount', discount);
+    const create = dialog.getByRole('button', { name: 'Create' });
+    await create.click();
+    await expect(page.getByText('$ 1,950.00 → $ 1,840.00')).toBeVisible();
+    expect((await details(20043)).estimate.invoices).toEqual([]);
+    await create.click();
+    await expect(dialog).toBeHidden();
+    const [invoice] = (await details(20043)).estimate.invoices!;
+    expect(invoice!.calculate).toMatchObject({ sum_for_services: 1840 });
   });
 
   await test.step('the dates of an invoice', async () => {

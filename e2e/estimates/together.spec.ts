@@ -154,6 +154,47 @@ test('a signed estimate keeps its sum when a note is saved later that waited wit
   expect(saved.estimate_status).toEqual(signed.estimate_status);
 });
 
+test('a total that the client has signed since, and a line that the crew has done, change only after a question', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  const total = async () => (await read(marcus, 30042)).calculate.total_with_tax;
+  const sign = () => {
+    const data = `data:image/png;base64,${PIXEL}`;
+    return marcus.ask('/estimates/confirm', { lead_id: 20043, data, is_email: 0, emails: [] });
+  };
+  const question = page.getByRole('dialog');
+  const editor = editorOf(30042, 20043, 10043);
+  await openOffline(page, appUrl, editor);
+  await setPrice(page, 'Tree removal', '1700');
+  await page.locator('#estimateLineMenu1').click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'Yes');
+  await save(page);
+  const [, stump] = (await read(marcus, 30042)).estimates_service;
+  const done = { estimates_services_id: stump!.id, estimates_services_status_id: 2 };
+  await marcus.ask('/estimatesservices/update_status', done);
+  await sign();
+
+  await goOnline(context);
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await expect(question).toContainText(
+    'Stump grinding: yours deleted, saved meanwhile $ 220.00, Completed',
+  );
+  await question.getByRole('button', { name: 'What counts' }).click();
+  await page.getByRole('radio', { name: 'Completed' }).check();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(question.last()).toContainText('signed this estimate');
+  await expect(question.last()).toContainText('$ 2,305.20 → $ 2,440.80');
+  expect(await total()).toBe(2305.2);
+  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect(await total()).toBe(2440.8);
+});
+
 test('what two tabs save of one estimate without network is all kept', async ({
   page,
   company,

@@ -5,8 +5,6 @@ import type { Payload } from '../../offline/offline-request';
 import type { MoneyPipe } from '../../signin/format/money.pipe';
 import { savedSums, type Summed } from './saved-sums';
 
-const NO_BREAK = '\u00a0';
-
 export interface Signed {
   signedAt?: string;
   calculation: { total?: number };
@@ -48,6 +46,6 @@ export function signedSince(
 }
 
 function questionOf(totals: number[], translate: TranslateService, money: MoneyPipe): string {
-  const amounts = totals.map((it) => money.transform(it).replaceAll(' ', NO_BREAK));
+  const amounts = totals.map((it) => money.inText(it));
   return `${translate.instant('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
 }

@@ -35,8 +35,7 @@ export class SharedSignature implements SharedRecord {
       theirs: of(now),
     });
     if (name !== 'terms') return text('c.status', ({ status }) => status);
-    // an amount stays in one line
-    const amount = (sum: number) => this.money.transform(sum).replaceAll(' ', '\u00a0');
+    const amount = (sum: number) => this.money.inText(sum);
     if (seen.total !== now.total) return text('c.total', ({ total }) => amount(total));
     return text('c.services', (content) =>
       unlikeLines(content, content === seen ? now : seen)

@@ -16,4 +16,9 @@ export class MoneyPipe implements PipeTransform {
       return isRightToLeft(this.config.lang()) ? leftToRight(text) : text;
     },
   );
+
+  /** An amount for a sentence, which stays in one line. */
+  inText(amount: number | null | undefined): string {
+    return this.transform(amount).replaceAll(' ', '\u00a0');
+  }
 }

@@ -167,7 +167,7 @@ export class CreateInvoiceModalComponent {
     this.billed.set(estimate);
     const chosen = this.chosen().map(({ _id }) => _id!);
     if (deepEqual([chosen, this.amount() ?? 0, this.total()], [ids, amount, total])) return true;
-    const sums = [total, this.total()].map((sum) => this.money.transform(sum));
+    const sums = [total, this.total()].map((sum) => this.money.inText(sum));
     const text = `${this.translate.instant('x.changedSinceSeen')} ${leftToRight(sums.join(' → '))}`;
     // at the foot it would cover the button
     this.alert.warning({ text, position: 'topCenter' });

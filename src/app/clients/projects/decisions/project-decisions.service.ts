@@ -47,8 +47,6 @@ interface ProjectNow {
   estimate?: EstimateModel;
 }
 
-const NO_BREAK = '\u00a0';
-
 /** Milliseconds that a question with names of records stays open. */
 const READING_TIME = 20_000;
 
@@ -185,7 +183,7 @@ export class ProjectDecisions {
   private nameOf({ stage, no, total }: ProjectRecord): string {
     const name = `${this.text(`c.${stage}`)} ${this.leftToRight(no)}`;
     if (total === undefined) return name;
-    return `${name} (${this.money.transform(total).replaceAll(' ', NO_BREAK)})`;
+    return `${name} (${this.money.inText(total)})`;
   }
 
   private leftToRight(text: string): string {

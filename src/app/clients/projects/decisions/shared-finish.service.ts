@@ -93,16 +93,13 @@ export class SharedFinish implements SharedRecord {
       mine: of(seen, now),
       theirs: of(now, seen),
     });
-    if (name === 'total') return text('c.total', ({ total }) => this.amount(total));
+    if (name === 'total') return text('c.total', ({ total }) => this.money.inText(total));
     return text('c.services', (work, other) =>
       unlikeLines(work, other)
-        .map(({ name, price }) => (price === undefined ? name : `${name} ${this.amount(price)}`))
+        .map(({ name, price }) =>
+          price === undefined ? name : `${name} ${this.money.inText(price)}`,
+        )
         .join('; '),
     );
-  }
-
-  /** An amount that stays in one line. */
-  private amount(sum?: number): string {
-    return this.money.transform(sum).replaceAll(' ', '\u00a0');
   }
 }
