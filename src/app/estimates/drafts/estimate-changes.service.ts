@@ -14,6 +14,8 @@ import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
 /** What is known of a saved estimate since the user opened it. */
 interface Opening {
+  /** The time at which the user opened the estimate, in milliseconds. */
+  at?: number;
   /** The estimate without the user's unsaved changes, also without those from before a restart of the app. */
   before: WorkingEstimate;
   /** What the server may have had when the user began, if that isn't `before`; null when nobody knows. */
@@ -69,7 +71,7 @@ export class EstimateChanges {
   }
 
   begin(estimate: WorkingEstimate, opening: Opening): void {
-    this.openings.set(estimate, opening);
+    this.openings.set(estimate, { at: Date.now(), ...opening });
   }
 
   /** The estimate as the user has opened it, without their changes. */
@@ -91,9 +93,9 @@ export class EstimateChanges {
   seenOf(estimate: WorkingEstimate, isQueued: boolean): Payload[] {
     const opening = this.openings.get(estimate);
     if (!opening) return [];
-    const { seen, versions, before } = opening;
+    const { at: seen_at, seen, versions, before } = opening;
     const isBeforeKnown = seen === undefined || !isQueued;
-    const opened = () => ({ ...this.saveOf(before), ...signedTotal(before) });
+    const opened = () => ({ ...this.saveOf(before), ...signedTotal(before), seen_at });
     const known = [...(seen ?? []), ...(isBeforeKnown ? [opened()] : [])];
     return (isQueued ? known : (versions ?? known)).map(briefSave);
   }

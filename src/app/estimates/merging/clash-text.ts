@@ -117,12 +117,13 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   const line = (theirs ?? mine)!;
   const name = String(line.estimate_service_ti_title || line.service_name || '');
   if (!mine || !theirs) {
-    // what is deleted may have been done since
-    const state = (it: Payload) => (it.isDone ? words.status(it.service_status) : '');
-    return {
-      name,
-      ...say((it) => [words.money(priceOf(it)), state(it)].filter(Boolean).join(', ')),
-    };
+    // what is deleted may have been done or planned since
+    const states = ({ isDone, planned, service_status }: Payload) => [
+      isDone && words.status(service_status),
+      planned && `${words.text('f.scheduled')} ${words.date(planned)}`,
+    ];
+    const all: Say = (it) => [words.money(priceOf(it)), ...states(it)].filter(Boolean).join(', ');
+    return { name, ...say(all) };
   }
   if (members.includes('service_description')) {
     const wording = (line: Payload, other: Payload) => differingPart(line, other) || deleted;

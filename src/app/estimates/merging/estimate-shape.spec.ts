@@ -1,6 +1,6 @@
 import { type Choices, mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
-import { briefSave, closeSave, estimateShape, openSave, totalOf } from './estimate-shape';
+import { briefSave, closeSave, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 
 const line = (id: number, more: Payload = {}): Payload => ({
   ...{ id, service_name: `Line ${id}`, service_price: 100, quantity: 1, cost: 100 },
@@ -127,11 +127,13 @@ it('gives a bundle one price, whoever saves first, and asks once for its quantit
   expect(chosen.lines).toMatchObject([{ quantity: 2, service_price: 200 }]);
 });
 
-it('asks before a line goes that was done since', () => {
-  const theirs = save([line(1), line(2, { service_status: 2 })]);
-  const { clashes } = merge([seen], save([line(1)]), theirs);
-  expect(clashes).toMatchObject([{ mine: undefined, theirs: { id: 2 } }]);
-  expect(merge([theirs], save([line(1)]), theirs).clashes).toEqual([]);
+it('asks before a line goes that was done or planned since', () => {
+  const done = save([line(1), line(2, { service_status: 2 })]);
+  for (const theirs of [done, withPlan(seen, new Map([[2, '2031-05-06']]))]) {
+    const { clashes } = merge([seen], save([line(1)]), theirs);
+    expect(clashes).toMatchObject([{ mine: undefined, theirs: { id: 2 } }]);
+    expect(merge([theirs], save([line(1)]), theirs).clashes).toEqual([]);
+  }
 });
 
 it('adds up what a save comes to, with the part that is invoiced', () => {

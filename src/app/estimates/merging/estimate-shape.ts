@@ -63,7 +63,7 @@ export const estimateShape: MergeShape = {
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],
     ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images', 'scheme_seen'],
-    ...['signed_total', 'invoices'],
+    ...['signed_total', 'invoices', 'seen_at'],
   ],
 };
 
@@ -72,6 +72,29 @@ const linesIn = (body: Payload) => listIn(body.estimates_service);
 /** The lines of a save, with those in bundles. */
 const allLinesIn = (body: Payload) =>
   linesIn(body).flatMap((line) => [line, ...listIn(line.bundles_services)]);
+
+/** Ids of the lines that the server has, and that the user knew and has deleted. */
+export function deletedIn(body: Payload, saved: Payload, seen: Payload[]): unknown[] {
+  const [own, known] = [[body], seen].map(
+    (saves) => new Set(saves.flatMap(allLinesIn).map(({ id }) => id)),
+  );
+  const ids = allLinesIn(saved).map(({ id }) => id);
+  return ids.filter((id) => id && known.has(id) && !own.has(id));
+}
+
+/** Notes at the lines of a save for which day they are planned. `days`: by the ids of the lines. */
+export function withPlan(save: Payload, days: Map<number, string>): Payload {
+  const noted = (line: Payload): Payload => {
+    const contents = listIn(line.bundles_services).map(noted);
+    const planned = days.get(Number(line.id)) ?? contents.find((own) => own.planned)?.planned;
+    return {
+      ...line,
+      ...(planned !== undefined && { planned }),
+      ...(!!line.bundles_services && { bundles_services: contents }),
+    };
+  };
+  return { ...save, estimates_service: linesIn(save).map(noted) };
+}
 
 /** Whether the client has declined the line, or hasn't chosen it. */
 const isDeclined = ({ service_status }: Payload) => Number(service_status) === 1;
@@ -219,7 +242,13 @@ function briefLine({
 function openLine({ items: _, ...line }: Payload): Payload {
   // "0" stands for none
   const account = String(line.accounting_code || 0);
-  const own: Payload = { ...line, isDeclined: isDeclined(line), isDone: isDone(line), account };
+  const own: Payload = {
+    ...line,
+    isDeclined: isDeclined(line),
+    isDone: isDone(line),
+    account,
+    planned: line.planned ?? '',
+  };
   if (!line.is_bundle) return { ...own, resources: resourcesOf(line) };
   // its price is that of its lines
   const { service_price: __, ...bundle } = own;
@@ -281,7 +310,7 @@ export function closeSave(
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
     const { isDeclined, isDone: _, account: __, resources: ___, ...more } = line;
-    const { invoice_id: ____, pieces, ...own } = more;
+    const { invoice_id: ____, planned: _____, pieces, ...own } = more;
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,

@@ -18,7 +18,8 @@ import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
 import { signedSince } from '../saving/signed-total';
-import { closeSave, estimateShape, openSave, totalOf } from './estimate-shape';
+import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
+import { plannedSince } from './planned-lines';
 
 /** Merges the save of an estimate with what colleagues have made of it, because a save names all of the estimate. */
 @Service()
@@ -39,14 +40,14 @@ export class SharedEstimate implements SharedRecord {
   async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     // of a new estimate the user has seen no more than the scheme
     const isNew = seen.every((version) => !version.estimates_service);
-    const saved = isNew ? undefined : await this.savedNow(body, read);
+    const saved = isNew ? undefined : await this.savedNow(body, read, seen);
     const scheme_seen = await this.drawnSince(body, read, seen);
     if (!scheme_seen) return saved;
     const drawing = { result: scheme_seen, before: saved?.presave_scheme };
     return { ...(saved ?? body), scheme_seen, presave_scheme: drawing };
   }
 
-  private async savedNow(body: Payload, read: Read): Promise<Payload | undefined> {
+  private async savedNow(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const id = body.estimate_id || (await this.idOf(body, read));
     if (!id) return undefined;
     const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`);
@@ -54,7 +55,12 @@ export class SharedEstimate implements SharedRecord {
     for (const { cc_id, cc_name } of [reply.data.client?.contacts ?? []].flat())
       this.contacts.set(Number(cc_id), cc_name ?? '');
     const saved = await this.saved.bodyOf(reply.data, reply);
-    return body.estimate_id || hasSameLine(body, saved) ? saved : undefined;
+    if (!body.estimate_id && !hasSameLine(body, saved)) return undefined;
+    // only the schedule knows whether a line that the user deletes has been planned meanwhile
+    const seen_at = Math.max(...seen.map((version) => Number(version.seen_at) || 0));
+    const workorder = Number(reply.data.workorder_id);
+    if (!seen_at || !workorder || !deletedIn(body, saved, seen).length) return saved;
+    return { ...withPlan(saved, await plannedSince(seen_at, workorder, read)), seen_at };
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {

@@ -1,0 +1,34 @@
+import type { Read } from '../../offline/merge/shared-record';
+import { hasRefused } from '../../offline/replay/outcome';
+import { toArray } from '../../signin/models/raw';
+import type { RawWorkorder } from '../../signin/models/workorder.model';
+import { readDay } from '../../workorders/schedule/sharing/day-now';
+
+/**
+ * The days for which somebody has planned lines of a work order since a time, by the ids of the lines. The id of a job is
+ * the time of its making, in milliseconds.
+ */
+export async function plannedSince(
+  time: number,
+  workorderId: number,
+  read: Read,
+): Promise<Map<number, string>> {
+  const path = `/workorders/fetch/${workorderId}`;
+  const { data } = await read<{ data?: RawWorkorder }>(path).catch((failure) => {
+    if (hasRefused(failure)) return { data: undefined };
+    throw failure;
+  });
+  const isNew = ({ id }: { id: number | string }) => Number(id) > time;
+  const jobs = (data?.schedules ?? []).filter((job) => isNew(job as { id: number }));
+  const days = [...new Set(jobs.map((job) => String(job.event_date_time).slice(0, 10)))];
+  const planned = await Promise.all(
+    days.map(async (day) => {
+      const { teams } = await readDay(day, read);
+      const events = teams.flatMap(({ events }) => toArray(events)).filter(isNew);
+      return events.flatMap((event) =>
+        toArray(event.event_services).map((line): [number, string] => [Number(line), day]),
+      );
+    }),
+  );
+  return new Map(planned.flat());
+}
