@@ -1,4 +1,4 @@
-import { TZDateMini } from '@date-fns/tz';
+import { instantIn, minutesEast, ZonedDate } from './zones';
 
 export type DateInput = Date | string | number | null | undefined;
 
@@ -6,7 +6,7 @@ export type DateInput = Date | string | number | null | undefined;
 export const toTzDate =
   (zone: string) =>
   (input: Date | string | number): Date =>
-    new TZDateMini(+new Date(input), zone);
+    new ZonedDate(+new Date(input), zone);
 
 // ── reading ──
 
@@ -70,7 +70,8 @@ function read(input: DateInput, zone?: string): Date {
 /** Midnight at the beginning of a calendar day. */
 function calendarDate(year: number, month: number, day: number, zone?: string): Date {
   if (month > 12 || day > 31) throw new Error('Invalid date');
-  return zone ? new TZDateMini(year, month - 1, day, zone) : new Date(year, month - 1, day);
+  if (!zone) return new Date(year, month - 1, day);
+  return new ZonedDate(instantIn(zone, Date.UTC(year, month - 1, day)), zone);
 }
 
 // ── writing ──
@@ -83,7 +84,6 @@ const weekdays = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.spli
 
 const two = (value: number) => String(value).padStart(2, '0');
 const hourOf12 = (date: Date) => date.getHours() % 12 || 12;
-const minutesEast = (date: Date) => -date.getTimezoneOffset();
 
 function offset(minutes: number): string {
   const way = Math.abs(minutes);
@@ -91,7 +91,7 @@ function offset(minutes: number): string {
 }
 
 /** A zone's present offset from Greenwich, such as "-04:00"; "+00:00" for an unknown zone. */
-export const offsetOf = (zone: string) => offset(minutesEast(toTzDate(zone)(Date.now())) || 0);
+export const offsetOf = (zone: string) => offset(minutesEast(zone, Date.now()) || 0);
 
 /** Formatters by the letters of a date pattern. Years, days and halves of the day may have small letters as well. */
 const parts: Record<string, (date: Date) => string | number> = {
@@ -112,7 +112,7 @@ const parts: Record<string, (date: Date) => string | number> = {
   mm: (date) => two(date.getMinutes()),
   ss: (date) => two(date.getSeconds()),
   A: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
-  Z: (date) => offset(minutesEast(date)),
+  Z: (date) => offset(-date.getTimezoneOffset()),
 };
 
 const letters =
@@ -221,7 +221,6 @@ export function formatDate(
 
 /** Whole days since a date on a zone's clock, which may have been put forward or back meanwhile. */
 function daysSince(date: Date, zone: string): number {
-  const wallClock = (instant: number) =>
-    instant + (minutesEast(toTzDate(zone)(instant)) || 0) * 60_000;
+  const wallClock = (instant: number) => instant + (minutesEast(zone, instant) || 0) * 60_000;
   return Math.trunc((wallClock(Date.now()) - wallClock(+date)) / 86_400_000);
 }

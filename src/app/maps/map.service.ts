@@ -1,4 +1,5 @@
 import { computed, inject, Service, signal } from '@angular/core';
+import { formatDate, readDate } from '../core/dates';
 import { ConfigService } from '../signin/config.service';
 import { nightStyle, type StyleRule } from './night-style';
 import { measureText } from './pins/pin-canvas';
@@ -84,12 +85,17 @@ export class MapService {
   // ── pictures: PNG data URLs, drawn at each call, so callers cache them ──
 
   readonly leadPin = pictures.leadPin;
-  readonly taskPin = pictures.taskPin;
   readonly woPin: (label: string, crews?: string) => string = pictures.woPin;
   readonly agenda_pin = pictures.agendaPin;
   readonly treeInventory_pin = pictures.treePin;
   readonly staticObject = pictures.staticObjectPin;
   readonly generateBase64PngIcon = pictures.ownLocationDot;
+
+  /** A task's pin shows the month and the day of its start as the company writes them. */
+  taskPin(colour: string | null | undefined, assigned: unknown, start?: string | null): string {
+    const day = isNaN(+readDate(start)) ? '' : String(formatDate(this.config, start, 'dayMonth'));
+    return pictures.taskPin(colour, assigned, day);
+  }
 
   user_pin(user: ids.PinUser, _unused?: unknown, width?: number, height?: number): string {
     return pictures.userPin(user, width, height);

@@ -39,6 +39,8 @@ export class ServicePickerComponent {
       return label && !this.isInvoiced() ? { type: kind.type, label } : [];
     }),
   );
+  /** Whether the company has nothing to sell yet. */
+  protected readonly isEmpty = computed(() => this.catalogue.loaded() && !this.kinds().length);
   /** The favourite services that can be added: the catalogue may lack some, or still be on its way. */
   protected readonly favourites = computed(() =>
     this.bundle()
@@ -47,6 +49,10 @@ export class ServicePickerComponent {
           .favouriteServices()
           .filter(({ serviceId }) => serviceId && this.catalogue.service(serviceId)),
   );
+
+  constructor() {
+    if (this.isEmpty()) void this.catalogue.getAllServices(); // there may be some by now
+  }
 
   protected viewAllServices(type: (typeof KINDS)[number]['type']): void {
     this.modal.show({

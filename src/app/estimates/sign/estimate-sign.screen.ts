@@ -32,6 +32,7 @@ import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { SignatureComponent } from '../../media/signature/signature.component';
 import { ConfigService } from '../../signin/config.service';
+import type { BrandModel } from '../../signin/configuration.model';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component';
@@ -90,8 +91,14 @@ export class EstimateSignComponent {
     this.loaded.hasValue() ? this.loaded.value() : undefined,
   );
 
-  protected readonly brand = computed(() => this.config.brand(this.estimate()?.brandId ?? 0));
-  protected readonly sender = computed(() => senderOf(this.brand(), this.config.defaultBrand()));
+  /** The estimate's brand. One that was made before the company had brands gets the main one. */
+  protected readonly brand = computed((): Partial<BrandModel> => {
+    const brand = this.config.brand(this.estimate()?.brandId ?? 0);
+    return brand.name ? brand : this.config.defaultBrand();
+  });
+  protected readonly sender = computed(() =>
+    senderOf(this.brand(), this.config.defaultBrand(), this.config.office()),
+  );
   protected readonly contact = computed(() => {
     const estimate = this.estimate();
     return estimate && contactOf(estimate);

@@ -25,7 +25,7 @@ const plants: Partial<BrandModel> = {
   deletedAt: null,
 };
 
-it.each<[string, Partial<BrandModel>, string, string]>([
+it.each<[string, Partial<BrandModel>, string | undefined, string]>([
   ['an address of its own', plants, 'Plants', '3 Nursery Lane, Weir, ON, L9F'],
   [
     'one that is switched off',
@@ -39,8 +39,10 @@ it.each<[string, Partial<BrandModel>, string, string]>([
     'Fernhollow',
     '12 Millrace Road, Fernhollow, ON',
   ],
+  ['a company without brands', {}, undefined, '1 Office Park, Weir, ON'],
 ])('names who offers the work: %s', (_, brand, name, address) => {
-  expect(senderOf(brand, main)).toMatchObject({ name, address });
+  const office = { address: '1 Office Park', city: 'Weir', state: 'ON', zip: '' };
+  expect(senderOf(brand, brand.name ? main : {}, office)).toMatchObject({ name, address });
 });
 
 it.each<[emails: string[], contact: string | undefined, expected: string[]]>([

@@ -6,14 +6,26 @@ import { isDeclined } from '../saving/saved-sums';
 
 type Brand = Partial<BrandModel>;
 
-/** Name and address of the brand that offers the work. The main brand stands in for one that was given up. */
-export function senderOf(brand: Brand, main: Brand) {
+interface Office {
+  address: string;
+  city: string;
+  state: string;
+  zip: string;
+}
+
+/**
+ * Name and address of the brand that offers the work. The main brand stands in for one that was given up, and a company
+ * without brands has the address of its office.
+ */
+export function senderOf(brand: Brand, main: Brand, office: Office) {
   const { name, contact } = brand.deletedAt ? main : brand;
   const other = brand.deletedAt ? undefined : brand.alternative_address;
   const { companyAddress, companyCity, companyState, companyZip } = main;
   const place = other?.enable
     ? [other.address, other.city, other.state, other.zip]
-    : [companyAddress, companyCity, companyState, companyZip];
+    : main.name
+      ? [companyAddress, companyCity, companyState, companyZip]
+      : [office.address, office.city, office.state, office.zip];
   return {
     name,
     phone: contact?.phone,

@@ -1,6 +1,14 @@
 import type { Clock, Day } from '../../../../server/core/records';
 import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
-import { format, parseDate, readDate, toTzDate } from '../../core/dates';
+import {
+  type DateSettings,
+  format,
+  formatDate,
+  parseDate,
+  readDate,
+  toTzDate,
+} from '../../core/dates';
+import { instantIn } from '../../core/zones';
 import type { UserModel } from '../../signin/user.model';
 
 export type Week = Pick<TrackerData, 'days' | 'first_day' | 'last_day'>;
@@ -14,7 +22,7 @@ export interface TrackerDay {
   workTime: string;
   /** Name of the weekday. */
   name: string;
-  /** Date as "MM/DD". */
+  /** Month and day as the company writes them, such as "MM/DD". */
   date: string;
   /** Working time as a percentage of 24 hours. */
   percentage: number;
@@ -70,7 +78,12 @@ export function addDays(day: Day, count: number): Day {
 
 export const percentageOfDay = (seconds: number) => Math.min(100, (seconds / 86_400) * 100);
 
-export function trackerDays(days: Week['days'], today: Day, language: string): TrackerDay[] {
+export function trackerDays(
+  days: Week['days'],
+  today: Day,
+  language: string,
+  company: DateSettings,
+): TrackerDay[] {
   const weekday = new Intl.DateTimeFormat(language, { weekday: 'short' });
   return Object.entries(days).map(([fullDate, worked]) => {
     const date = parseDate(fullDate);
@@ -79,7 +92,7 @@ export function trackerDays(days: Week['days'], today: Day, language: string): T
       fullDate,
       workTime: transformTrackedSeconds(seconds, 'hh:mm'),
       name: weekday.format(date),
-      date: format(date, 'MM/DD'),
+      date: formatDate(company, date, 'dayMonth'),
       percentage: percentageOfDay(seconds),
       isToday: fullDate === today,
     };
@@ -115,9 +128,9 @@ export function asOf(today: Day, data: TrackerData | null): TrackerData {
 export function elapsedSeconds(data: TrackerData, now: number, zone: string): number {
   const closed = Number(data.today_tracked_seconds) || 0;
   if (!isRunning(data) || !data.current_login_row) return closed;
-  const login = parseDate(data.date, zone);
-  login.setHours(0, 0, secondsOf(data.current_login_row.login));
-  return closed + Math.max(0, Math.floor((now - +login) / 1000) || 0);
+  const shown = Date.parse(data.date) + secondsOf(data.current_login_row.login) * 1000;
+  const login = instantIn(zone, shown);
+  return closed + Math.max(0, Math.floor((now - login) / 1000) || 0);
 }
 
 /** Whether the time is before the user's working hours, if the company checks these. */

@@ -124,7 +124,9 @@ export class TrackerService {
 
   readonly lang = computed(() => languageTags[this.config.lang()] ?? 'en');
   /** The days of the shown week; empty while nothing is known. */
-  readonly days = computed(() => trackerDays(this.week().days, this.today().date, this.lang()));
+  readonly days = computed(() =>
+    trackerDays(this.week().days, this.today().date, this.lang(), this.config),
+  );
   readonly firstDay = computed(() => this.week().first_day);
   readonly lastDay = computed(() => this.week().last_day);
 

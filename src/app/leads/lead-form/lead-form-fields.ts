@@ -128,7 +128,10 @@ function clientFields(parts: LeadFormParts): FormComponentSpec[] {
       name: 'Tax',
       key: 'tax',
       hidden: !isNew,
-      fields: settings({ required: true }, { Label: () => text('cl.projectTax') }),
+      fields: settings(
+        {},
+        { Label: () => text('cl.projectTax'), required: () => config.taxes().length > 0 },
+      ),
     },
     {
       name: 'Checkbox',

@@ -1,4 +1,3 @@
-import { format, readDate } from '../../core/dates';
 import {
   disc,
   drawPin,
@@ -61,20 +60,16 @@ export function leadPin(
   });
 }
 
-/**
- * Draws a task's pin: a speech bubble with the month and day of the start. Its tail points at the bottom left corner.
- */
-export function taskPin(colour: Colour, assigned: unknown, start: string | null | undefined) {
+/** Draws a task's pin: a speech bubble with the day of its start. Its tail points at the bottom left corner. */
+export function taskPin(colour: Colour, assigned: unknown, day: string) {
   const fill = assigneeColour(colour, assigned);
-  const date = readDate(start);
   return drawPin({ width: 60, height: 62, shrunk: 2 }, (pen) => {
     const bubble = new Path2D();
     bubble.ellipse(15, 11.5, 14.2, 10.7, 0, Math.PI * 0.74, Math.PI * 2.56);
     bubble.lineTo(0.9, 30.1);
     bubble.closePath();
     paint(pen, bubble, fill);
-    const label = isNaN(+date) ? '' : format(date, 'MM/DD');
-    write(pen, label, { x: 15, y: 11.5, size: 10, maxWidth: 24.5, colour: inkOn(fill) });
+    write(pen, day, { x: 15, y: 11.5, size: 10, maxWidth: 24.5, colour: inkOn(fill) });
   });
 }
 

@@ -22,6 +22,7 @@ import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
+import { CompanyZoneService } from '../../signin/company-zone.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
@@ -97,6 +98,7 @@ export class UserLayoutComponent {
   constructor() {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
+    inject(CompanyZoneService);
     inject(AppFormsService); // opens the forms that are due when the app starts
     void firstScreenShown().then(() => this.chat.getUnreadMessagesCount());
     const companyData = injectAsync(

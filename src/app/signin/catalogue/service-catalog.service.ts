@@ -232,7 +232,7 @@ export class ServiceCatalogService {
     const items = [raw.services, raw.bundles, raw.products].flatMap((list) => list ?? []);
     this.items.set(items.map((item) => this.ux.getFormattedService(item)));
     this.crews.set((raw.crew ?? []).map(this.ux.getFormattedCrew));
-    this.isFresh = true;
+    this.isFresh = items.length > 0; // the office of a new company is about to add some
     this.loaded.set(true);
 
     void this.machines.store();

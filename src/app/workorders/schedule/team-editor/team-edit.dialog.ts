@@ -19,6 +19,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { moveRow, RowMove, SortRowsDirective } from '../../../core/ui/sort-rows.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { ConfigService } from '../../../signin/config.service';
 import type { EquipmentModel } from '../../../signin/models/equipment.model';
 import type { MemberModel } from '../../../signin/models/member.model';
@@ -50,6 +51,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
     ClickOutsideDirective,
     ColonPipe,
     IconComponent,
+    IncompleteDirective,
     SortRowsDirective,
     TranslatePipe,
     WSelectComponent,
