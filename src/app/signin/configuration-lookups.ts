@@ -69,6 +69,12 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return !!estimated || name === ESTIMATED;
   }
 
+  /** The status of a lead that only the device has: the company's draft, or else the one that the server will give it. */
+  unsentLeadStatus(): LeadStatus | undefined {
+    const statuses = this.leadStatuses();
+    return statuses.find(({ id }) => id === 0) ?? statuses.find((status) => status.default);
+  }
+
   /** The statuses of open leads: by their usual names, or by their meaning if the company has names of its own. */
   getDefaultLeadsStatuses(): number[] {
     const statuses = this.leadStatuses();

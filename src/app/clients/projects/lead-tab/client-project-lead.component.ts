@@ -58,7 +58,8 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   });
   protected readonly state = computed(() => {
     const { statusId, statusName, reasonStatusId } = this.lead() ?? {};
-    const { id, name, declined } = this.config.leadStatus(statusId);
+    const unsent = statusId ? undefined : this.config.unsentLeadStatus();
+    const { id, name, declined } = unsent ?? this.config.leadStatus(statusId);
     return {
       name: (id > 0 && name) || statusName || name,
       tone: declined ? '_danger' : this.isEstimated() ? '_ok' : '_warning',
