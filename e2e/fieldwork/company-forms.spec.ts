@@ -96,20 +96,24 @@ const FORMS: {
       await at(page, 'items.1.wrong').fill('Left lamp');
       const chooser = page.waitForEvent('filechooser');
       await page.getByText('browse').last().click();
-      const { buffer, ...lamp } = await photo(page, 'lamp.jpg');
-      // more than a browser has for the queue
-      const large = Buffer.concat([buffer, Buffer.alloc(6_000_000)]);
-      await (await chooser).setFiles({ ...lamp, buffer: large });
+      const lamp = await photo(page, 'lamp.jpg');
+      const sized = (size: number) => Buffer.concat([lamp.buffer, Buffer.alloc(size)]);
+      // more than a browser has for the queue, as only a JPEG is scaled down
+      const large = { ...lamp, mimeType: 'image/png', buffer: sized(6_000_000) };
+      await (await chooser).setFiles([large, { ...lamp, buffer: sized(2_000_000) }]);
       await expect.poll(() => keysWith(page, 'lamp.jpg')).not.toEqual([]);
     },
     async end(page) {
-      await expect(page.getByAltText(/lamp/)).toBeVisible();
+      await expect(page.getByAltText(/lamp/)).toHaveCount(2);
       await mark(page, 0, 'OK');
     },
     answers: {
       items: [
         { item: 'Brakes', state: 'OK' },
-        { state: 'Defect', wrong: 'Left lamp', photos: [{ originalName: 'lamp.jpg' }] },
+        {
+          ...{ state: 'Defect', wrong: 'Left lamp' },
+          photos: [{ originalName: 'lamp.jpg' }, { originalName: 'lamp 2.jpg' }],
+        },
       ],
       defects: 1,
     },

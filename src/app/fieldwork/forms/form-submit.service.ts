@@ -64,7 +64,7 @@ export class FormSubmitService {
       : { ...(await this.submissionOf(form, visit)), ...filled };
     const result = await this.submissions.submit(submission, tries);
     // a corrected clock form may be yesterday's
-    const isNoted = !corrected || !!visit.jobId;
+    const isNoted = !corrected || form.entity !== 'clock';
     if (isNoted && ['taken', 'waiting'].includes(result.end)) await this.noteSent(form, visit);
     return result;
   }

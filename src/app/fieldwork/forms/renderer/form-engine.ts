@@ -9,7 +9,9 @@ import flatpickr from 'flatpickr';
 import { Arabic } from 'flatpickr/dist/l10n/ar.js';
 import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
+import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
+import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
 import { prepareLists, reloadLists } from './list-fields';
 import { prepareNumbers } from './number-fields';
@@ -300,6 +302,7 @@ function prepare(): void {
     return updateRadio.call(this, value, flags);
   };
   Utils.translateHTMLTemplate = (html) => html;
+  prepareFiles();
   prepareLists();
   prepareNumbers();
 }
@@ -361,12 +364,12 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   for (const event of ['input', 'change', 'click'])
     host.addEventListener(event, () => (isTouched = true), { capture: true, signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
-    if (isByUser || isTouched) settings.changed(structuredClone(value.data));
+    if (isByUser || isTouched) settings.changed(deepCopy(value.data));
   });
   // what was typed in the row goes without a change of the values
   form.on('editGridCancelRow', () => {
     const { data } = form.submission as { data: Loose };
-    settings.changed(structuredClone(data));
+    settings.changed(deepCopy(data));
   });
   form.on('submitError', () => showFirstError(form));
 

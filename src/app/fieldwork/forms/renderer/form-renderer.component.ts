@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { FormDefinition } from '../../../../../server/fieldwork/records';
+import { deepCopy } from '../../../core/deep-copy';
 import { HttpService } from '../../../core/http.service';
 import { AskService, isUnanswered } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
@@ -105,7 +106,7 @@ export class FormRendererComponent {
       const language = spokenIn(this.company.lang());
       const shown = engine.showForm(this.host().nativeElement, {
         definition: safeDefinition(definition, text('c.send')),
-        data: structuredClone(data),
+        data: deepCopy(data),
         openRows: untracked(this.openRows),
         sandbox: sandbox(),
         texts: rendererTexts(text, language),

@@ -1,4 +1,5 @@
 import type { Webform } from '@formio/js/form';
+import { deepCopy } from '../../../core/deep-copy';
 
 type Loose = Record<string, unknown>;
 
@@ -40,7 +41,7 @@ export const openRowsOf = (form: Webform): OpenRow[] =>
       grid.isOpen(row)
         ? {
             ...{ grid: grid.path, index, isNew: row.state === 'new' },
-            values: structuredClone(row.data),
+            values: deepCopy(row.data),
           }
         : [],
     ),
@@ -54,7 +55,7 @@ export async function reopenRows(form: Webform, rows: OpenRow[]): Promise<void> 
     const isThere = !!grid.editRows[index] && (!isNew || grid.isOpen(grid.editRows[index]));
     if (isThere) await grid.editRow(index);
     const row = isThere ? grid.editRows[index] : grid.addRow();
-    row.data = structuredClone(values);
+    row.data = deepCopy(values);
     grid.restoreRowContext(row);
   }
 }
