@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
+import type { Company } from '../company.ts';
+import { keysWith } from '../device.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, expectSignedIn, signInByForm, signOut, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signIn, signInByForm, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 
 /** Expects each typed address to open its own screen, or the one that is given for it. */
@@ -43,48 +45,69 @@ test("an estimator without the right to clients opens the other screens, and no 
   });
 });
 
-test("only the crew's leader opens its job's estimate and signature, without network too", async ({
+test('who loses the right to clients leaves them, and the device forgets them', async ({
   page,
-  context,
   company,
 }) => {
+  const clients = () => keysWith(page, /"(primaryContact|clientId)":/);
+  await signInByForm(page, 'olivia.hart');
+  await page.goto('/estimator/client/list');
+  await expect.poll(clients).not.toEqual([]);
+  await company.setRights(1, { CL: 0 });
+  await company.expireTokens();
+  await page.getByRole('searchbox').fill('elm');
+  await expect(page).toHaveURL(/dashboard$/);
+  await expect(page.locator('#usClients')).toHaveCount(0);
+  await expect.poll(() => clients().catch(() => 'the app restarts')).toEqual([]);
+});
+
+/** The addresses of a job, of what its crew may do with its estimate, and the same for estimates of others. */
+async function placesOf(company: Company) {
   const [own, other] = await todaysJobs(company);
   const job = addressOf(own);
   const place = job.replace('/fieldworker/job/', '');
   const ids = `client_id=${own.client_id}&lead_id=${own.lead_id}&estimate_id=`;
-  const editor = `/fieldworker/estimate/create/job/${place}?type=estimate&${ids}`;
-  const [mine, foreign] = [own, other].map(({ estimate_id }) => editor + estimate_id);
-  const signature = (id: number, at = place) => `/fieldworker/estimate/sign/${id}/${at}`;
-  const sign = signature(own.estimate_id);
+  const work = `/fieldworker/estimate/create/job/${place}?type=estimate&${ids}`;
+  const signature = (id: number) => `/fieldworker/estimate/sign/${id}/${place}`;
+  return {
+    job,
+    own: { work: work + own.estimate_id, signature: signature(own.estimate_id) },
+    others: [work + other.estimate_id, signature(other.estimate_id)],
+  };
+}
 
-  const cases: [user: string, id: number, rights: object, leads: Record<string, string | true>][] =
-    [
-      [
-        'nia.brooks',
-        5,
-        { fwAdditionalWork: 2, SCPI: 1 },
-        { [mine]: job, [sign]: job, [signature(30035, '1/2026-01-05')]: '/fieldworker/dashboard' },
-      ],
-      ['diego.ramos', 4, { fwAdditionalWork: 0 }, { [mine]: job, [sign]: job }],
-      ['diego.ramos', 4, { fwAdditionalWork: 1, SCPI: 0 }, { [mine]: true, [sign]: job }],
-      [
-        'diego.ramos',
-        4,
-        { SCPI: 1 },
-        { [foreign]: job, [signature(30035)]: job, [sign]: true, [mine]: true },
-      ],
-    ];
-  for (const [user, id, rights, leads] of cases) {
+for (const [user, id, rights, opens] of [
+  ['nia.brooks', 5, { fwAdditionalWork: 2, SCPI: 1 }, []],
+  ['diego.ramos', 4, { fwAdditionalWork: 0 }, []],
+  ['diego.ramos', 4, { SCPI: 0 }, ['work']],
+  ['diego.ramos', 4, {}, ['work', 'signature']],
+] as const)
+  test(`of a job's estimate, ${user} with ${JSON.stringify(rights)} opens [${opens}]`, async ({
+    page,
+    company,
+  }) => {
+    const { job, own, others } = await placesOf(company);
     await company.setRights(id, rights);
     await signInByForm(page, user);
-    await expectLeads(page, leads);
-    if (leads[mine] !== true || leads[sign] !== true) await signOut(page);
-  }
+    await expectLeads(page, {
+      ...Object.fromEntries(others.map((address) => [address, job])),
+      ...Object.fromEntries(Object.values(own).map((address) => [address, job])),
+      ...Object.fromEntries(opens.map((name) => [own[name], true])),
+    });
+  });
+
+test("a crew's leader opens the job's estimate and signature without network too", async ({
+  page,
+  context,
+  company,
+}) => {
+  const { own } = await placesOf(company);
+  await signIn(page, 'diego.ramos');
   for (const isOffline of [false, true]) {
     await context.setOffline(isOffline);
-    await stepTo(page, mine);
+    await stepTo(page, own.work);
     await expect(page.locator('#estimateSubmit')).toBeVisible();
-    await stepTo(page, sign);
+    await stepTo(page, own.signature);
     await expect(page.locator('#estimateSignSums')).toBeVisible();
   }
 });

@@ -41,7 +41,7 @@ const DATA_KEYS: Table = [
   // What is typed and not sent yet, and in a form of the form service; under its owner. It may hold pictures.
   ['draft', /^typed_/, /^form\.data\S+ /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
-  ['session', 'formio_config', 'recent_changes'],
+  ['session', 'formio_config', 'recent_changes', 'records_access'],
 ];
 
 /** The other keys of the web view's storage by kind, without "quorv_". One that isn't listed belongs to the session. */

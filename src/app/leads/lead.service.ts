@@ -30,7 +30,7 @@ import type { LeadModel, RawLead } from '../signin/models/lead.model';
 import { estimatorModel, PersonModel } from '../signin/models/person.model';
 import { leadTexts } from '../signin/models/searched-texts';
 import { withLeadAt } from '../signin/models/task.model';
-import { NOT_ASSIGNED } from '../signin/user.model';
+import { NOT_ASSIGNED, OWN_RECORDS } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { TaskCache } from '../estimatorhome/task-cache.service';
@@ -57,9 +57,6 @@ const KEPT_LEADS = 300;
 
 /** Milliseconds that a page of the list waits for positions of its leads. Later ones are used the next time. */
 const POSITIONS_WAIT = 1500;
-
-/** The access level of users who work with their own records only. */
-const OWN_RECORDS = 2;
 
 /** A cached lead with what its queued creation says. Only the cached one has all of its client. */
 const draftOver = (copy: LeadModel | undefined, draft: LeadModel): LeadModel =>

@@ -7,6 +7,9 @@ import { uploadedFilesAmount } from '../offline/upload-amount';
 const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;
 
+/** Whether a restart would interrupt an upload, or lose unsaved input. */
+export const isBusy = () => uploadedFilesAmount().totalFilesToUpload > 0 || hasUnsavedWork();
+
 /**
  * Restarts the app when the user returns after more than ten minutes, and restores the screen. It doesn't restart
  * during an upload, with unsaved input, or in a browser without network.
@@ -21,7 +24,6 @@ export function restartAfterLongPause(
   onActive((isActive) => {
     const pause = Date.now() - Number(storage.getUnprefixed(KEY));
     remember();
-    const isBusy = uploadedFilesAmount().totalFilesToUpload > 0 || hasUnsavedWork();
-    if (isActive && pause > LONG_PAUSE && !isBusy) restart();
+    if (isActive && pause > LONG_PAUSE && !isBusy()) restart();
   });
 }

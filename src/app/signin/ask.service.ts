@@ -21,6 +21,8 @@ export interface Answer<T> {
   failure?: keyof typeof FAILURES;
   /** Whether the server has refused because of an error of its own (5xx), which says nothing about the record. */
   isFault?: boolean;
+  /** Whether the company's server has said that the user has no right to this (403). */
+  isForbidden?: boolean;
   /** The server's own message to the user. */
   message?: string;
 }
@@ -63,6 +65,8 @@ export class AskService {
       ({ status, error }: HttpErrorResponse) => ({
         ...failed(isSilence(status) ? 'silence' : 'refused', status >= 400 ? error : undefined),
         ...(status === 500 && { isFault: true }),
+        // a public network may refuse too, with a page of its own
+        ...(status === 403 && isRecord(error) && { isForbidden: true }),
       }),
     );
   }

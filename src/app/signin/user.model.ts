@@ -17,6 +17,10 @@ export type PermissionCode =
 
 export type PermissionCodes = Partial<Record<PermissionCode, number>>;
 
+/** The right `CL` of users who see all clients, leads and sales, and of those who see only their own leads and sales. */
+export const ALL_RECORDS = 1;
+export const OWN_RECORDS = 2;
+
 /** Id that stands for "nobody" in the lists in which an estimator is picked. */
 export const NOT_ASSIGNED = 99999;
 

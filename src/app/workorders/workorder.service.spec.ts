@@ -1,6 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { idsOf, startLists } from '../offline/lists/lists.testing';
+import { FiltersService } from '../signin/filters/filters.service';
 import type { WorkorderModel } from '../signin/models/workorder.model';
+import { signedIn } from '../signin/session.testing';
+import { newUser, OWN_RECORDS } from '../signin/user.model';
+import { UserService } from '../signin/user.service';
 import { WorkorderFilters, workorderListBody, workorderPasses } from './workorder-filters';
 import { WorkorderService } from './workorder.service';
 
@@ -54,6 +58,21 @@ it('keeps the newest version of the work orders that were listed last', async ()
   expect(idsOf(workorders.workorders())).toEqual(Array.from({ length: 150 }, (_, n) => 151 - n));
   expect((await workorders.fetch(2))?.statusId).toBe(5);
   expect(localStorage.getItem('quorvin_workorder_1')).toBeNull();
+});
+
+it('lists only their own work orders for who sees no others, whatever filters are saved', async () => {
+  localStorage.clear();
+  const user = { ...newUser(), id: 7, isEstimator: true, permissions: { CL: OWN_RECORDS } };
+  const { answer } = startLists(signedIn(undefined, user));
+  await TestBed.inject(UserService).restored;
+  const workorders = TestBed.inject(WorkorderService);
+  const filters = { estimatorsId: [], status_ids: [2] };
+  TestBed.inject(FiltersService).apply({ list: 'workorder', filters, reloads: true });
+  const data = { data: [{ id: 1 }] };
+  const own = { filter_estimator: [7] };
+  expect(await answer('/workorders/get/1', data)).toEqual({ status_ids: [2], ...own });
+  void workorders.newPager().start('elm');
+  expect(await answer('/workorders/get/1', data)).toEqual({ search_input: 'elm', ...own });
 });
 
 it('has saved notes on the device too, and says so when they are not saved', async () => {

@@ -40,6 +40,21 @@ it('makes one invoice, however often it is asked to', async () => {
   expect(told.at(-1)).toBe('a.somethingWrong');
 });
 
+it('empties the list only when the server says that the user has no right to it', async () => {
+  const { invoices, answer } = start();
+  void invoices.load(true);
+  await answer('/invoices/get/1', { status: true, data: [raw(50001)] });
+  for (const [status, rows] of [
+    [500, [50001]],
+    [404, [50001]],
+    [403, []],
+  ] as const) {
+    void invoices.refresh();
+    await answer('/invoices/get/1', { status: false }, status);
+    expect(idsOf(invoices.invoices())).toEqual(rows);
+  }
+});
+
 it('forgets an invoice once the server has deleted it, and not before', async () => {
   const { invoices, answer, online, told } = start();
   void invoices.load(true);

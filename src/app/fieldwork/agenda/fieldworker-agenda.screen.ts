@@ -3,6 +3,7 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   inject,
   signal,
   untracked,
@@ -109,6 +110,14 @@ export class FieldworkerAgendaComponent {
     this.places.load();
     void this.open();
     this.agenda.pinWith(this.pins, (job) => this.pins.addEvent(job));
+    // the office may restrict the user to today while other days are shown
+    effect(() => {
+      if (!this.isTodayOnly()) return;
+      untracked(() => {
+        const today = this.agenda.today();
+        if (this.agenda.dates().some((day) => day !== today)) void this.agenda.choose([today]);
+      });
+    });
     // the job that was chosen last is framed again when its list is shown again
     const hasJobs = computed(() => this.jobs().length > 0);
     afterRenderEffect(() => {

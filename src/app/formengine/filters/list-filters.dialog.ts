@@ -23,10 +23,11 @@ import {
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { TagModel } from '../../signin/models/tag.model';
+import { ALL_RECORDS } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { SelectServiceComponent } from '../controls/catalogue/select-service.component';
 import { DatePickerComponent } from '../controls/date/date-picker.component';
-import { ALL_RECORDS, NotAssigned } from '../controls/estimator/estimator-entries';
+import type { NotAssigned } from '../controls/estimator/estimator-entries';
 import { SelectMoneyComponent } from '../controls/money/select-money.component';
 import { DialogFieldComponent } from '../controls/select/dialog-field.component';
 import { SelectorTagComponent } from '../controls/tags/selector-tag.component';

@@ -43,7 +43,7 @@ export abstract class RecordListService<
     online: this.online,
     page: (filters, page, isWanted, isQuiet) => {
       const isFresh = page === 1 && !filters.search;
-      return this.askPage(this.request(filters, page), page, isWanted, { isFresh, isQuiet });
+      return this.askPage(this.asked(filters, page), page, isWanted, { isFresh, isQuiet });
     },
     // without network the list screens have no search box
     stored: (filters) => this.stored(filters, this.online() ? filters.search : ''),
@@ -182,7 +182,8 @@ export abstract class RecordListService<
 
   /** Picks the cached records that pass the filters, and sorts them, the newest first. */
   offlineFilter(records: T[], filters = this.listFilters()): T[] {
-    return newestFirst(records.filter((record) => this.passes(record, filters)));
+    const own = this.ownOnly(filters);
+    return newestFirst(records.filter((record) => this.passes(record, own)));
   }
 
   /** Makes a pager of all records that hold a text, whatever the list screen shows. What it loads is cached. */
@@ -191,7 +192,7 @@ export abstract class RecordListService<
     return new Pager<T, string>({
       online: this.online,
       page: (search, page, isWanted) =>
-        this.askPage(this.request({ ...all, search }, page), page, isWanted),
+        this.askPage(this.asked({ ...all, search }, page), page, isWanted),
       stored: (search) => this.stored(all, search),
     });
   }
@@ -249,6 +250,15 @@ export abstract class RecordListService<
     return this.offlineFilter(found, filters);
   }
 
+  private asked(filters: Filters[Type], page: number): [string, unknown] {
+    return this.request(this.ownOnly(filters), page);
+  }
+
+  private ownOnly(filters: Filters[Type]): Filters[Type] {
+    const isOfSales = this.type !== 'client' && this.type !== 'lead';
+    return isOfSales ? this.savedFilters.ofSales(filters) : filters;
+  }
+
   protected async askPage(
     [path, body]: [string, unknown],
     page: number,
@@ -261,7 +271,10 @@ export abstract class RecordListService<
     const rows = answer.data ? await this.readSafely(answer.data, before) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the cached records stand in
-    if (!rows) return this.online() && !isQuiet ? void this.ask.tell(answer) : undefined;
+    if (!rows) {
+      if (this.online() && !isQuiet) this.ask.tell(answer);
+      return answer.isForbidden ? pageOf<T>([], page) : undefined;
+    }
     if (page === 1) void this.keep(rows, isFresh);
     else this.keepAfterScroll(rows);
     return pageOf(rows, page, answer.reply as Paging);

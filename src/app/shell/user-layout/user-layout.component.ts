@@ -35,6 +35,7 @@ import { fetchLazyParts } from './lazy-parts';
 import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
 import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
+import { WithdrawnRecords } from './withdrawn-records.service';
 
 /** The layout for signed-in users: top bar, tabs, side menu, and the menu of what can be created. */
 @Component({
@@ -99,6 +100,7 @@ export class UserLayoutComponent {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
     inject(CompanyZoneService);
+    inject(WithdrawnRecords); // follows the user's right to see clients
     inject(AppFormsService); // opens the forms that are due when the app starts
     void firstScreenShown().then(() => this.chat.getUnreadMessagesCount());
     const companyData = injectAsync(

@@ -6,6 +6,7 @@ import { isRecord } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
+import { OWN_RECORDS } from '../user.model';
 import { UserService } from '../user.service';
 import {
   AppliedFilters,
@@ -15,6 +16,7 @@ import {
   FilterType,
   firstFilters,
   getDefaultFiltersForType,
+  type ListFilters,
 } from './filters.model';
 
 /**
@@ -66,6 +68,16 @@ export class FiltersService {
   apply(applied: AppliedFilters, savedAs: FilterType = applied.list): void {
     this.storeFilters(applied.filters as Filters[FilterType], savedAs);
     this.applied$.next(applied);
+  }
+
+  /**
+   * The filters with which sales are asked for. Who sees only their own has no filter for estimators, and never gets
+   * those of others, whatever is saved.
+   */
+  ofSales<F extends Pick<ListFilters, 'estimatorsId'>>(filters: F): F {
+    const me = this.users.UserId();
+    const seesOwn = this.users.currentUserCRMAccessPermission === OWN_RECORDS;
+    return seesOwn && me ? { ...filters, estimatorsId: [me] } : filters;
   }
 
   getStoredFilters<Type extends FilterType>(type: Type): Filters[Type] | undefined {

@@ -6,6 +6,7 @@ import { MarkersBaseService, type StoredMetaData } from '../../maps/markers/mark
 import { workorderLabel } from '../../maps/pins/pin-ids';
 import { Answer, AskService } from '../../signin/ask.service';
 import { TagsService } from '../../signin/catalogue/tags.service';
+import { FiltersService } from '../../signin/filters/filters.service';
 import type { WorkorderFilters } from '../workorder-filters';
 import { workorderSearchBody } from '../workorder-search';
 
@@ -37,6 +38,7 @@ const textsOf = (row: WorkorderRow) => [
 @Service()
 export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   private readonly ask = inject(AskService);
+  private readonly saved = inject(FiltersService);
   private readonly tags = inject(TagsService);
 
   /** The found work orders that have a position. They stay while a new search is loading. */
@@ -89,7 +91,10 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   /** Loads the work orders that pass the filters, page by page. An unchanged search is repeated only with `force`. */
   filter(filters: WorkorderFilters, force = false): void {
     this.sought.set((filters.search ?? '').trim());
-    const body = workorderSearchBody(filters, (name) => this.tags.tagByName(name)?.id);
+    const body = workorderSearchBody(
+      this.saved.ofSales(filters),
+      (name) => this.tags.tagByName(name)?.id,
+    );
     const request = JSON.stringify(body);
     if (request === this.request && !force) return;
     this.request = request;

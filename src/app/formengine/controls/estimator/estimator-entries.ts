@@ -1,5 +1,5 @@
 import { PersonModel, personModel } from '../../../signin/models/person.model';
-import type { UserModel } from '../../../signin/user.model';
+import { ALL_RECORDS, OWN_RECORDS, type UserModel } from '../../../signin/user.model';
 
 /** A row in the dialog for choosing an estimator. */
 export interface EstimatorEntry {
@@ -16,10 +16,6 @@ export interface NotAssigned {
   _id?: undefined;
   name: string;
 }
-
-/** Access level of users who may work with all records. */
-export const ALL_RECORDS = 1;
-const OWN_RECORDS = 2;
 
 /** The users who can be chosen by somebody with this access level. */
 export function usersFor(
