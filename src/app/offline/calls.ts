@@ -610,7 +610,7 @@ export const calls = {
     does: 'decides',
     of: [],
     neverWaits: true,
-    notComparedYet: 'trees that a colleague has added since are missing',
+    notCompared: 'the dialog reads the trees again before it makes the estimate',
   },
 
   // ── money ──

@@ -78,6 +78,8 @@ export const dialogRegistry = {
     (await import('../workorders/schedule/team-editor/team-edit.dialog')).TeamEditModalComponent,
   termsConditions: async () =>
     (await import('../estimates/sign/terms-conditions.dialog')).TermsConditionsModalComponent,
+  changedTrees: async () =>
+    (await import('../treeinventory/estimate/changed-trees.dialog')).ChangedTreesComponent,
   treeEstimate: async () =>
     (await import('../treeinventory/estimate/tree-inventory-estimate.dialog'))
       .TreeInventoryEstimateComponent,

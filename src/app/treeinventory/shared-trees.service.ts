@@ -13,7 +13,7 @@ import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { MoneyPipe } from '../signin/format/money.pipe';
 import { projectFields, type TreeFields, treeFields } from './tree-payload';
-import { PRIORITIES, speciesName } from './trees';
+import { PRIORITIES, speciesName, sumOfTrees } from './trees';
 
 const fetchAll = async (clientId: unknown, read: Read) =>
   (await read<{ data?: TreeInventoryData }>(`/Treeinventory/fetch/${clientId}`)).data;
@@ -170,14 +170,8 @@ export class SharedProjectDeletion implements SharedRecord {
   }
 
   describe({ mine, theirs }: Clash) {
-    const textOf = (project: Payload = {}) => {
-      const trees = project.trees as TreeFields[];
-      const costs = trees.map(
-        ({ ti_cost, ti_stump_cost }) => Number(ti_cost) + Number(ti_stump_cost),
-      );
-      const sum = costs.reduce((sum, cost) => sum + cost, 0);
-      return `${trees.length} (${this.money.transform(sum)})`;
-    };
+    const textOf = (project: Payload = {}) =>
+      sumOfTrees(project.trees as TreeFields[], (sum) => this.money.transform(sum));
     return { name: this.translate.instant('x.trees'), mine: textOf(mine), theirs: textOf(theirs) };
   }
 }

@@ -1,5 +1,5 @@
 import type { Tree } from '../../../server/treeinventory/records';
-import { isPolygonContainsPoint, matches, nextNumber, noFilters } from './trees';
+import { isPolygonContainsPoint, matches, nextNumber, noFilters, placeOf } from './trees';
 
 const treeOf = (tree: Partial<Tree>) =>
   ({ ti_tree_priority: 'high', ti_tree_type: 2, work_types: [], ...tree }) as Tree;
@@ -26,6 +26,17 @@ describe('trees', () => {
     expect(nextNumber([])).toBe('1');
     const numbers = ['2', '7', 'old oak'].map((ti_tree_number) => treeOf({ ti_tree_number }));
     expect(nextNumber(numbers)).toBe('8');
+  });
+
+  it('stand a step north of the chosen point, and further only beside another pin', () => {
+    const point = { lat: 44.5, lng: -79.4 };
+    const trees: Tree[] = [];
+    const norths = Array.from({ length: 3 }, () => {
+      const { lat, lng } = placeOf(point, trees);
+      trees.push(treeOf({ ti_lat: lat, ti_lng: lng }));
+      return Math.round((lat - point.lat) * 1e5);
+    });
+    expect([norths, trees[0].ti_lng]).toEqual([[1, 2, 3], point.lng]);
   });
 
   it('lie in a polygon with a dent, or in the dent', () => {

@@ -51,3 +51,31 @@ export const nextNumber = (trees: readonly Tree[]): string =>
 
 export const speciesName = ({ trees_name_eng, trees_name_lat }: TreeSpecies): string =>
   `${trees_name_eng}(${trees_name_lat})`;
+
+type Costs = Pick<Tree, 'ti_cost' | 'ti_stump_cost'>;
+
+/** What an estimate charges for a tree. */
+export const priceOf = ({ ti_cost, ti_stump_cost }: Costs) =>
+  Number(ti_cost) + Number(ti_stump_cost);
+
+/** The number of trees and their sum, such as "8 ($ 4,135.00)". */
+export const sumOfTrees = (trees: readonly Costs[], money: (amount: number) => string): string =>
+  `${trees.length} (${money(trees.reduce((sum, tree) => sum + priceOf(tree), 0))})`;
+
+/** Degrees by which a new tree stands north of the chosen point. */
+const STEP = 0.00001;
+const MOST_STEPS = 9;
+
+/**
+ * The position of a new tree at the chosen point: one step further north, or as many as it takes for its pin to cover none of
+ * the others.
+ */
+export function placeOf({ lat, lng }: LatLng, trees: readonly Tree[]): LatLng {
+  const isFree = (north: number) =>
+    !trees.some(
+      ({ ti_lat, ti_lng }) =>
+        Math.abs(ti_lat - lat - north) < STEP / 2 && Math.abs(ti_lng - lng) < STEP / 2,
+    );
+  const norths = Array.from({ length: MOST_STEPS }, (_, step) => (step + 1) * STEP);
+  return { lat: lat + (norths.find(isFree) ?? norths.at(-1)!), lng };
+}

@@ -4,6 +4,7 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { AskService } from '../../signin/ask.service';
+import { setTreeCosts, type TreeCosts } from '../lines/tree-line';
 import { LinePart } from './line-part.base';
 
 interface Inventory {
@@ -50,7 +51,7 @@ interface Inventory {
           id="servStump"
           [disabled]="isPriceFixed()"
           [amount]="tree.stump"
-          (amountChange)="setCosts({ stump: $event })"
+          (amountChange)="setCosts({ stump: $event ?? 0 })"
         />
       </label>
       <label class="form-label">
@@ -59,7 +60,7 @@ interface Inventory {
           id="servTreeCost"
           [disabled]="isPriceFixed()"
           [amount]="tree.cost"
-          (amountChange)="setCosts({ cost: $event })"
+          (amountChange)="setCosts({ cost: $event ?? 0 })"
         />
       </label>
     </div>`,
@@ -97,15 +98,7 @@ export class TreeFieldsComponent extends LinePart {
     if (data) this.inventory.set(data);
   }
 
-  protected setCosts(costs: { stump?: number | null; cost?: number | null }): void {
-    const tree = this.line().TI!;
-    if ('stump' in costs) tree.stump = costs.stump ?? 0;
-    if ('cost' in costs) tree.cost = costs.cost ?? 0;
-    const tree_inventory = {
-      ...this.line().tree_inventory,
-      ties_stump_cost: tree.stump,
-      ties_cost: tree.cost,
-    };
-    this.change({ price: tree.stump + tree.cost, tree_inventory });
+  protected setCosts(costs: Partial<TreeCosts>): void {
+    this.change(setTreeCosts(this.line(), costs));
   }
 }

@@ -4,17 +4,30 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, firstValueFrom, timeout } from 'rxjs';
 import type { Tree, TreeInventoryData } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { EstimateService } from '../../estimates/estimate.service';
+import { setTreeCosts } from '../../estimates/lines/tree-line';
 import { LeadService } from '../../leads/lead.service';
 import { MapService } from '../../maps/map.service';
+import { MergeService } from '../../offline/merge/merge.service';
 import { AskService } from '../../signin/ask.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
+import { sumOfTrees } from '../trees';
+import { changedTrees } from './changed-trees';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Milliseconds to wait for the map of which the estimate gets a picture. */
 const MAP_PATIENCE = 5000;
+
+export interface TreesNow {
+  chosen: Tree[];
+  /** All trees of the client. */
+  all: Tree[];
+}
 
 /** Creates an estimate for the chosen trees, for a new lead or for one without an estimate. */
 @Component({
@@ -26,14 +39,20 @@ export class TreeInventoryEstimateComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly merge = inject(MergeService);
+  private readonly modal = inject(ModalService);
+  private readonly money = new MoneyPipe();
   private readonly estimates = inject(EstimateService);
   private readonly leadRecords = inject(LeadService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
+  private readonly map$ = toObservable(inject(MapService).map);
 
-  /** The chosen trees, at least one. */
+  /** The chosen trees as the user sees them, at least one. */
   readonly trees = input.required<Tree[]>();
+  /** Reads the trees again; a colleague may have added or deleted some. Undefined when that failed: the user has been told. */
+  readonly readAgain = input.required<() => Promise<TreesNow | undefined>>();
   readonly leads = input.required<TreeInventoryData['client']['leads']>();
   readonly close = input.required<() => void>();
   /** Closes the dialog; if the user has entered something, it asks first. */
@@ -43,13 +62,16 @@ export class TreeInventoryEstimateComponent {
   protected readonly leadId = signal<number | 'new'>('new');
   protected readonly isSending = signal(false);
   /** A picture of the current map, with its pins and drawings. */
-  private readonly picture: Promise<string>;
+  private picture: Promise<string>;
 
   constructor() {
     keepInput({ ...inSignals({ lead: this.leadId }), isSending: this.isSending });
+    this.picture = this.takePicture();
+  }
+
+  private takePicture(): Promise<string> {
     // on a slow device the trees are listed before their map is there
-    const map$ = toObservable(inject(MapService).map).pipe(filter(Boolean), timeout(MAP_PATIENCE));
-    this.picture = firstValueFrom(map$)
+    return firstValueFrom(this.map$.pipe(filter(Boolean), timeout(MAP_PATIENCE)))
       .then((map) => map.takeSnapshot('png'))
       .then(({ snapshot }) => snapshot)
       .catch((error) => {
@@ -63,11 +85,9 @@ export class TreeInventoryEstimateComponent {
   protected async select(): Promise<void> {
     if (this.isSending()) return;
     this.isSending.set(true);
-    const answer = await this.service.createEstimate(
-      this.trees(),
-      this.leadId(),
-      await this.picture,
-    );
+    const now = await this.readAgain()();
+    if (!now || !(await this.isWanted(now.chosen))) return this.isSending.set(false);
+    const answer = await this.service.createEstimate(now.chosen, this.leadId(), await this.picture);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
     if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);
@@ -76,7 +96,41 @@ export class TreeInventoryEstimateComponent {
     // whoever has closed the dialog meanwhile may be elsewhere
     if (this.destroyRef.destroyed) return;
     const { lead_id, client_id } = answer.data;
+    if (this.leadId() !== 'new') await this.followTrees(lead_id, client_id, now.all);
     this.close()();
     await this.estimates.navigateToEstimateCreating(lead_id, client_id);
+  }
+
+  /** Asks the user whether they go on if the choice has become another one since they saw it. */
+  private async isWanted(now: Tree[]): Promise<boolean> {
+    const [before, after] = [this.trees(), now].map((trees) => trees.map(({ ti_id }) => ti_id));
+    if (deepEqual(before.sort(), after.sort())) return true;
+    const money = (sum: number) => this.money.transform(sum);
+    const [mine, theirs] = [this.trees(), now].map((trees) => sumOfTrees(trees, money));
+    const name: string = this.translate.instant('x.trees');
+    this.picture = this.takePicture();
+    return !!(await this.merge.whatCounts([{ key: name, name, mine, theirs }], true));
+  }
+
+  /** An earlier estimate for this lead keeps its lines. Asks whether those follow their trees where these have changed. */
+  private async followTrees(lead: number, client: number, trees: Tree[]): Promise<void> {
+    const { estimates } = this;
+    // the editor tells of a draft that can't be opened
+    const draft = await estimates.getDraft(client, lead).catch(() => undefined);
+    const changed = changedTrees(draft?.items ?? [], trees);
+    if (!changed.length) return;
+    const isFollowing = await new Promise<boolean>((resolve) => {
+      const [follow, onClose] = [true, false].map((answer) => () => resolve(answer));
+      this.modal.show({ component: 'changedTrees', changed, follow, onClose });
+    });
+    for (const { line, tree } of isFollowing ? changed : []) {
+      if (!tree) {
+        estimates.removeItem(line.position!);
+        continue;
+      }
+      const costs = { cost: Number(tree.ti_cost), stump: Number(tree.ti_stump_cost) };
+      Object.assign(line, setTreeCosts(line, costs));
+      estimates.calculateItem(line);
+    }
   }
 }

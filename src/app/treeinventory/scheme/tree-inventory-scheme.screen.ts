@@ -407,13 +407,33 @@ export class TreeInventorySchemeComponent {
     return corners.length < 3 || isPolygonContainsPoint(corners, place);
   }
 
-  protected openModalEstimate(): void {
+  /** The selected trees, if an estimate can be made of them. Undefined when the user has been told why not. */
+  private treesToEstimate(): Tree[] | undefined {
     const trees = this.trees().flatMap(({ tree, isSelected }) => (isSelected ? tree : []));
-    if (!trees.length) return this.alert.error('Add a marker');
+    if (!trees.length) this.alert.error('Add a marker');
     // the server makes the estimate of the trees as it has them
-    if (trees.some(({ waits }) => waits))
-      return this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
+    else if (trees.some(({ waits }) => waits))
+      this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
+    else return trees;
+    return undefined;
+  }
+
+  protected openModalEstimate(): void {
+    const trees = this.treesToEstimate();
+    if (!trees) return;
     const { leads } = this.treesData()!.client;
-    this.modal.show({ component: 'treeEstimate', trees, leads });
+    const { tis_id, tis_client_id } = this.project()!;
+    const readAgain = async () => {
+      const answer = await this.service.fetch(tis_client_id);
+      const schemes = answer.data?.client.schemes ?? [];
+      const project = schemes.find((one) => one.tis_id === tis_id);
+      // without an answer there may be the trees as the device knows them
+      if (answer.failure || !project) return void this.ask.tell(answer);
+      this.treesData.set(answer.data);
+      this.showProject(project);
+      const chosen = this.treesToEstimate();
+      return chosen && { chosen, all: schemes.flatMap(({ points }) => points) };
+    };
+    this.modal.show({ component: 'treeEstimate', trees, leads, readAgain });
   }
 }

@@ -20,13 +20,8 @@ import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import type { LatLng } from '../../maps/map-marker';
 import { TreeInventoryService } from '../tree-inventory.service';
-import { nextNumber } from '../trees';
+import { nextNumber, placeOf } from '../trees';
 import { TreeForm, treeFields, treeForm } from './tree-form';
-
-/**
- * Minimum distance in degrees by which a new tree is placed north of the chosen point, so that two trees don't overlap.
- */
-const STEP = 0.00001;
 
 /** Adds a tree to a project, or changes one. */
 @Component({
@@ -120,10 +115,9 @@ export class TreeMarkerModalComponent implements OnInit {
       const { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id } = tree;
       return { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id };
     }
-    const { tis_id, tis_client_id, tis_lat, tis_lng } = this.project();
-    const { lat, lng } = this.position() ?? { lat: tis_lat, lng: tis_lng };
-    const north = STEP * (1 + Math.floor(9 * Math.random()));
-    return { ti_lat: lat + north, ti_lng: lng, ti_client_id: tis_client_id, ti_tis_id: tis_id };
+    const { tis_id, tis_client_id, tis_lat, tis_lng, points } = this.project();
+    const { lat, lng } = placeOf(this.position() ?? { lat: tis_lat, lng: tis_lng }, points);
+    return { ti_lat: lat, ti_lng: lng, ti_client_id: tis_client_id, ti_tis_id: tis_id };
   }
 }
 

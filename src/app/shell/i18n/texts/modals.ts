@@ -22,6 +22,8 @@ export const modalsDictionary = {
   cropEditSelectedImage: { en: 'Crop and edit selected image', sp: 'Recortar y editar la imagen', fr: "Rogner et modifier l'image", ar: 'قص الصورة المحددة وتعديلها' },
   afterCroppingLoseElements: { en: 'After cropping you will lose all applied elements!', sp: '¡Al recortar perderá todos los elementos agregados!', fr: 'Le rognage supprimera tous les éléments ajoutés!', ar: 'ستفقد جميع العناصر المضافة بعد القص!' },
   addressAutocomplete: { en: 'Address autocomplete', sp: 'Búsqueda de dirección', fr: "Recherche d'adresse", ar: 'البحث عن عنوان' },
+  treesChanged: { en: 'The trees have changed', sp: 'Los árboles han cambiado', fr: 'Les arbres ont changé', ar: 'تغيّرت الأشجار' },
+  linesOfChangedTrees: { en: 'The trees of these lines have another price now, or were deleted. Change the estimate too?', sp: 'Los árboles de estas líneas tienen ahora otro precio o fueron eliminados. ¿Quiere cambiar también la cotización?', fr: 'Les arbres de ces lignes ont maintenant un autre prix ou ont été supprimés. Modifier aussi la soumission?', ar: 'أصبح لأشجار هذه البنود سعر آخر أو حُذفت. هل تريد تعديل عرض السعر أيضًا؟' },
   searchHistory: { en: 'Search history', sp: 'Historial de búsqueda', fr: 'Historique de recherche', ar: 'سجل البحث' },
   selectClass: { en: 'Select class', sp: 'Seleccionar clase', fr: 'Sélectionner une classe', ar: 'تحديد التصنيف' },
   noEstimatesContainTreeInventoryService: { en: 'There’s no Estimates that contain this Tree Inventory Service', sp: 'Ninguna cotización contiene este servicio del inventario de árboles', fr: "Aucune soumission ne contient ce service de l'inventaire d'arbres", ar: 'لا توجد عروض أسعار تحتوي على خدمة جرد الأشجار هذه' },

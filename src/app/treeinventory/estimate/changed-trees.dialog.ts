@@ -1,0 +1,21 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ChangedTree } from './changed-trees';
+
+/** Asks whether lines of an estimate follow their trees, which were repriced or deleted since. */
+@Component({
+  selector: 'changed-trees',
+  imports: [MoneyPipe, TranslatePipe],
+  templateUrl: './changed-trees.dialog.html',
+})
+export class ChangedTreesComponent {
+  readonly changed = input.required<ChangedTree[]>();
+  readonly follow = input.required<() => void>();
+  readonly close = input.required<() => void>();
+
+  protected apply(): void {
+    this.follow()();
+    this.close()();
+  }
+}
