@@ -7,8 +7,14 @@ export type Tap = string | ((page: Page) => Promise<unknown>);
 /** The dialogs that each screen opens, by the screen's address and the dialogs' keys, with the steps to them. */
 export type Ways = Record<string, Record<string, Tap[]>>;
 
-/** Keys of dialogs without a way: the first is a screen too, the second needs a colleague, nothing opens the others. */
-export const LEFT_OUT = ['pdf', 'clashes', 'changeProjectContact', 'coreClientCreate', 'wform'];
+/**
+ * Keys of dialogs without a way: the first is a screen too, the next ones need a colleague or a change without network, nothing
+ * opens the others.
+ */
+export const LEFT_OUT = [
+  ...['pdf', 'clashes', 'changedTrees', 'waitingTree'],
+  ...['changeProjectContact', 'coreClientCreate', 'wform'],
+];
 
 const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
 const entry = (text: string) => `.popmenu_item:has-text("${text}")`;

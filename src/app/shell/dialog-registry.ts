@@ -98,6 +98,8 @@ export const dialogRegistry = {
       .FieldworkerTreeHistoryComponent,
   treesFilters: async () =>
     (await import('../treeinventory/fieldworker/trees-filters.dialog')).TreesFiltersComponent,
+  waitingTree: async () =>
+    (await import('../treeinventory/tree/waiting-tree.dialog')).WaitingTreeComponent,
   waitingWork: async () =>
     (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
   workorderSelectDetails: async () =>

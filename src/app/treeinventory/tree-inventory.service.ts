@@ -7,7 +7,7 @@ import type {
   TreeProject,
 } from '../../../server/treeinventory/records';
 import { AlertService } from '../core/alert/alert.service';
-import { asyncUrlToBlob } from '../core/bytes';
+import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
 import { newTemporaryId } from '../core/records';
@@ -59,6 +59,11 @@ export class TreeInventoryService {
     'tree_inventory',
     20,
   );
+  /** Cache of the pictures that lie over the maps of recently opened projects, as data URLs. */
+  private readonly overlays = new RecordCache<{ id: number; address: string; picture: string }>(
+    'tree_overlay',
+    5,
+  );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
   /** Idempotency keys of creations without a clear answer, by their content: the server may have carried them out. */
@@ -94,6 +99,18 @@ export class TreeInventoryService {
   async known(clientId: number): Promise<TreeInventoryData | undefined> {
     const [copy, now] = [await this.cache.get(clientId), await this.work.readToShow()];
     return copy && this.withPictures(withWaitingTrees(settled(now.ids)(copy.data), now));
+  }
+
+  /**
+   * The picture that lies over a project's map, such as its survey, as a data URL. It stays on the device, as who places trees
+   * by it has to go on without network. Fails when neither the device nor the server has it.
+   */
+  async overlay(id: number, address: string): Promise<string> {
+    const kept = await this.overlays.get(id);
+    if (kept?.address === address) return kept.picture;
+    const picture = await readFileAsDataURL(await fetchBytes(address));
+    void this.overlays.put([{ id, address, picture }], (overlay) => overlay.id);
+    return picture;
   }
 
   /**
@@ -272,21 +289,27 @@ export class TreeInventoryService {
     );
   }
 
-  /** Adds the object URLs of queued photos to their trees. */
-  private async withPictures(data: TreeInventoryData): Promise<TreeInventoryData> {
-    const trees: WaitingTree[] = data.client.schemes.flatMap(({ points }) => points);
-    const waiting = trees.flatMap(({ held = [] }) => held);
+  /** Object URLs of queued photos, by whose `uuid`s they are named. */
+  async heldPhotos(uuids: string[]): Promise<string[]> {
+    const isNeeded = uuids.length || this.pictures.size;
+    const held = isNeeded ? (await this.held.uploadRequests()).map(({ files }) => files[0]) : [];
     for (const [uuid, url] of this.pictures) {
-      if (waiting.includes(uuid)) continue;
+      if (held.some((file) => file.uuid === uuid)) continue;
       URL.revokeObjectURL(url);
       this.pictures.delete(uuid);
     }
-    for (const { files } of waiting.length ? await this.held.uploadRequests() : []) {
-      const [file] = files;
-      if (!waiting.includes(file.uuid) || this.pictures.has(file.uuid)) continue;
+    for (const file of held) {
+      if (!uuids.includes(file.uuid) || this.pictures.has(file.uuid)) continue;
       const contents = await this.held.read(file);
       if (contents) this.pictures.set(file.uuid, URL.createObjectURL(contents.bytes));
     }
+    return uuids.flatMap((uuid) => this.pictures.get(uuid) ?? []);
+  }
+
+  /** Adds the object URLs of queued photos to their trees. */
+  private async withPictures(data: TreeInventoryData): Promise<TreeInventoryData> {
+    const trees: WaitingTree[] = data.client.schemes.flatMap(({ points }) => points);
+    await this.heldPhotos(trees.flatMap(({ held = [] }) => held));
     for (const tree of trees) {
       const added = (tree.held ?? []).flatMap((uuid) => this.pictures.get(uuid) ?? []);
       tree.ti_files = [...tree.ti_files, ...added];

@@ -42,9 +42,12 @@ export class SeenPictureDirective {
 
   constructor() {
     const { isOnline } = inject(NetworkService);
-    // on a dead line the picture neither loads nor fails
     afterRenderEffect(() => {
-      if (serverPathOf(this.seenPicture()) && !isOnline() && !this.isLoaded) void this.showCopy();
+      const [address, isThere] = [this.seenPicture(), isOnline()];
+      if (!serverPathOf(address) || this.isLoaded) return;
+      // on a dead line the picture neither loads nor fails
+      if (!isThere) void this.showCopy();
+      else if (this.image.complete) this.image.src = address; // it has failed, and the network is back
     });
     this.destroyRef.onDestroy(() => URL.revokeObjectURL(this.copy));
   }

@@ -14,11 +14,13 @@ import { AlertService } from '../../core/alert/alert.service';
 import { toTzDate } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
+import { ModalService } from '../../core/modal/modal.service';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
+import { TREE_SAVE } from '../temporary-ids';
 import { Entry, madeAt } from '../waiting-work';
 import { addressOf, isMessage, isSignature, labelOf } from './entry-label';
 
@@ -73,6 +75,13 @@ export class WaitingWorkModalComponent {
       Promise.race([this.replay.tryAgain(), pause(LONGEST_TRY)]),
     ]);
     this.isTrying.set(false);
+  }
+
+  /** Whether the entry has a dialog that shows all of it. */
+  protected readonly isTree = ({ path }: Entry) => path === TREE_SAVE;
+
+  protected show(entry: Entry): void {
+    this.modal.show({ component: 'waitingTree', entry });
   }
 
   protected readonly addressOf = addressOf;

@@ -1,4 +1,5 @@
 import type { Tree } from '../../../../server/treeinventory/records';
+import { costs, isPricedByHand } from '../../estimates/lines/tree-line';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { priceOf } from '../trees';
 
@@ -8,18 +9,12 @@ export interface ChangedTree {
   tree?: Tree;
 }
 
-const areEqual = (one: number, other: number) => Math.round(100 * (one - other)) === 0;
-
-/**
- * Finds the lines that no longer say what their trees do. A line whose price isn't that of its own tree was edited by hand,
- * and stays.
- */
+/** Finds the lines that no longer say what their trees do. Lines that the user has priced by hand stay as they are. */
 export function changedTrees(lines: ServiceModel[], trees: Tree[]): ChangedTree[] {
   return lines.flatMap((line) => {
-    const { price = 0, TI, tree_inventory } = line;
-    const id = Number(tree_inventory?.ti_id);
-    if (!TI || !id || !areEqual(price, TI.cost + TI.stump)) return [];
+    const id = Number(line.tree_inventory?.ti_id);
+    if (!id || isPricedByHand(line)) return [];
     const tree = trees.find(({ ti_id }) => ti_id === id);
-    return tree && areEqual(price, priceOf(tree)) ? [] : { line, tree };
+    return tree && costs(line, priceOf(tree)) ? [] : { line, tree };
   });
 }

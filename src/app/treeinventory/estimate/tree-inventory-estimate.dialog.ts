@@ -129,7 +129,7 @@ export class TreeInventoryEstimateComponent {
         continue;
       }
       const costs = { cost: Number(tree.ti_cost), stump: Number(tree.ti_stump_cost) };
-      Object.assign(line, setTreeCosts(line, costs));
+      Object.assign(line, setTreeCosts(line, costs, true));
       estimates.calculateItem(line);
     }
   }

@@ -33,8 +33,9 @@ import { cornerHandle } from '../../maps/area/outline-look';
 import type { LatLng, MapMarker } from '../../maps/map-marker';
 import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
 import type { NativeMap } from '../../maps/view/native-map';
-import type { GroundOverlay, MapPoint } from '../../maps/view/view.model';
+import type { MapPoint } from '../../maps/view/view.model';
 import { AskService, isUnanswered } from '../../signin/ask.service';
+import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { fullAddress } from '../../signin/models/server-image';
@@ -49,6 +50,12 @@ const SELECTION = { strokeColor: '#111111', fillColor: '#169148', strokeWeight: 
 /** Assumed width and height in pixels of a picture that doesn't report its size. */
 const OVERLAY_SIZE = 1080;
 const CORNER = 'corner';
+
+/** The picture over the map of a project, which has this `id`. */
+interface Overlay extends Omit<MapPoint, 'mapId'> {
+  id: number;
+  address: string;
+}
 
 const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
   lat: latitude,
@@ -69,6 +76,7 @@ const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
     LoadFailureComponent,
     MapComponent,
     MoneyPipe,
+    SeenPictureDirective,
     TranslatePipe,
     ViewAddressComponent,
   ],
@@ -108,7 +116,8 @@ export class TreeInventorySchemeComponent {
       if (!project?.tis_overlay_path) return undefined;
       const { lat, lng } = this.store.positionOf(project);
       const path = project.tis_overlay_path.replace(/^\//, '');
-      return { latitude: lat, longitude: lng, imagePath: fullAddress(path, this.config.url()) };
+      const address = fullAddress(path, this.config.url());
+      return { id: project.tis_id, address, latitude: lat, longitude: lng };
     },
     { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
   );
@@ -157,9 +166,14 @@ export class TreeInventorySchemeComponent {
       const drawn = map.addPolygons([{ paths, ...SELECTION }]);
       onCleanup(() => void drawn.then((ids) => map.removePolygons(ids)));
     });
+    const drawn = new WeakMap<NativeMap, Overlay>();
     effect(() => {
       const [map, overlay] = [this.wmap()?._map, this.overlay()];
-      if (map && overlay) void this.addGroundOverlay(map, overlay);
+      this.config.online(); // one that couldn't be loaded comes with the network
+      if (!map || !overlay || drawn.get(map) === overlay) return;
+      void this.addGroundOverlay(map, overlay).then(
+        (isDrawn) => isDrawn && drawn.set(map, overlay),
+      );
     });
     // a tree that was deleted without network is gone now
     inject(CoreService)
@@ -216,21 +230,21 @@ export class TreeInventorySchemeComponent {
     this.store.reset();
   }
 
-  /** Lays the project's picture over the map. The trees are shown without waiting for it. */
-  private async addGroundOverlay(
-    map: NativeMap,
-    overlay: Omit<GroundOverlay, 'width' | 'height'>,
-  ): Promise<void> {
-    const { imagePath } = overlay;
+  /** Lays the project's picture over the map. The trees are shown without waiting for it. False when it isn't there. */
+  private async addGroundOverlay(map: NativeMap, overlay: Overlay): Promise<boolean> {
+    const { id, address, ...place } = overlay;
     try {
-      const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: imagePath });
+      const imagePath = await this.service.overlay(id, address);
+      const image = Object.assign(new Image(), { src: imagePath });
       await image.decode();
-      if (this.overlay() !== overlay) return;
+      if (this.overlay() !== overlay) return false;
       const { naturalWidth: width, naturalHeight: height } = image;
       const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
-      await map.addGroundOverlay({ ...overlay, ...size });
+      await map.addGroundOverlay({ ...place, ...size, imagePath });
+      return true;
     } catch (error) {
-      console.error(`Failed to load image at path: ${imagePath}`, error);
+      console.error(`Failed to load image at path: ${address}`, error);
+      return false;
     }
   }
 
