@@ -188,11 +188,8 @@ export class EditsService {
         if (!this.config.online()) return MISSING;
         const [line] = (await this.openJob(edit.job))?.services ?? [];
         if (!line) return MISSING;
-        const [_id, estimateId, seen] = [line.id, line.estimate_id, line.service_status].map(
-          Number,
-        );
-        const change = { _id, estimateId, statusId: edit.status, jobId: edit.job };
-        return kept(await this.catalogue.changeStatus(change, seen));
+        const change = { _id: line.id, statusId: edit.status, jobId: edit.job };
+        return kept(await this.catalogue.changeStatus(change));
       }
       case 'clock':
         return this.clock();
