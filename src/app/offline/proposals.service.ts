@@ -3,10 +3,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { leftToRight } from '../core/text';
 import { MergeService } from './merge/merge.service';
-import type { Read } from './merge/shared-record';
+import type { MergedCall, Read } from './merge/shared-record';
 import { rowOf } from './calls';
 import type { Payload } from './offline-request';
-import type { Call } from './temporary-ids';
 import { type Renamed, withFreeValues } from './unique-values';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -24,7 +23,12 @@ export class ProposalsService {
    * The body of a refused call with the next free value in place of the one that the app has proposed. Calls that wait with it
    * get theirs too, and the user is told. Undefined when the user has typed the value, or it isn't why the call was refused.
    */
-  async renew(call: Call, mark: string, owner?: string, read?: Read): Promise<Payload | undefined> {
+  async renew(
+    call: MergedCall,
+    mark: string,
+    owner?: string,
+    read?: Read,
+  ): Promise<Payload | undefined> {
     const { unique } = rowOf(call.path);
     const taken = unique && (await this.merge.taken(call, read).catch(() => undefined));
     if (!taken) return undefined;

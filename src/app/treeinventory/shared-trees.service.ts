@@ -7,7 +7,7 @@ import type {
   TreeSpecies,
 } from '../../../server/treeinventory/records';
 import { convertAddress } from '../core/text';
-import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import type { MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
@@ -53,13 +53,14 @@ export class SharedTree implements SharedRecord {
     return tree && treeFields(tree);
   }
 
-  async taken({ body }: Call, read: Read): Promise<string[] | undefined> {
+  async taken({ body, isTried }: MergedCall, read: Read): Promise<string[] | undefined> {
     const data = await fetchAll(body.ti_client_id, read);
     const project = data?.client.schemes.find(({ tis_id }) => tis_id === Number(body.ti_tis_id));
     const trees = project?.points ?? [];
     const other = trees.find(({ ti_tree_number }) => ti_tree_number === body.ti_tree_number);
-    // the tree itself, made at a first try whose answer was lost
-    if (!other || saysSame(placeOf(other), placeOf(body))) return undefined;
+    // the tree itself, made at an earlier try whose answer was lost
+    const isIt = isTried && other && saysSame(placeOf(other), placeOf(body));
+    if (!other || isIt) return undefined;
     return trees.map(({ ti_tree_number }) => ti_tree_number);
   }
 

@@ -173,7 +173,7 @@ export class MergeService {
   }
 
   /** See `SharedRecord.taken`. */
-  async taken(call: Call, read: Read = this.readNow): Promise<string[] | undefined> {
+  async taken(call: MergedCall, read: Read = this.readNow): Promise<string[] | undefined> {
     const record = await this.recordOf(call.path);
     return record?.taken?.(call, read);
   }

@@ -98,7 +98,7 @@ export interface SharedRecord {
    * The values that others have now of what no two records may share, for a call that was refused. Undefined when that isn't
    * why, as the record itself has it.
    */
-  taken?(call: Call, read: Read): Promise<string[] | undefined>;
+  taken?(call: MergedCall, read: Read): Promise<string[] | undefined>;
 }
 
 export type SharedRecordLoaders = Record<ComparedKey, () => Promise<Type<SharedRecord>>>;

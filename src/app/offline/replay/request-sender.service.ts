@@ -158,7 +158,7 @@ export class RequestSenderService {
       return this.courier.post<PostReply>(owner, path, whole).catch(async (failure) => {
         const renewed =
           hasRefused(failure) &&
-          (await this.proposals.renew({ path, body }, mark, owner, this.readFor(owner)));
+          (await this.proposals.renew({ path, body, isTried }, mark, owner, this.readFor(owner)));
         if (renewed) return post(renewed);
         throw failure;
       });
