@@ -46,11 +46,12 @@ export class ProposalsService {
       owner,
     );
     if (!value) return undefined;
-    this.tell(renamed);
+    this.tell(renamed, !!read);
     return { ...call.body, [unique!.member]: value };
   }
 
-  private tell(renamed: Renamed[]): void {
+  /** `hasWaited`: the user may have gone on long ago, with the old numbers on the trees. */
+  private tell(renamed: Renamed[], hasWaited: boolean): void {
     for (const change of renamed) {
       const { from } = this.told.get(change.mark) ?? change;
       this.told.set(change.mark, { ...change, from });
@@ -58,10 +59,8 @@ export class ProposalsService {
     const changes = [...this.told.values()].map(({ from, to }) => leftToRight(`#${from} → #${to}`));
     void this.alert.show({
       text: `${this.translate.instant('a.numbersTaken')} ${changes.join(', ')}`,
-      // it concerns what the user may have written on the trees
-      timeout: 0,
       unique: 'renamed',
-      position: 'topCenter',
+      ...(hasWaited ? { timeout: 0, position: 'topCenter' } : { timeout: 5000 }),
       onClose: () => this.told.clear(),
     });
   }

@@ -14,7 +14,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { toTzDate } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
-import { ModalService } from '../../core/modal/modal.service';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
