@@ -43,46 +43,46 @@ test('trees are recorded and changed where there is no network, beside what a co
   await goOffline(context, appUrl);
   await page.locator('#treeAdd').click();
   await add(page.locator('wnform'), await photo(page, 'nest.jpg'));
-  await save(page, { 'Tree #': '17', Cost: '120' });
-  await expect(row(page, 17)).toContainText('Waiting to be sent');
-  await expect(row(page, 17).locator('img')).toBeVisible();
+  await save(page, { 'Tree #': '70', Cost: '120' });
+  await expect(row(page, 70)).toContainText('Waiting to be sent');
+  await expect(row(page, 70).locator('img')).toBeVisible();
   await page.locator('#treeAdd').click();
-  await expect(page.getByLabel('Tree #')).toHaveValue('18');
+  await expect(page.getByLabel('Tree #')).toHaveValue('71');
   await save(page, { Cost: '60' });
 
   await page.close();
   page = await context.newPage();
   await openProject(page);
-  await row(page, 17).locator('.tree-open').click();
+  await row(page, 70).locator('.tree-open').click();
   await save(page, { Cost: '130' });
   await row(page, 5).locator('.tree-open').click();
   await save(page, { Note: 'Ivy' });
   await expect(page.locator('#usWaiting')).toContainText('3');
 
   await change(4, { ti_cost: 900 });
-  for (const ti_tree_number of ['17', '18']) await change(0, { ti_id: undefined, ti_tree_number });
+  for (const ti_tree_number of ['70', '71']) await change(0, { ti_id: undefined, ti_tree_number });
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toHaveText('Not saved 1', { timeout: 60_000 });
   await expect(row(page, 5)).toContainText('$ 900.00');
   // of the two numbers that Marcus has used, only one was typed here
-  await expect(page.getByText('#18 → #19')).toBeVisible();
-  await expect(row(page, 19)).toContainText('$ 60.00');
+  await expect(page.getByText('#71 → #72')).toBeVisible();
+  await expect(row(page, 72)).toContainText('$ 60.00');
   await page.goto('/estimator/agenda');
   await page.locator('#usWaiting').click();
-  await expect(page.getByRole('dialog')).toContainText('a tree with the number 17 already');
-  await page.getByRole('button', { name: 'Details Tree #17' }).click();
-  const details = page.getByRole('dialog', { name: 'Tree #17' });
+  await expect(page.getByRole('dialog')).toContainText('a tree with the number 70 already');
+  await page.getByRole('button', { name: 'Details Tree #70' }).click();
+  const details = page.getByRole('dialog', { name: 'Tree #70' });
   await expect(details).toContainText('$ 130.00');
   await expect(details.locator('#photosRow img')).toBeVisible();
   await details.locator('#closeBtn').click();
-  await page.getByRole('button', { name: 'Edit Tree #17' }).click();
+  await page.getByRole('button', { name: 'Edit Tree #70' }).click();
   await page.locator('#treeList .tree-row', { hasText: 'Not saved' }).locator('.tree-open').click();
   await save(page, { 'Tree #': '8' });
   await expect(page.locator('#usWaiting')).toBeHidden();
   await expect(row(page, 8)).toContainText('$ 130.00');
   expect(await trees()).toMatchObject([
     ...[{}, {}, {}, {}, { ti_remark: 'Ivy', ti_cost: 900 }, {}, {}, {}],
-    { ti_tree_number: '19', ti_cost: 60 },
+    { ti_tree_number: '72', ti_cost: 60 },
     { ti_tree_number: '8', ti_cost: 130, ti_files: [expect.stringContaining('nest')] },
   ]);
 });
