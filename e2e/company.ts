@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FormComponent } from '../server/fieldwork/records.ts';
 import type { Message } from '../server/messaging/outbox.ts';
+import type { Permissions } from '../server/signin/records.ts';
 import { startServer } from '../server/server.ts';
 
 /** A company server for tests, with data of its own that outlast a restart. */
@@ -89,6 +90,11 @@ export class Company {
   /** Gives a general form other fields, and adds it if there is none of this title. Without fields it is deleted. */
   async setForm(title: string, components?: FormComponent[]): Promise<void> {
     await this.#ask('forms', { title, components });
+  }
+
+  /** Gives and takes rights of a user, which their next token has. */
+  async setRights(user: number, permissions: Partial<Permissions>): Promise<void> {
+    await this.#ask(`users/${user}`, { permissions });
   }
 
   /** Lets all tokens expire that were given out so far. */

@@ -1,5 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
+import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -63,17 +64,20 @@ test('a signature that is given without network reaches the server', async ({
   appUrl,
   company,
 }) => {
+  const [job] = await todaysJobs(company);
+  const place = addressOf(job).replace('/fieldworker/job/', '');
+  const signatures = async () => (await onServer(company.port, job.lead_id))[1];
   await signIn(page, 'diego.ramos');
-  await stepTo(page, `/fieldworker/estimate/sign/${estimate}/1766750000000/2026-01-05`);
+  await stepTo(page, `/fieldworker/estimate/sign/${job.estimate_id}/${place}`);
   await expect(page.locator('#estimateSignSums')).toContainText('Total');
   await goOffline(context, appUrl);
   await expect(page.locator('#estimateSignEmail')).toBeDisabled();
   await drawSignature(page);
   await page.locator('#estimateSignConfirm').click();
   await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
-  expect(await onServer(company.port)).toEqual(['New', 0]);
+  expect(await signatures()).toBe(0);
   await goOnline(context);
-  await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
+  await expect.poll(signatures).toBe(1);
 });
 
 test('an estimate that was just saved is signed, all without network', async ({

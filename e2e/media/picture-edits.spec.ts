@@ -1,6 +1,6 @@
-import type { Locator, Route } from '@playwright/test';
+import type { Locator, Page, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import {
   add,
@@ -38,6 +38,24 @@ const expectShape = (tile: Locator, shape: 'wide' | 'tall') =>
         ),
     )
     .toBe(shape);
+
+/** Gives a function with which a colleague replaces a picture of the project by a tall one. */
+async function colleagueWhoDraws(page: Page, port: number) {
+  const marcus = await new Office(port, 'marcus.lind').signIn();
+  const { lead } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
+  const { buffer } = await photo(page, '');
+  let deg = 0;
+  return async (place: number) => {
+    const form = new FormData();
+    const drawn = new Blob([buffer, String(++deg)], { type: 'image/jpeg' });
+    form.append('file', drawn, 'tall.jpg');
+    form.append('file_url', lead.files![place]!.filepath);
+    form.append('objects', JSON.stringify({ objects: { objects: [] }, deg }));
+    const headers = { authorization: marcus.token };
+    const url = `http://127.0.0.1:${port}/app/paint/save`;
+    expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
+  };
+}
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
@@ -129,20 +147,7 @@ test('of two who draw on one picture, neither loses their drawing without a word
   page,
   company,
 }) => {
-  const marcus = await new Office(company.port, 'marcus.lind').signIn();
-  const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
-  const { buffer } = await photo(page, '');
-  /** Replaces the stored picture by a tall one, as a colleague. */
-  let deg = 0;
-  const draw = async (place: number) => {
-    const form = new FormData();
-    form.append('file', new Blob([buffer], { type: 'image/jpeg' }), 'tall.jpg');
-    form.append('file_url', record.files![place]!.filepath);
-    form.append('objects', JSON.stringify({ objects: { objects: [] }, deg: ++deg }));
-    const headers = { authorization: marcus.token };
-    const url = `http://127.0.0.1:${company.port}/app/paint/save`;
-    expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
-  };
+  const draw = await colleagueWhoDraws(page, company.port);
   const lead = await open(page);
   const [willow, drive] = [tiles(lead).first(), tiles(lead).nth(1)];
   await loadDialogs(lead);
@@ -180,6 +185,53 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await expectShape(drive, 'tall');
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('button', { name: /^What counts/ })).toBeVisible();
+});
+
+test('a picture on which a colleague has drawn since is deleted only when the user has heard of it', async ({
+  page,
+  context,
+  company,
+}) => {
+  const draw = await colleagueWhoDraws(page, company.port);
+  const lead = await open(page);
+  const [willow, drive] = [tiles(lead).first(), tiles(lead).last()];
+  await expectShape(drive, 'wide');
+  await loadDialogs(lead);
+  const question = page.getByRole('dialog').last();
+
+  // the user's own drawing is no news
+  await turn(willow);
+  await expect(willow).not.toHaveAccessibleName(/Not uploaded yet/);
+  await expectShape(willow, 'tall');
+  await willow.click();
+  await deleteShown(page);
+  await expect(page.getByText('drawn on since')).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expectNames(lead, [/^drive/]);
+
+  await draw(1);
+  await drive.click();
+  await deleteShown(page);
+  await expect(question).toContainText(/drive.*drawn on since/);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expectShape(drive, 'tall');
+  await page.keyboard.press('Escape');
+
+  await context.setOffline(true);
+  await expect(offlineNote(page)).toBeVisible();
+  await drive.click();
+  await deleteShown(page);
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  await draw(1);
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1');
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: /^What counts/ }).click();
+  await expect(question).toContainText(/drive.*drawn on since/);
+  await question.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.reload();
+  await expectNames(lead, []);
 });
 
 for (const waits of [false, true]) {

@@ -133,29 +133,53 @@ test('a half-written letter outlasts the app, and closing its dialog asks first'
   await expect(text(page)).not.toContainText('Good news!');
 });
 
-test('a half-written letter tells when the total in it has changed, and an untouched text is made anew', async ({
+test('a letter that names an old total is read again before it goes out, also when it was left or has waited', async ({
   page,
+  context,
   company,
 }) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const giveDiscount = (percents: number) =>
+    marcus.ask('/estimates/updateDiscount', {
+      ...{ estimate_id: 30046, discount_amount: percents, discount_percents: 1 },
+      discount_comment: '',
+    });
+  const notice = dialog(page).getByRole('status').filter({ hasText: 'changed since you saw it' });
   await open(page, 'estimate');
-  const sms = dialog(page).getByLabel('SMS text');
   await dialog(page).getByLabel('Send SMS').check();
-  await expect(sms).toHaveValue(/1,220\.40/);
-  await expect(text(page)).toContainText('1,220.40');
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/1,220\.40/);
   await text(page).click();
   await page.keyboard.press('ControlOrMeta+Home');
   await page.keyboard.type('Good news! ');
-  await expect.poll(() => keysWith(page, 'Good news!')).not.toEqual([]);
+  await giveDiscount(10);
+  await button(page, 'Send').click();
+  await expect(notice).toContainText('Email text: you saw 1,220.40, now 1,098.36');
+  await expect(text(page)).toContainText(/Good news!.*1,098\.36/s);
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/1,098\.36/);
 
-  const office = await new Office(company.port, 'marcus.lind').signIn();
-  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: '' };
-  await office.ask('/estimates/updateDiscount', { estimate_id: 30046, ...discount });
+  await expect.poll(() => keysWith(page, '1,098.36')).not.toEqual([]);
+  await giveDiscount(20);
   await page.reload();
   await open(page, 'estimate');
-  await expect(text(page)).toContainText(/Good news!.*1,220\.40/s);
-  await expect(dialog(page).getByRole('status')).toContainText('1,220.40 → 1,098.36');
-  await dialog(page).getByLabel('Send SMS').check();
-  await expect(sms).toHaveValue(/1,098\.36/);
+  await expect(notice).toContainText('you saw 1,098.36, now 976.32');
+  await expect(text(page)).toContainText(/Good news!.*976\.32/s);
+  await dialog(page).getByLabel('Send SMS').uncheck();
+  expect(await company.outbox()).toEqual([]);
+
+  await context.setOffline(true);
+  await expect(offlineNote(page)).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  await giveDiscount(30);
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1');
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: /^Edit jamal.carter@example.com/ }).click();
+  await expect(notice).toContainText('you saw 976.32, now 854.28');
+  await button(page, 'Send').click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const [mail, ...others] = await company.outbox();
+  expect([mail.text, others]).toEqual([expect.stringMatching(/Good news!.*854\.28/s), []]);
 });
 
 test('an e-mail that bounces comes back, and refused numbers are named', async ({

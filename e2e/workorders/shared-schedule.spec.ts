@@ -104,7 +104,9 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
 
   await marcus.ask('/schedule/event/delete', { id: last.id });
   await drag(page, 3, -1);
-  await expect(page.getByText(/^A colleague has deleted: Job.*03:15 PM - 04:45 PM/)).toBeVisible();
+  await expect(
+    page.getByText(/^A colleague has deleted: .*Job.*03:15 PM - 04:45 PM/),
+  ).toBeVisible();
   await expect(eventsOf(page)).toHaveCount(3);
 });
 
@@ -336,4 +338,76 @@ test('who moves a job that another crew has by now, or deletes a crew that a col
   await expect(page.locator('.team-cell').last()).toContainText('(+1)');
   await remove();
   await expect.poll(async () => (await teams()).length).toBe(3);
+});
+
+test('who moves a job over one that a colleague has just put there is asked, at once and after flight mode', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const { crew, move, plan } = await openTogether(page, company.port);
+  const [, , , last] = crew.events;
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  // Olivia's screen still shows 12:00 to 13:00 free
+  await move(last, '12:00', '12:45');
+  await drag(page, 1, 1);
+  await expect(changed).toContainText(
+    /Job \d+-W, .*10:00 AM - 12:15 PM.*Job \d+-W, 12:00 PM - 12:45 PM/s,
+  );
+  await changed.getByRole('button', { name: 'Cancel' }).click();
+  await expectTimes(eventsOf(page), [
+    '07:30 - 09:15',
+    '09:45 - 12:00',
+    '12:00 - 12:45',
+    '01:00 - 02:15',
+  ]);
+
+  // beside it there is no question, although it was moved since; nor after the user has seen it
+  await drag(page, 0, 1);
+  await expect.poll(async () => (await plan())[0]).toContain('07:45');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await drag(page, 3, 1);
+  await move(last, '14:15', '15:00');
+  await goOnline(context);
+  await page.getByRole('button', { name: 'Not saved 1' }).click();
+  await expect(page.getByText(/01:15 PM - 02:30 PM: .*now .*02:15 PM - 03:00 PM/)).toBeVisible();
+  await page.getByRole('button', { name: 'What counts?' }).click();
+  await changed.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect.poll(async () => (await plan()).join()).toContain('13:15');
+});
+
+test('who books lines that a colleague has planned for another day since is asked, but not who splits them on purpose', async ({
+  page,
+  company,
+}) => {
+  const { marcus, day, team_id, plan } = await openTogether(page, company.port);
+  const tomorrow = new Date(Date.parse(day) + 24 * 3600_000).toISOString().slice(0, 10);
+  const { teams } = await marcus.get<{ teams: Team[] }>(`/schedule/teams/get/${tomorrow}`);
+  const book = (from: string, to: string) =>
+    marcus.ask('/schedule/event/create', {
+      ...{ date: tomorrow, team_id: teams[0]!.team_id, wo_id: 60014 },
+      ...{ start_date: `${tomorrow} ${from}`, end_date: `${tomorrow} ${to}` },
+      services: [{ workorder_id: 60014, estimate_service_id: 40046 }],
+    });
+  const open = async () => {
+    await page.goto(
+      `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
+    );
+    await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  };
+  const save = () => page.getByRole('button', { name: 'Save', exact: true }).click();
+  await open();
+  await book('16:00', '17:00');
+  await save();
+  const planned = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(planned).toContainText(/Job 20018-W, .*04:00 PM - 05:00 PM/);
+  await planned.getByRole('button', { name: 'Cancel' }).click();
+  expect(await plan()).toHaveLength(4);
+  // now the user knows
+  await open();
+  await save();
+  await expect.poll(plan).toHaveLength(5);
+  await expect(planned).toHaveCount(0);
 });

@@ -188,8 +188,11 @@ export class EditsService {
         if (!this.config.online()) return MISSING;
         const [line] = (await this.openJob(edit.job))?.services ?? [];
         if (!line) return MISSING;
-        const change = { _id: line.id, statusId: edit.status, jobId: edit.job };
-        return kept(await this.catalogue.changeStatus(change));
+        const [_id, estimateId, seen] = [line.id, line.estimate_id, line.service_status].map(
+          Number,
+        );
+        const change = { _id, estimateId, statusId: edit.status, jobId: edit.job };
+        return kept(await this.catalogue.changeStatus(change, seen));
       }
       case 'clock':
         return this.clock();
