@@ -78,7 +78,8 @@ test('a sent form leaves the page in its place, also where it runs from right to
   await page.evaluate(() => (document.documentElement.dir = 'rtl'));
   await send(page).click();
   await expect(title(page)).toHaveText('Heat and cold');
-  await expect(page.locator('#formio-announcements')).toBeAttached();
+  await closeForm(page);
+  await expect(page).toHaveURL(/dashboard$/);
   expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0);
 });
 

@@ -357,7 +357,11 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     language,
     i18n: { [language]: texts },
   });
-  form.on('submit', (submission: { data: Loose }) => settings.submitted(submission));
+  form.on('submit', (submission: { data: Loose }) => {
+    // The renderer's own message, which the page gives itself, lies far to the left. In Arabic the page could scroll there.
+    document.getElementById('formio-announcements')?.remove();
+    settings.submitted(submission);
+  });
   // The renderer joins changes that come soon after each other, and then says of the user's that it is its own.
   let isTouched = false;
   const left = new AbortController();
