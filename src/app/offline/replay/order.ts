@@ -109,9 +109,10 @@ export function plan({ entries, ids }: Waiting): Step[] {
       (path === lead.create || path === lead.update) &&
       !!body.lead_contact_id &&
       [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === gone);
+    // the server keeps the last contact until it has another one
     return entries.filter(
       (call) =>
-        call.note.at < note.at &&
+        (call.note.at < note.at || isRefused(note)) &&
         (call.path === contacts.create
           ? clientOf(call) === serverName(`client_${body.cc_client_id}`, ids)
           : isOfProject(call)),
