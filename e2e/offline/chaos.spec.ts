@@ -140,6 +140,9 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   await context.exposeFunction('meanwhile', async () => {
     if (road.isQuiet) await colleague.work(story.shared);
   });
+  for (const it of stories) it.signed = colleague.signed;
+  const questions: string[] = [];
+  await context.exposeFunction('asked', (question: string) => questions.push(question));
   await signIn(firstPage, story.username);
   let page = await openApp(context, firstPage);
   await look(page, story);
@@ -209,7 +212,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     // an impatient user, so that the test doesn't wait out the pauses between replays
     const impatience = async () => {
       for (let tries = 0; tries < 8 && pointsLeft > 0; tries++)
-        await Promise.race([page.evaluate(() => chaos.tryAgain()), sleep(2200)]);
+        await Promise.race([page.evaluate(() => chaos.goOn()), sleep(2200)]);
     };
     await Promise.race([reached.promise, impatience().catch(() => undefined)]);
     pointsLeft = -1;
@@ -245,7 +248,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     await signOut(page);
     await signInAgain(page, next);
     const sign = page.locator('#usWaiting');
-    if (!next.hopeless) await page.evaluate(() => chaos.tryAgain());
+    await page.evaluate(() => chaos.goOn());
     const end = next.hopeless
       ? expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 })
       : expect(sign).toBeHidden();
@@ -258,7 +261,9 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   const office = await new StoryOffice(company.port, 'olivia.hart').signIn();
   await desk.signIn();
   const { written, found } = await colleague.results();
-  console.log(`a colleague's changes: ${colleague.changes}`);
+  console.log(`a colleague's changes: ${colleague.changes}; questions: ${questions.length}`);
+  // nobody is asked about anything but the colleague's jobs and signatures
+  expect(questions.filter((question) => !/:30|signed/.test(question))).toEqual([]);
   expect(found, 'what a colleague has changed').toEqual(written);
   const accepted = acceptedChanges(road.passages, tags);
   for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {

@@ -32,6 +32,11 @@ interface Value {
 /** Start of the names of the lines that the colleague adds to an estimate, as a crew adds extra work. */
 export const EXTRA = 'Extra limb';
 
+/** The half hour at which the colleague's jobs begin, between those of the users. */
+export const HALF_PAST = ':30';
+
+const SIGNATURE = 'data:image/png;base64,iVBORw0KGgo=';
+
 /**
  * A colleague who changes, on the server, the records that the users change on their device. The colleague never writes
  * the same values as they do, so all of it must be there in the end.
@@ -41,6 +46,10 @@ export class Colleague {
   readonly #dice: Dice;
   readonly #written = new Map<string, { value: Value; last: string }>();
   readonly #extras = new Map<number, string[]>();
+  /** The colleague's jobs, by the crews for which they were booked. */
+  readonly #jobs = new Map<number, number>();
+  /** The leads whose estimates clients have signed at the colleague's. */
+  readonly signed = new Set<number>();
   #count = 0;
 
   constructor(office: StoryOffice, dice: Dice) {
@@ -57,9 +66,10 @@ export class Colleague {
     const dice = this.#dice;
     const lead = dice.of(leads);
     const kind = dice.weighed({
-      ...{ client: 2, contact: 2, lead: 3, task: 3, crew: 2, estimate: 5, tree: 2 },
+      ...{ client: 2, contact: 2, lead: 3, task: 3, crew: 2, estimate: 7, tree: 2, job: 4 },
     });
     if (kind === 'estimate') return this.#workOnEstimate(lead);
+    if (kind === 'job') return this.#write(await this.#time(dice.of(crews), crews));
     if (kind === 'tree') return this.#write(this.#size(grounds, dice.of(trees)));
     if ((kind === 'task' && !tasks.length) || (kind === 'crew' && !crews.length)) return;
     const value =
@@ -105,6 +115,14 @@ export class Colleague {
     const estimate = await this.#estimate(lead);
     if (!estimate) return;
     const { estimate_id } = estimate;
+    if (this.#dice.percent(15) && !this.signed.has(lead)) {
+      const confirmation = { data: SIGNATURE, lead_id: lead, is_email: 0, emails: [] };
+      await this.#office.ask('/estimates/confirm', confirmation);
+      this.signed.add(lead);
+      return;
+    }
+    const extras = this.#extras.get(lead);
+    if (extras && this.#dice.percent(30)) return this.#write(this.#status(lead, extras[0]!));
     if (this.#dice.percent(50)) {
       return this.#write({
         name: `discount of ${lead}`,
@@ -121,6 +139,50 @@ export class Colleague {
     const more = { estimate_id, schedule_event_id: 0, estimates_service: [line] };
     await this.#office.ask('/estimatesservices/add_additional_services', more);
     this.#extras.set(lead, [...(this.#extras.get(lead) ?? []), service_name]);
+  }
+
+  /** Whether the client has declined one of the colleague's own lines. */
+  #status(lead: number, name: string): Value {
+    const find = async () =>
+      (await this.#estimate(lead))?.estimates_service.find((line) => line.service_name === name);
+    return {
+      name: `status of ${name}`,
+      read: async () => {
+        const line = await find();
+        return line && String(line.service_status);
+      },
+      write: async (status) =>
+        this.#office.ask('/estimatesservices/update_status', {
+          estimates_services_id: (await find())!.id,
+          estimates_services_status_id: Number(status),
+        }),
+      make: (count) => String(count % 2),
+    };
+  }
+
+  /** The time of the colleague's own job with a crew, which the users' jobs may get in the way of. */
+  async #time(crew: number, crews: number[]): Promise<Value> {
+    const id = this.#jobs.get(crew) ?? (await this.#office.addJob(crew, 6, undefined, HALF_PAST));
+    this.#jobs.set(crew, id);
+    const times = (hour: number) =>
+      [hour, hour + 1].map((it) => `${CREW_DAY} ${String(it).padStart(2, '0')}${HALF_PAST}`);
+    return {
+      name: `time of ${id}`,
+      read: async () => {
+        const { teams } = await this.#office.get<{ teams: Team[] }>(
+          `/schedule/teams/get/${CREW_DAY}`,
+        );
+        const event = teams.flatMap(({ events }) => events).find((it) => it.id === id);
+        return event && `${event.event_team_id} ${event.event_date_time.slice(11, 16)}`;
+      },
+      write: (place) => {
+        const [team_id, hour] = place.split(' ').map((part) => parseInt(part));
+        const [start_date, end_date] = times(hour!);
+        const row = { id, date: CREW_DAY, team_id, start_date, end_date };
+        return this.#office.ask('/schedule/event/update', [row]);
+      },
+      make: (count) => `${crews[count % crews.length]} ${10 + (count % 10)}${HALF_PAST}`,
+    };
   }
 
   #gate = (id: number): Value => ({

@@ -94,4 +94,6 @@ export interface Chaos {
   begin(edit: Edit): Promise<void>;
   isOnline(): boolean;
   tryAgain(): Promise<void>;
+  /** Sends what waits, and goes on with what a colleague has decided otherwise meanwhile. */
+  goOn(): Promise<void>;
 }

@@ -11,7 +11,7 @@ import type { FileRow } from '../../../server/media/records.ts';
 import type { TreeInventoryData } from '../../../server/treeinventory/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
 import { Office } from '../../office.ts';
-import { EXTRA } from './colleague.ts';
+import { EXTRA, HALF_PAST } from './colleague.ts';
 import { CREW_DAY } from './edits.ts';
 import { userOf } from './road.ts';
 import type {
@@ -40,7 +40,9 @@ export class StoryOffice extends Office {
       .map(({ team_id, team_note, events }) => ({
         id: team_id,
         note: team_note,
-        jobs: events.map(({ event_date_time }) => Number(event_date_time.slice(11, 13))),
+        jobs: events
+          .filter(({ event_date_time }) => event_date_time.slice(13, 16) !== HALF_PAST)
+          .map(({ event_date_time }) => Number(event_date_time.slice(11, 13))),
       }));
   }
 
@@ -90,9 +92,9 @@ export class StoryOffice extends Office {
   }
 
   /** Books a job for a crew, and gives its id. */
-  async addJob(team_id: number, hour = 8, line = PLAIN): Promise<number> {
+  async addJob(team_id: number, hour = 8, line = PLAIN, minutes = ':00'): Promise<number> {
     const [start_date, end_date] = [hour, hour + 1].map(
-      (time) => `${CREW_DAY} ${String(time).padStart(2, '0')}:00`,
+      (time) => `${CREW_DAY} ${String(time).padStart(2, '0')}${minutes}`,
     );
     const event = { team_id, wo_id: line!.workorder_id, start_date, end_date, services: [line] };
     return (await this.ask<{ id: number }>('/schedule/event/create', event)).id;

@@ -119,6 +119,8 @@ export class Story {
   readonly forms: string[] = [];
   readonly reports: { text: string; photos: string[] }[] = [];
   isClockedIn = false;
+  /** The leads whose estimates clients have signed at a colleague's. */
+  signed: ReadonlySet<number> = new Set();
   /** How often each kind of edit was tried, and how often it wasn't possible. */
   readonly tries: Record<string, [tried: number, missed: number]> = {};
 
@@ -213,6 +215,7 @@ export class Story {
           files: files(lead.files),
           estimate: estimate && {
             ...estimate,
+            ...(this.signed.has(id) && { isSigned: true, hasWorkorder: true }),
             files: files(estimate.files),
             lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
           },

@@ -175,6 +175,7 @@ export class EditsService {
           const [startDate, endDate] = times;
           return { _id: edit.job, teamId, startDate, endDate } as ScheduleEventModel;
         });
+        await meanwhile();
         return kept(await this.schedule.updateEvents([job], [before], CREW_DAY));
       }
       case 'ride':

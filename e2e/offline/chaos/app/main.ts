@@ -4,6 +4,7 @@ import { ClientService } from '../../../../src/app/clients/client.service';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
 import { EventsService } from '../../../../src/app/fieldwork/events.service';
 import { LeadService } from '../../../../src/app/leads/lead.service';
+import { MergeService } from '../../../../src/app/offline/merge/merge.service';
 import { ReplayService } from '../../../../src/app/offline/replay/replay.service';
 import { SyncService } from '../../../../src/app/offline/sync.service';
 import type { Entry } from '../../../../src/app/offline/waiting-work';
@@ -21,6 +22,25 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
   const [replay, work] = [injector.get(ReplayService), injector.get(WaitingWorkService)];
   const trees = injector.get(TreeInventoryService);
   const edits = injector.get(EditsService);
+  const merge = injector.get(MergeService);
+  const ask = merge.whatCounts.bind(merge);
+  // Whoever has decided something does so again when they hear of a colleague's decision. Any other question stays open, as
+  // the users change other things than the colleague.
+  merge.whatCounts = async (rows, isDecision) => {
+    if (!isDecision) return ask(rows);
+    const { asked } = globalThis as { asked?: (question: string) => Promise<void> };
+    await asked?.(rows.map(({ name, theirs }) => `${name} ${theirs}`).join('; '));
+    return {};
+  };
+  let goingOn: Promise<void> | undefined;
+  const goOn = async () => {
+    for (;;) {
+      await replay.tryAgain();
+      const asking = replay.refused().filter(({ note }) => note.isClash);
+      if (!asking.length) return;
+      for (const entry of asking) await replay.settleClash(entry);
+    }
+  };
   const chaos: Chaos = {
     play: (edit) => edits.play(edit),
     look: async (seen) => {
@@ -51,6 +71,7 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
     },
     isOnline: injector.get(SyncService).online,
     tryAgain: () => replay.tryAgain(),
+    goOn: () => (goingOn ??= goOn().finally(() => (goingOn = undefined))),
   };
   Object.assign(window, { chaos });
 }, failStart);
