@@ -134,10 +134,12 @@ describe('look-ups of the configuration', () => {
       ({ id, name, confirmed, finished: false, default: false }) as const;
     const first = () => [config.getDefaultLeadsStatuses(), config.getConfirmedStatusId()];
 
-    const own = [lead(1, 'Enquiry'), lead(2, 'Quoted', 'estimated'), lead(3, 'Lost', 'declined')];
-    config.leadStatuses.set([...own, lead(4, 'Visited'), lead(-9, 'Estimated')]);
+    const own = [lead(2, 'Quoted', 'estimated'), lead(3, 'Lost', 'declined')];
+    const open = [lead(4, 'Visited'), lead(1, 'Enquiry', 'default')];
+    config.leadStatuses.set([...own, ...open, lead(-9, 'Estimated')]);
     config.workorderStatuses.set([work(5, 'Waiting'), work(6, 'Agreed', true)]);
-    expect(first()).toEqual([[1, 4], 6]);
+    expect(first()).toEqual([[4, 1], 6]);
+    expect(config.unsentLeadStatus()?.name).toBe('Enquiry');
     expect([1, 2, 9, 0].map((id) => config.isEstimated(id))).toEqual([false, true, true, false]);
 
     config.leadStatuses.set([...own, lead(7, ' New')]);

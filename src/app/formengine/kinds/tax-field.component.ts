@@ -19,7 +19,7 @@ import { PickerKind } from './picker-kind';
     [items]="taxes()"
     [set]="current()?.title"
     [disabled]="isDisabled()"
-    [requiredIcon]="isRequired()"
+    [requiredIcon]="isRequired() && taxes().length > 0"
     [fault]="fault()"
     (modelChange)="choose($event)"
   />`,

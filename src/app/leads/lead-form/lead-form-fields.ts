@@ -128,10 +128,7 @@ function clientFields(parts: LeadFormParts): FormComponentSpec[] {
       name: 'Tax',
       key: 'tax',
       hidden: !isNew,
-      fields: settings(
-        {},
-        { Label: () => text('cl.projectTax'), required: () => config.taxes().length > 0 },
-      ),
+      fields: settings({ required: true }, { Label: () => text('cl.projectTax') }),
     },
     {
       name: 'Checkbox',

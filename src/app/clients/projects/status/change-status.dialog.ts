@@ -76,11 +76,13 @@ export class ChangeStatusModalComponent {
   private readonly chosen = computed(() => this.statusOf(this.chosenId()));
   protected readonly isListed = computed(() => !!this.chosen());
 
-  protected readonly showReasons = computed(() => needsReason(this.type(), this.chosen()));
   protected readonly reasons = computed(() =>
     this.type() === 'lead'
       ? this.config.leadDeclinedReasons()
       : this.config.estimateDeclinedReasons(),
+  );
+  protected readonly showReasons = computed(
+    () => needsReason(this.type(), this.chosen()) && this.reasons().length > 0,
   );
   protected readonly pickedReason = linkedSignal(() => this.reasonId());
   protected readonly reason = computed(() => reasonIn(this.reasons(), this.pickedReason()));
