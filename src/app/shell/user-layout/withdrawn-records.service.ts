@@ -67,20 +67,23 @@ export class WithdrawnRecords {
   }
 
   private async follow(access: number): Promise<void> {
-    if (access === this.known) return;
-    const before = this.known ?? (await this.store.getJson<number>(KEY)) ?? access;
+    const { known } = this;
+    if (access === known) return;
     this.known = access;
-    if (rankOf(access) < rankOf(before)) {
+    const kept = await this.store.getJson<number>(KEY);
+    // a former removal may still wait for the user
+    const isLess = [known, kept].some((before) => rankOf(before ?? access) > rankOf(access));
+    if (isLess) {
       // the guard of the open screen decides again
       void this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
       const left = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
       while (isBusy()) await firstValueFrom(left);
       await whenUserPauses();
-      if (access !== this.known) return;
-      await this.remove(access);
     }
+    if (access !== this.known) return;
+    if (isLess) await this.remove(access);
     const isNoted = await this.store.setJson(KEY, access);
-    if (isNoted && rankOf(access) < rankOf(before)) await reloadIfReachable(rememberScreen);
+    if (isLess && isNoted) await reloadIfReachable(rememberScreen);
   }
 
   private async remove(access: number): Promise<void> {
