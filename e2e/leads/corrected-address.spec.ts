@@ -53,11 +53,18 @@ test('a visit is where its lead is, also after a correction that waits for the n
   await goOffline(context, appUrl);
   await page.locator('#leadMenu').click();
   await choose(page, 'Edit');
-  await page.getByRole('textbox', { name: 'Street' }).fill('14 Quarry Lane');
+  await page.getByRole('textbox', { name: 'Street' }).fill('118 Foundry Street');
   await choose(page, 'Apply');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await page.locator('#usAgenda').click();
-  await expect(card).toContainText('14 Quarry Lane, Barrie');
+  await expect(card).toContainText('118 Foundry Street, Barrie');
+
+  // the open map follows once the address is sent
+  await page.locator('#usLeadMap').click();
+  await page.getByPlaceholder('Search').fill('118 Foundry');
+  await expect(page.locator('.map-note')).toHaveText('Leads: 1Users: 3');
+  await context.setOffline(false);
+  await expect(page.locator('.map-note')).toHaveText('Leads: 1Tasks: 1Users: 3');
 });
 
 test('the crew is led to the corrected address, which a colleague had changed too', async ({

@@ -75,6 +75,11 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
       untracked(() => void this.store.loadLeadsTasks());
     });
     refreshOnReturn(() => this.store.loadLeadsTasks());
+    // What was loaded as the network came back lacks the addresses that were still waiting to be sent.
+    this.core
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.store.loadLeadsTasks(true));
     // Positions that were reported while the connection was broken are missed.
     const chat = inject(ChatSocketService);
     merge(toObservable(chat.connections).pipe(skip(1)), chat.newTrackingData)
