@@ -24,7 +24,9 @@ describe('trees', () => {
 
   it('get a number that is free', () => {
     expect(nextNumber([])).toBe('1');
-    const numbers = ['2', '7', 'old oak'].map((ti_tree_number) => treeOf({ ti_tree_number }));
+    const numbers = ['2', '7', 'old oak', '40063813339317'].map((ti_tree_number) =>
+      treeOf({ ti_tree_number }),
+    );
     expect(nextNumber(numbers)).toBe('8');
   });
 

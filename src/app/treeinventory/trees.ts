@@ -43,11 +43,16 @@ export function isPolygonContainsPoint(corners: readonly LatLng[], { lat, lng }:
   }, false);
 }
 
+/** From here on a number is the code on a tree's tag, and doesn't count the trees. */
+const LONGEST = 1e9;
+
 /**
  * The number for a new tree: one more than the highest, as the number of trees plus one may be in use after a deletion.
  */
-export const nextNumber = (trees: readonly Tree[]): string =>
-  String(Math.max(0, ...trees.map((tree) => parseInt(tree.ti_tree_number) || 0)) + 1);
+export function nextNumber(trees: readonly Tree[]): string {
+  const numbers = trees.map((tree) => parseInt(tree.ti_tree_number) || 0);
+  return String(Math.max(0, ...numbers.filter((number) => number < LONGEST)) + 1);
+}
 
 export const speciesName = ({ trees_name_eng, trees_name_lat }: TreeSpecies): string =>
   `${trees_name_eng}(${trees_name_lat})`;

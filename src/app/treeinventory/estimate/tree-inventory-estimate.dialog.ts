@@ -86,7 +86,8 @@ export class TreeInventoryEstimateComponent {
     if (this.isSending()) return;
     this.isSending.set(true);
     const now = await this.readAgain()();
-    if (!now || !(await this.isWanted(now.chosen))) return this.isSending.set(false);
+    const isWanted = !!now && !this.destroyRef.destroyed && (await this.isWanted(now.chosen));
+    if (!isWanted) return this.isSending.set(false);
     const answer = await this.service.createEstimate(now.chosen, this.leadId(), await this.picture);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
