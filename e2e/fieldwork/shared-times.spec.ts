@@ -43,7 +43,9 @@ test('a leader and a member of the crew correct the same working time', async ({
   await correct('00:02', '00:08');
   await context.setOffline(false);
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await expect(page.getByRole('dialog')).toContainText(/Work time\s+· Nia Brooks, .*12:07 AM/);
   await page.getByRole('button', { name: 'What counts' }).click();
+  await expect(page.getByRole('dialog').last()).toContainText(/What counts\?.*Nia Brooks/s);
   const question = page.getByRole('radiogroup', { name: 'Clock out' });
   await question.getByText('12:08 AM').click();
   await page.locator('#applyBtn').click();

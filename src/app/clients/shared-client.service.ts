@@ -41,7 +41,9 @@ export class SharedClient implements SharedRecord {
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawClient }>(`/clients/details/${body.client_id}`);
     const client = data && this.ux.getFormattedClient(data);
-    return client && clientUpdatePayload(startClient(client, this.clients.formDefaults([])));
+    if (!client) return undefined;
+    const shown = startClient(client, this.clients.formDefaults([]));
+    return { ...clientUpdatePayload(shown), about: client.name };
   }
 
   complete(merged: Payload, saved: Payload): Payload {

@@ -18,7 +18,7 @@ export class SharedLeadAssignee implements SharedRecord {
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const lead = await this.lead.read(call, read);
-    return lead && { lead_estimator: idOrNull(lead.lead_estimator) };
+    return lead && { lead_estimator: idOrNull(lead.lead_estimator), about: lead.about };
   }
 
   describe(clash: Clash) {
@@ -36,7 +36,7 @@ export class SharedEstimateAssignee implements SharedRecord {
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
-    return data && { estimator_id: idOrNull(data.user?.id) };
+    return data && { estimator_id: idOrNull(data.user?.id), about: data.client?.name };
   }
 
   describe({ mine, theirs, ...clash }: Clash) {

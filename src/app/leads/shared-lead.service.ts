@@ -34,11 +34,14 @@ export class SharedLead implements SharedRecord {
   private readonly referrers = new Map<number, string>();
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
-    const { data } = await read<{ data?: { lead?: RawLead } }>(`/leads/fetch/${body.lead_id}`);
+    const { data } = await read<{ data?: { lead?: RawLead; client?: { name?: string } } }>(
+      `/leads/fetch/${body.lead_id}`,
+    );
     if (!data?.lead) return undefined;
     const { client_id, client_name } = data.lead.reffered_client ?? {};
     if (client_id) this.referrers.set(Number(client_id), client_name ?? '');
-    return shownPayload(this.ux.getFormattedLead(data.lead), this.config);
+    const lead = this.ux.getFormattedLead(data.lead);
+    return { ...shownPayload(lead, this.config), about: data.client?.name };
   }
 
   complete(merged: Payload, saved: Payload): Payload {

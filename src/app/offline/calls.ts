@@ -334,7 +334,7 @@ export const calls = {
     does: 'adds',
     of: 'project',
     label: ['b.additionalWork', 'clipboard'],
-    notComparedYet: 'nobody bills the lines if the office has invoiced the work order since',
+    compared: true,
   },
   '/estimatesservices/update_status': {
     does: 'changes',
@@ -435,7 +435,6 @@ export const calls = {
     of: 'day',
     label: VISIT,
     compared: true,
-    notComparedYet: 'lines are planned twice if a colleague has planned them for another day',
   },
   '/schedule/event/update': {
     does: 'changes',
@@ -444,7 +443,6 @@ export const calls = {
     replaces: 'rows',
     label: VISIT,
     compared: true,
-    notComparedYet: 'the crew is booked twice if a colleague has taken the new time',
   },
   '/schedule/event/delete': {
     does: 'deletes',

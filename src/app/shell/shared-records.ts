@@ -40,6 +40,8 @@ export const sharedRecords: SharedRecordLoaders = {
   '/payroll/delTeamMemberTime': async () => (await times()).SharedTimeDeletion,
   '/jobs/save_expenses/:expense': async () =>
     (await import('../fieldwork/dashboard/shared-expenses.service')).SharedExpenses,
+  '/estimatesservices/add_additional_services': async () =>
+    (await import('../estimates/editor/shared-added-work.service')).SharedAddedWork,
   '/estimatesservices/update_status': async () =>
     (await import('../fieldwork/job-items/shared-line-status.service')).SharedLineStatus,
   '/jobs/stop_summary/:job': async () =>

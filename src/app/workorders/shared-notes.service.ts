@@ -56,7 +56,8 @@ export class SharedNotes implements SharedRecord {
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${body.id}`);
     const { estimate_crew_notes, estimate_office_notes } = data?.estimate ?? {};
-    return data && { estimate_crew_notes, estimate_office_notes };
+    const about = data?.client?.name;
+    return data && { estimate_crew_notes, estimate_office_notes, about };
   }
 
   describe(clash: Clash) {

@@ -11,6 +11,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
+import { seenWork } from './shared-added-work.service';
 
 /** Whether a crew has added the line, and it isn't saved yet. A bundle counts once it has lines. */
 export const isAdded = ({ _id, type, items }: ServiceModel) =>
@@ -52,9 +53,11 @@ export class AdditionalWork {
     });
     // the same lines are added once, also when the device has had no room to keep them
     const doc = { ...body, [MARK]: `add ${digest(JSON.stringify(body))}` };
-    if (deepEqual(withoutLocalFiles(body), body)) return this.changes.send(path, doc);
+    const seen = seenWork(items);
+    if (deepEqual(withoutLocalFiles(body), body))
+      return this.changes.update(path, { body: doc, seen });
     // the replay brings their photos too
-    if (!(await this.calls.hold('post', { url: path, doc }))) return 'failed';
+    if (!(await this.calls.hold('post', { url: path, doc }, { seen: [seen] }))) return 'failed';
     this.calls.tellWaiting();
     return 'waiting';
   }

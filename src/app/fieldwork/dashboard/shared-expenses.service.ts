@@ -7,6 +7,7 @@ import type { Payload } from '../../offline/offline-request';
 import { MARK } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MembersDay } from '../../signin/members-day.service';
 
 const NAMES: Record<string, string> = {
   lunch: 'f.bld',
@@ -17,6 +18,7 @@ const NAMES: Record<string, string> = {
 /** Merges changes of a crew member's expenses on a day, which the leader may enter on more than one device. */
 @Service()
 export class SharedExpenses implements SharedRecord {
+  private readonly days = inject(MembersDay);
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
 
@@ -28,7 +30,7 @@ export class SharedExpenses implements SharedRecord {
     const member = data?.members?.find(({ id }) => id === user_id);
     // the server sends a list for a member without expenses
     const { lunch = 0, extra = 0, note = '' } = { ...member?.expenses } as Payload;
-    return member && { lunch, extra, note };
+    return member && { lunch, extra, note, about: this.days.nameOf(user_id, date) };
   }
 
   describe(clash: Clash) {

@@ -8,6 +8,7 @@ import type { Payload } from '../../offline/offline-request';
 import { Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
+import { MembersDay } from '../../signin/members-day.service';
 import type { TimeEntry } from './dashboard.model';
 
 const NAMES: Record<string, string> = { login: 'f.clockIn', logout: 'f.clockOut' };
@@ -26,6 +27,7 @@ async function readTime(
 @Service()
 export class SharedTime implements SharedRecord {
   private readonly config = inject(ConfigService);
+  private readonly days = inject(MembersDay);
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'whole';
@@ -44,7 +46,7 @@ export class SharedTime implements SharedRecord {
       );
       throw new Refused(`${deleted} ${what}`);
     }
-    return time && { data: time };
+    return time && { data: time, about: this.days.nameOf(member, date) };
   }
 
   open({ data, ...body }: Payload): Payload {
@@ -68,6 +70,7 @@ export class SharedTime implements SharedRecord {
 /** Deletes a crew member's working time only if it is still what the user has seen. */
 @Service()
 export class SharedTimeDeletion implements SharedRecord {
+  private readonly days = inject(MembersDay);
   private readonly time = inject(SharedTime);
 
   readonly kind = 'decision';
@@ -75,7 +78,8 @@ export class SharedTimeDeletion implements SharedRecord {
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { login, logout } = (await readTime(body, read)) ?? {};
-    return login ? { login, logout } : undefined;
+    const about = this.days.nameOf(body.member, body.date);
+    return login ? { login, logout, about } : undefined;
   }
 
   describe(clash: Clash) {

@@ -38,7 +38,7 @@ export class SharedLineStatus implements SharedRecord {
     );
     if (!line || (saysSame(seen[STATUS], body[STATUS]) && line.service_status === NEW))
       return undefined;
-    return { [STATUS]: line.service_status, title: titleOf(line) };
+    return { [STATUS]: line.service_status, title: titleOf(line), about: data!.client?.name };
   }
 
   describe({ mine, theirs }: Clash) {

@@ -77,6 +77,7 @@ export class SharedSummary implements SharedRecord {
       // without a summary there is nothing to merge: the server may have dated a queued start later
       ...(data.pdfs?.report ? known : body),
       ...{ ev_date, addonNames, newLines, used: known.addons, addons: known.addons },
+      about: [job.client.name, formatDate(this.config, job.date, 'dayMonth')].join(', '),
     };
     const base = baseOf(isTried ? [...seen, body] : seen, known);
     // the leader's other phone has written the summary: that may be the same use

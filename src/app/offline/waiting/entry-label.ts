@@ -1,4 +1,4 @@
-import { rowOf, UNKNOWN } from '../calls';
+import { keyOf, rowOf, UNKNOWN } from '../calls';
 import { correctionUrl } from '../forms/form-submission';
 import { isProjectSave, Payload, savePath } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
@@ -35,6 +35,12 @@ export function labelOf({ list, item, path, body, note }: Entry) {
       .replace(/^(.{80}).+/su, '$1…'),
   };
 }
+
+/** Whether a call is about the hours or the expenses of a member of a crew. */
+export const isOfMember = (path: string) =>
+  ['/payroll/setTeamMemberTime', '/payroll/delTeamMemberTime', '/jobs/save_expenses/:expense'].some(
+    (key) => key === keyOf(path),
+  );
 
 /** Whether a call is a message to a client. It may go to the wrong one, so the user can take it back while it waits. */
 export const isMessage = (path: string) =>

@@ -17,11 +17,12 @@ import { NetworkService } from '../../core/network.service';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
+import { MembersDay } from '../../signin/members-day.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../temporary-ids';
 import { Entry, madeAt } from '../waiting-work';
-import { addressOf, isMessage, isSignature, labelOf } from './entry-label';
+import { addressOf, isMessage, isOfMember, isSignature, labelOf } from './entry-label';
 
 /** Least milliseconds for which "Try again" is busy, so that it is seen. `LONGEST_TRY` ends it while a try hangs. */
 const SHORTEST_TRY = 500;
@@ -44,6 +45,7 @@ export class WaitingWorkModalComponent {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
+  private readonly days = inject(MembersDay);
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly isConnected = inject(NetworkService).isConnected;
   protected readonly isTrying = signal(false);
@@ -52,10 +54,13 @@ export class WaitingWorkModalComponent {
   protected readonly rows = computed(() =>
     [...new Set([...this.replay.refused(), ...this.replay.waiting()])].map((entry) => ({
       ...labelOf(entry),
+      ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
       entry,
       made: toTzDate(this.config.timezone())(madeAt(entry.note)),
     })),
   );
+  private readonly membersDay = ({ body, note }: Entry) =>
+    this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
   constructor() {
     // the dialog's buttons are where alerts usually come

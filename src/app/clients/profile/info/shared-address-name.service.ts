@@ -23,6 +23,8 @@ export class SharedAddressName implements SharedRecord {
 
   describe(clash: Clash) {
     const where = String(clash.theirs?.full_address ?? '');
-    return clashInMembers(clash, () => [where, this.translate.instant('c.name')].join(': '));
+    return clashInMembers(clash, () =>
+      [where, this.translate.instant('cl.projectAddressName')].join(': '),
+    );
   }
 }

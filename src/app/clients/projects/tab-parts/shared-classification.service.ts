@@ -19,12 +19,12 @@ export class SharedClassification implements SharedRecord {
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { estimate_id, workorder_id } = body;
-    const estimate = estimate_id
-      ? (await read<{ data?: RawEstimate }>(`/estimates/fetch/${estimate_id}`)).data
-      : (await read<{ data?: RawWorkorder }>(`/workorders/fetch/${workorder_id}`)).data?.estimate;
-    return estimate
-      ? { pw_certified_job_id: Number(estimate.pw_certified_job_id) || 0 }
-      : undefined;
+    const { data } = await (estimate_id
+      ? read<{ data?: RawEstimate }>(`/estimates/fetch/${estimate_id}`)
+      : read<{ data?: RawWorkorder }>(`/workorders/fetch/${workorder_id}`));
+    const estimate = data && 'estimate' in data ? data.estimate : (data as RawEstimate | undefined);
+    const pw_certified_job_id = Number(estimate?.pw_certified_job_id) || 0;
+    return estimate ? { pw_certified_job_id, about: data?.client?.name } : undefined;
   }
 
   describe({ mine, theirs }: Clash) {

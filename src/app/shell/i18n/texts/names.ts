@@ -178,6 +178,7 @@ export const namesDictionary = {
   waitingToSend: { en: 'Waiting to be sent', sp: 'Por enviar', fr: 'À envoyer', ar: 'بانتظار الإرسال' },
   webAddress: { en: 'Web address', sp: 'Dirección web', fr: 'Adresse web', ar: 'عنوان الويب' },
   whatCounts: { en: 'What counts?', sp: '¿Qué valor se conserva?', fr: 'Quelle valeur conserver?', ar: 'أي قيمة تُعتمد؟' },
+  workIsInvoiced: { en: 'The office has invoiced this work meanwhile, so nobody would bill what you add. Please call the office.', sp: 'La oficina ya facturó este trabajo entretanto, así que nadie cobraría lo que usted agregue. Llame a la oficina.', fr: "Le bureau a facturé ces travaux entre-temps, donc personne ne facturerait votre ajout. Appelez le bureau.", ar: 'أصدر المكتب فاتورة هذا العمل في هذه الأثناء، فلن يُحتسب ما تضيفه. يرجى الاتصال بالمكتب.' },
   wrongPassword: { en: 'This password is wrong', sp: 'Esta contraseña es incorrecta', fr: 'Ce mot de passe est incorrect', ar: 'كلمة المرور هذه غير صحيحة' },
   youSaw: { en: 'you saw', sp: 'usted vio', fr: 'vous avez vu', ar: 'ما رأيته' },
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },

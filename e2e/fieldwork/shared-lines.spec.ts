@@ -1,0 +1,148 @@
+import type { Page } from '@playwright/test';
+import type { Estimate, Line } from '../../server/estimates/records.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+const [DECLINED, COMPLETED] = [1, 2];
+
+async function fillTimes(page: Page): Promise<void> {
+  await page.getByLabel('Ride time').fill('06:10');
+  await page.getByLabel('Start work').fill('06:30');
+  await page.getByLabel('Finish work').fill('06:50');
+}
+
+const flat = (lines: Line[]): Line[] => lines.flatMap((it) => [it, ...flat(it.items ?? [])]);
+
+test('what two crews have used on one line counts together', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const [diegos, tomaszs] = [
+    (await todaysJobs(company))[1]!,
+    (await todaysJobs(company, 'tomasz.wolny'))[2]!,
+  ];
+  const tomasz = await new Office(company.port, 'tomasz.wolny').signIn();
+  const day = addressOf(tomaszs).slice(-10);
+  const addons = async () =>
+    flat((await todaysJobs(company))[1]!.estimate_services).flatMap((line) => line.addons);
+  const use = async (used: number) =>
+    tomasz.ask(`/jobs/stop_summary/${tomaszs.id}`, {
+      ...{ ev_start_travel: `${day} 01:00`, ev_start_work: `${day} 01:10` },
+      ...{ ev_end_work: `${day} 02:00`, ev_date: day },
+      addons: (await addons()).map(({ id }) => ({ id, used })),
+    });
+  const amount = page.getByLabel('Amount used').first();
+  const open = async () => {
+    await page.goto(`${addressOf(diegos)}/summary`);
+    await page.getByRole('button', { name: 'Removal with stump' }).click();
+    await page.getByRole('button', { name: 'Brush hauling' }).click();
+  };
+  const save = async (used: string) => {
+    await amount.fill(used);
+    await fillTimes(page);
+    await page.getByRole('button', { name: 'Save' }).click();
+  };
+  await signIn(page, 'diego.ramos');
+  await open();
+  await expect(amount).toHaveValue('0');
+  await use(3);
+  await save('1');
+  await expect.poll(async () => (await addons())[0]!.used).toBe(4);
+
+  // Diego corrects his own to 2, and Tomasz uses another one meanwhile
+  await open();
+  await expect(amount).toHaveValue('4');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await save('5');
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  await use(5);
+  await goOnline(context);
+  await expect.poll(async () => (await addons())[0]!.used).toBe(6);
+});
+
+test('a line that the office has declined stays so when its crew is done, and who chooses another status is asked', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = (await todaysJobs(company))[3]!;
+  const [hedge, mulch] = job.estimate_services as [Line, Line];
+  const [olivia, diego] = await Promise.all(
+    ['olivia.hart', 'diego.ramos'].map((name) => new Office(company.port, name).signIn()),
+  );
+  const set = ({ id }: Line, status: number) =>
+    olivia!.ask('/estimatesservices/update_status', {
+      ...{ estimates_services_id: id, estimates_services_status_id: status },
+    });
+  const statuses = async () => {
+    const { data } = await olivia!.get<{ data: Estimate }>(`/estimates/fetch/${hedge.estimate_id}`);
+    return [hedge, mulch].map(
+      ({ id }) => data.estimates_service.find((line) => line.id === id)!.service_status,
+    );
+  };
+  const day = addressOf(job).slice(-10);
+  const times = { event_start_travel: `${day} 06:10`, event_start_work: `${day} 06:30` };
+  const members = job.members.map((one) => ({ ...one, pw_work_classification_id: 1 }));
+  await diego!.ask(`/jobs/start/${job.id}`, { entity_id: String(job.id), members, ...times });
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${addressOf(job)}/summary`);
+  await expect(page.getByLabel('Start work')).not.toHaveValue('');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await fillTimes(page);
+  await page.getByLabel('Work is done').check();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('#usWaiting')).toContainText('3');
+  await set(mulch, DECLINED);
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect(await statuses()).toEqual([COMPLETED, DECLINED]);
+
+  // Diego's page still shows the hedge as done
+  await page.goto(addressOf(job));
+  const line = page.getByRole('button', { name: 'Hedge trimming' });
+  await expect(line).toContainText('Completed');
+  await set(hedge, DECLINED);
+  await line.click();
+  await page.getByRole('button', { name: 'Change status' }).click();
+  await page.getByRole('dialog', { name: 'Hedge trimming' }).getByLabel('New').check();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  const question = page.getByRole('dialog').filter({ hasText: 'What counts?' });
+  await expect(question).toContainText('Beatrice Lavoie');
+  await question.getByRole('radio', { name: /^saved meanwhile Declined/ }).check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(line).toContainText('Declined');
+  expect(await statuses()).toEqual([DECLINED, DECLINED]);
+});
+
+test('a crew whose extra work nobody would bill, as the office has invoiced the rest, is told before it is added', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  const estimate = async () =>
+    (await olivia.get<{ data: Estimate }>(`/estimates/fetch/${job.estimate_id}`)).data;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+  await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const { workorder_id, estimates_service } = await estimate();
+  const finish = { workorder_id, workorder_status_id: 0 };
+  await olivia.ask('/workorders/update_status', finish);
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  const told = page.getByRole('dialog').filter({ hasText: 'nobody would bill what you add' });
+  await expect(told).toContainText('Ravi Subramanian');
+  await told.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('#estimateSubmit')).toBeEnabled();
+  expect((await estimate()).estimates_service).toHaveLength(estimates_service.length);
+});

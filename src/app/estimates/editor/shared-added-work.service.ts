@@ -1,0 +1,42 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { DECLINED } from '../../fieldwork/job-items/job-line';
+import type { ClashText, MergedCall, Read, SharedRecord } from '../../offline/merge/shared-record';
+import type { Payload } from '../../offline/offline-request';
+import { listIn } from '../../offline/save-body';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { UxService } from '../../signin/ux.service';
+
+/** What a crew has seen when it adds work: whether all that was sold is invoiced already. */
+export function seenWork(lines: ServiceModel[]): Payload {
+  const sold = lines.filter(({ _id, statusId }) => _id && statusId !== DECLINED);
+  return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId) };
+}
+
+/** Adds a crew's work to an estimate. If the office has invoiced it since, nobody would bill that work: the crew is told. */
+@Service()
+export class SharedAddedWork implements SharedRecord {
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'decision';
+  readonly shape = {};
+
+  async read(
+    { body, isTried }: MergedCall,
+    read: Read,
+    seen: Payload[],
+  ): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
+    const { items = [], client } = this.ux.getFormattedEstimate(data) ?? {};
+    // the server may have it, and only its answer was lost
+    const added = listIn<Payload>(body.estimates_service).map(({ tempId }) => tempId);
+    const isThere = isTried && items.some(({ tempId }) => tempId && added.includes(tempId));
+    return isThere ? seen.at(-1) : { ...seenWork(items), about: client?.name };
+  }
+
+  describe(): ClashText {
+    return { name: this.translate.instant('x.workIsInvoiced'), mine: '', theirs: '' };
+  }
+}
