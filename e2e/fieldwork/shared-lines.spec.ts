@@ -104,14 +104,13 @@ test('a line that the office has declined stays so when its crew is done, and wh
   await expect(page.locator('#usWaiting')).toBeHidden();
   expect(await statuses()).toEqual([COMPLETED, DECLINED]);
 
-  // Diego's page still shows the hedge as done
   await page.goto(addressOf(job));
   const line = page.getByRole('button', { name: 'Hedge trimming' });
   await expect(line).toContainText('Completed');
-  await set(hedge, DECLINED);
   await line.click();
   await page.getByRole('button', { name: 'Change status' }).click();
   await page.getByRole('dialog', { name: 'Hedge trimming' }).getByLabel('New').check();
+  await set(hedge, DECLINED);
   await page.getByRole('button', { name: 'Apply' }).click();
   const question = page.getByRole('dialog').filter({ hasText: 'What counts?' });
   await expect(question).toContainText('Beatrice Lavoie');
