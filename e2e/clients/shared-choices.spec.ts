@@ -34,6 +34,7 @@ test('who gives a lead to somebody, names an address or classifies work after a 
 
   const loaded = page.waitForResponse('**/leads/addresses');
   await page.goto(`/estimator/client/profile/${whitlock}`);
+  await page.getByRole('button', { name: /^Project addresses/ }).click();
   const { addresses } = (await (await loaded).json()) as { addresses: ClientAddress[] };
   await marcus.ask('/leads/addresses/update', { id: addresses[0]!.id, name: 'Cottage' });
   await page.getByLabel('Address name').first().fill('Lake house');

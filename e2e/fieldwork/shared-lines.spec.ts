@@ -5,7 +5,7 @@ import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
-const [DECLINED, COMPLETED] = [1, 2];
+const [NEW, DECLINED, COMPLETED] = [0, 1, 2];
 
 async function fillTimes(page: Page): Promise<void> {
   await page.getByLabel('Ride time').fill('06:10');
@@ -105,19 +105,20 @@ test('a line that the office has declined stays so when its crew is done, and wh
   expect(await statuses()).toEqual([COMPLETED, DECLINED]);
 
   await page.goto(addressOf(job));
-  const line = page.getByRole('button', { name: 'Hedge trimming' });
-  await expect(line).toContainText('Completed');
+  const line = page.getByRole('button', { name: 'Cedar mulch' });
+  await expect(line).toContainText('Declined');
   await line.click();
   await page.getByRole('button', { name: 'Change status' }).click();
-  await page.getByRole('dialog', { name: 'Hedge trimming' }).getByLabel('New').check();
-  await set(hedge, DECLINED);
+  await page.getByRole('dialog', { name: 'Cedar mulch' }).getByLabel('Completed').check();
+  // the client has changed their mind, and the office has it as open again
+  await set(mulch, NEW);
   await page.getByRole('button', { name: 'Apply' }).click();
   const question = page.getByRole('dialog').filter({ hasText: 'What counts?' });
   await expect(question).toContainText('Beatrice Lavoie');
-  await question.getByRole('radio', { name: /^saved meanwhile Declined/ }).check();
+  await question.getByRole('radio', { name: /^saved meanwhile New/ }).check();
   await question.getByRole('button', { name: 'Save' }).click();
-  await expect(line).toContainText('Declined');
-  expect(await statuses()).toEqual([DECLINED, DECLINED]);
+  await expect(line).toContainText('New');
+  expect(await statuses()).toEqual([COMPLETED, NEW]);
 });
 
 test('a crew whose extra work nobody would bill, as the office has invoiced the rest, is told before it is added', async ({

@@ -47,15 +47,41 @@ export const eventPayload = (event: ScheduleEventModel, date: string) => ({
   services: event.servicesId ?? [],
 });
 
-/** The events of the crews to which the changed ones belong, as the user saw them: their changes fit between these. */
-export const seenDay = (
+/** What the user has seen of the schedule when they change events in it: the changed ones have to fit into that. */
+export interface SeenSchedule {
+  /** The day's events of the same crews, and those with the same lines. */
+  day: DayRow[];
+  /** The user's own latest bookings, of which they may not have seen the server's ids. */
+  own: OwnBooking[];
+  /** Ids of the events on all days, by work order, as far as the screen has loaded them. */
+  planned: { wo_id: number; ids: number[] }[];
+}
+
+export function seenSchedule(
   events: ScheduleEventModel[],
   changed: ScheduleEventModel[],
+  own: OwnBooking[],
   date: string,
-): DayRow[] =>
-  events
-    .filter(({ teamId }) => changed.some((event) => event.teamId === teamId))
-    .map((event) => ({ ...eventPayload(event, date), state: event.state ?? 0 }));
+): SeenSchedule {
+  const isNear = ({ teamId, servicesId = [] }: ScheduleEventModel) =>
+    changed.some((one) => one.teamId === teamId || hasLine(one.servicesId, servicesId));
+  return {
+    day: events
+      .filter(isNear)
+      .map((event) => ({ ...eventPayload(event, date), state: event.state ?? 0 })),
+    own,
+    planned: changed.flatMap(({ workorder }) => {
+      const ids = workorder?.schedules?.map(({ _id }) => _id);
+      return ids ? [{ wo_id: workorder!._id, ids }] : [];
+    }),
+  };
+}
+
+/** Whether two events have a line in common. */
+export const hasLine = (one: Lines, other: Lines) =>
+  !!one?.some((id) => other?.some((it) => Number(it) === Number(id)));
+
+type Lines = readonly number[] | null | undefined;
 
 /** An event of a day, and how far its crew is with it: see `app-job-state`. */
 export type DayRow = ReturnType<typeof eventPayload> & { state: number };
@@ -129,18 +155,16 @@ export interface InTheWay {
 /** What the user has seen when they book an event. */
 export interface SeenBookings extends InTheWay {
   /** The user's own latest bookings, of which they may not have seen the server's ids. Older versions haven't noted them. */
-  own?: Omit<Booked, 'id' | 'date'>[];
+  own?: OwnBooking[];
   /** Ids of the work order's events on all days. Missing where the user hasn't seen them. */
   planned?: number[];
 }
 
 type Booked = Omit<ReturnType<typeof eventPayload>, 'wo_id'>;
+export type OwnBooking = Omit<Booked, 'id' | 'date'>;
 
 /** Whether two bookings are of the same lines, for the same crew and time. */
-export const isSameBooking = (
-  one: Omit<Booked, 'id' | 'date'>,
-  other: Omit<Booked, 'id' | 'date'>,
-) =>
+export const isSameBooking = (one: OwnBooking, other: OwnBooking) =>
   saysSame(
     [one.team_id, one.start_date, one.end_date, one.services],
     [other.team_id, other.start_date, other.end_date, other.services],
@@ -152,12 +176,11 @@ export function inTheWay(
 ): InTheWay {
   const isAtTheTime = ({ team_id, start_date, end_date }: Booked) =>
     saysSame(team_id, event.team_id) && start_date < event.end_date && event.start_date < end_date;
-  const lines = (event.services ?? []).map(Number);
-  const hasLine = ({ services }: Booked) => services.some((id) => lines.includes(Number(id)));
+  const isAgain = ({ services }: Booked) => hasLine(services, event.services);
   const idsOf = (found: Booked[]) => found.map(({ id }) => Number(id));
   return {
     slot: idsOf(booked.filter(isAtTheTime)),
-    lines: idsOf(booked.filter((one) => hasLine(one) && !isAtTheTime(one))),
+    lines: idsOf(booked.filter((one) => isAgain(one) && !isAtTheTime(one))),
   };
 }
 

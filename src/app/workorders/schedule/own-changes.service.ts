@@ -9,10 +9,25 @@ import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { currentOwner } from '../../offline/own-records';
-import { payloadOf } from '../../offline/temporary-ids';
+import { RecentChanges } from '../../offline/recent-changes.service';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { type Call, payloadOf } from '../../offline/temporary-ids';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
-import { changedEvents, eventChange, eventPayload, seenDay, withEvents } from './event-changes';
-import { type CrewNotesBody, type EditedTeam, withNotes } from './schedule-payload';
+import {
+  changedEvents,
+  eventChange,
+  eventPayload,
+  type OwnBooking,
+  seenSchedule,
+  withEvents,
+} from './event-changes';
+import {
+  type Booking,
+  type CrewNotesBody,
+  type EditedTeam,
+  eventOf,
+  withNotes,
+} from './schedule-payload';
 
 /** Returns what a change alters in a team, or undefined for a team that it doesn't concern. */
 export type TeamChange = (team: TeamModel) => EditedTeam | undefined;
@@ -56,6 +71,7 @@ export class OwnChangesService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
   private readonly device = inject(DataStoreService);
+  private readonly recent = inject(RecentChanges);
   private readonly session = inject(HttpService);
 
   private readonly own = signal<readonly OwnChange[]>([]);
@@ -165,6 +181,16 @@ export class OwnChangesService {
     return outcome;
   }
 
+  /** The user's latest bookings. One that was given up is remembered without its content. */
+  bookings(): OwnBooking[] {
+    const isBooking = ({ path, body }: Call) =>
+      path === SyncEndpoints.schedule.book && body.services;
+    return this.recent
+      .all()
+      .filter(isBooking)
+      .map(({ body }) => eventOf(body as Booking));
+  }
+
   /** Records the changed events, and returns the key under which to send them. */
   private changeEvents(
     events: ScheduleEventModel[],
@@ -189,7 +215,7 @@ export class OwnChangesService {
       body: all.map((event) => eventChange(event, seen, date)),
       seen: {
         list: seen.map((event) => eventPayload(event, date)),
-        day: seenDay(before, all, date),
+        ...seenSchedule(before, all, this.bookings(), date),
       },
     });
     return record;

@@ -12,7 +12,6 @@ import { DateTz } from '../../core/dates';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
-import { RecentChanges } from '../../offline/recent-changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
@@ -26,7 +25,6 @@ import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {
   bookedEvent,
-  type Booking,
   EditedTeam,
   eventOf,
   lockOf,
@@ -77,7 +75,6 @@ export class ScheduleService {
   private readonly own = inject(OwnChangesService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly recent = inject(RecentChanges);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   private readonly waiting = inject(WaitingChangesService);
@@ -293,11 +290,9 @@ export class ScheduleService {
       seen
         .filter(({ isWaiting }) => !!isWaiting === isQueued)
         .map((one) => eventPayload(one, date));
-    // one that was given up is empty
-    const own = this.recent.all().filter((call) => call.path === path && call.body.services);
     const known: SeenBookings = {
       ...inTheWay(eventOf(body), rowsOf(false)),
-      own: [...rowsOf(true), ...own.map((call) => eventOf(call.body as Booking))],
+      own: [...rowsOf(true), ...this.own.bookings()],
       planned: event.workorder.schedules?.map(({ _id }) => _id),
     };
     const outcome = await this.changes.update(path, {
@@ -313,18 +308,28 @@ export class ScheduleService {
     return { outcome, id };
   }
 
-  /** Saves the events whose times or lines differ from what the user saw before. */
+  /**
+   * Saves the events whose times or lines differ from what the user saw before. If somebody has taken a crew's time since,
+   * or planned the same lines, the user is asked.
+   */
   updateEvents(
     events: ScheduleEventModel[],
-    seen = this.teams().flatMap((team) => team.events),
+    seen: ScheduleEventModel[] = [],
     date = this.date(),
   ): Promise<ChangeOutcome> {
-    return this.own.saveEvents(events, seen, date);
+    return this.own.saveEvents(events, this.withOthers(seen, date), date);
   }
 
   /** Saves changed events once the user pauses, for use while they are still dragging. */
   updateEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[]): void {
-    this.own.saveEventsSoon(events, seen, this.date());
+    const date = this.date();
+    this.own.saveEventsSoon(events, this.withOthers(seen, date), date);
+  }
+
+  /** What the user saw of some events, with the day's others as they are shown. */
+  private withOthers(seen: ScheduleEventModel[], date: string): ScheduleEventModel[] {
+    const shown = date === this.date() ? this.teams().flatMap(({ events }) => events) : [];
+    return [...seen, ...shown.filter(({ _id }) => !seen.some((event) => event._id === _id))];
   }
 
   /** Deletes an event after asking the user. Returns true when the deletion is sent or queued. */

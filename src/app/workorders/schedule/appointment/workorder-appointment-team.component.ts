@@ -459,7 +459,11 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   }
 
   private async _saveTeam(): Promise<boolean> {
-    const changed = changedEvents(this.events(), this.saved());
+    // with what the user has seen of their work orders' other days
+    const changed = changedEvents(this.events(), this.saved()).map((event) => ({
+      ...event,
+      workorder: this.loaded()[event._id!] ?? event.workorder,
+    }));
     const outcome = await this.schedule.updateEvents(changed, this.saved(), this.date);
     if (outcome === 'failed') this.showNews();
     return outcome !== 'failed';

@@ -20,11 +20,14 @@ import {
   bookedSince,
   type DayRow,
   EventRow,
+  hasLine,
   inTheWay,
   isSameBooking,
   overlapped,
+  type OwnBooking,
   SeenBookings,
   seenEvent,
+  type SeenSchedule,
 } from '../event-changes';
 import { type Booking, eventOf } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
@@ -61,6 +64,20 @@ abstract class DayOfEvents {
       this.names.set(Number(id), [client?.name, job].filter(Boolean).join(', '));
     }
     return events.map((event) => rowOf(event, date));
+  }
+
+  /** Events of a work order on other days, apart from those that the user has seen. */
+  protected async plannedSince(
+    { wo_id, ids }: SeenSchedule['planned'][0],
+    dates: string[],
+    read: Read,
+  ): Promise<Row[]> {
+    const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
+    const added = toArray(data?.schedules).filter(({ id }) => !ids.includes(Number(id)));
+    const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
+    for (const date of dates) days.delete(date);
+    const events = await Promise.all([...days].map((day) => this.eventsOn(day, read)));
+    return events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id)));
   }
 
   protected day(date: unknown): string {
@@ -102,8 +119,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   /** The call counts as a whole record, because `read` leaves out the fields that it doesn't contain. */
   readonly kind = 'whole';
   readonly shape = {
-    /** All events of the changed ones' days: a new time has to fit between them. */
-    fixed: ['day'],
+    fixed: ['day', 'own', 'planned', 'elsewhere'],
     rows: {
       list: {
         id: 'id',
@@ -115,10 +131,16 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     },
   };
 
-  async read({ body }: Call, read: Read): Promise<Payload> {
+  /** Reads the changed events, and what they have to fit into: see `SeenSchedule`. */
+  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload> {
     const rows = rowsIn(body);
     const dates = [...new Set(rows.map((row) => row.date))];
-    const day = (await Promise.all(dates.map((date) => this.eventsOn(date, read)))).flat();
+    const { own, planned = [] } = seenIn(seen) ?? {};
+    const [days, others] = await Promise.all([
+      Promise.all(dates.map((date) => this.eventsOn(date, read))),
+      Promise.all(planned.map((one) => this.plannedSince(one, dates, read))),
+    ]);
+    const day = days.flat();
     const gone: EventRow[] = [];
     const list = rows.map((row) => {
       const event = day.find(({ id }) => saysSame(id, row.id));
@@ -130,7 +152,10 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       return Object.fromEntries(Object.entries(event).filter(([name]) => name in row));
     });
     if (gone.length) this.tellGone(gone);
-    return { list, day };
+    const known = planned.map(({ wo_id, ids }, place) => ({
+      ...{ wo_id, ids: [...ids, ...others[place].map(({ id }) => Number(id))] },
+    }));
+    return { list, day, own, planned: known, elsewhere: others.flat() };
   }
 
   /** Tells the user which of the changed events a colleague has deleted. The other changes are saved nevertheless. */
@@ -150,30 +175,38 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   }
 
   /**
-   * A job that is moved or stretched comes to lie over another one that the user hasn't seen there, or its crew has begun
-   * with it.
+   * A changed job comes to lie over another one that the user hasn't seen there, its lines have been planned once more, or its
+   * crew has begun with it.
    */
   doubts(merged: Payload, now: Payload, seen: Payload[], { body }: Call): ClashText[] {
-    const known = seen
-      .map((version) => version.day as DayRow[] | undefined)
-      .filter(Boolean)
-      .at(-1);
+    const known = seenIn(seen);
     if (!known) return [];
-    const [all, own, day] = [rowsIn(merged), rowsIn(body), now.day as DayRow[]];
+    const [all, changes] = [rowsIn(merged), rowsIn(body)];
+    const { day, elsewhere } = now as unknown as { day: Row[]; elsewhere: Row[] };
     return all.flatMap((row): ClashText[] => {
       const isIt = ({ id }: { id: number }) => saysSame(id, row.id);
-      const [before, shown] = [day, known].map((rows) => rows.find(isIt));
-      if (!before || saysSame(placeIn(before), placeIn(row))) return [];
+      const [before, shown] = [day, known.day].map((rows) => rows.find(isIt));
+      if (!before) return [];
+      const isMoved = !saysSame(placeIn(before), placeIn(row));
+      const isAmong = (rows: OwnBooking[], job: DayRow) =>
+        rows.some((one) => ('id' in one && saysSame(one.id, job.id)) || isSameBooking(one, job));
+
+      const seenThere = overlapped(changes.find(isIt)!, changes, known.day);
+      const inItsTime = isMoved ? overlapped(row, all, day) : [];
+      const again = [...day, ...elsewhere].filter(
+        (job) => !isIt(job) && hasLine(job.services, row.services ?? before.services),
+      );
+      const news: DayRow[] = [
+        ...inItsTime.filter((job) => !isAmong(seenThere, job)),
+        ...again.filter((job) => !isAmong([...known.day, ...(known.own ?? [])], job)),
+      ];
+      const jobs = [...new Map(news.map((job) => [Number(job.id), job])).values()];
       const name = `${this.jobName(row.id)}, ${this.day(row.date)}, ${this.times(row)}`;
-      const seenThere = overlapped(own.find(isIt)!, own, known);
-      const isNews = (job: DayRow) =>
-        !seenThere.some((one) => saysSame(one.id, job.id) || isSameBooking(one, job));
-      const news = overlapped(row, all, day).filter(isNews);
       const state = (of: DayRow) => this.translate.instant(stateName(of.state));
       return [
-        ...(news.length ? [{ name, mine: '', theirs: this.jobs(news, row.date) }] : []),
+        ...(jobs.length ? [{ name, mine: '', theirs: this.jobs(jobs, row.date) }] : []),
         // on a newer screen it couldn't be pushed away
-        ...(shown && !shown.state && before.state
+        ...(isMoved && shown && !shown.state && before.state
           ? [{ name, mine: state(shown), theirs: state(before) }]
           : []),
       ];
@@ -188,6 +221,11 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     return { name, mine: textOf(mine), theirs: textOf(theirs) };
   }
 }
+
+/** What the user has seen last of the schedule. Older versions of the app haven't noted it. */
+const seenIn = (seen: Payload[]) =>
+  seen.filter(({ day }) => day).at(-1) as
+    (Partial<SeenSchedule> & Pick<SeenSchedule, 'day'>) | undefined;
 
 const placeIn = ({ team_id, start_date, end_date }: EventRow) => [team_id, start_date, end_date];
 
@@ -230,26 +268,13 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     const isOwn = (row: Row) => own.some((one) => isSameBooking(one, row));
     const [sameDay, otherDays] = await Promise.all([
       this.eventsOn(booking.date, read),
-      this.plannedSince(booking, known, read),
+      known.planned
+        ? this.plannedSince({ wo_id: booking.wo_id, ids: known.planned }, [booking.date], read)
+        : [],
     ]);
     const events = [...sameDay, ...otherDays].filter((row) => !isOwn(row));
     this.events = events;
     return { ...known, ...bookedSince(known, inTheWay(event, events)) };
-  }
-
-  /** Events of the work order on other days that the user hasn't seen. */
-  private async plannedSince(
-    { wo_id, date }: Booking,
-    { planned }: SeenBookings,
-    read: Read,
-  ): Promise<Row[]> {
-    if (!planned) return [];
-    const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
-    const added = toArray(data?.schedules).filter(({ id }) => !planned.includes(Number(id)));
-    const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
-    days.delete(date);
-    const events = await Promise.all([...days].map((day) => this.eventsOn(day, read)));
-    return events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id)));
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
