@@ -194,7 +194,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       const seenThere = overlapped(changes.find(isIt)!, changes, known.day);
       const inItsTime = isMoved ? overlapped(row, all, day) : [];
       const again = [...day, ...elsewhere].filter(
-        (job) => !isIt(job) && hasLine(job.services, row.services ?? before.services),
+        (job) => !isIt(job) && hasLine(job.services, row.services ?? shown?.services),
       );
       const news: DayRow[] = [
         ...inItsTime.filter((job) => !isAmong(seenThere, job)),

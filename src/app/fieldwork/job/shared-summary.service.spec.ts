@@ -1,0 +1,46 @@
+import { TestBed } from '@angular/core/testing';
+import type { AgendaEntry } from '../../../../server/fieldwork/records';
+import type { Read } from '../../offline/merge/shared-record';
+import { startLists } from '../../offline/lists/lists.testing';
+import { SharedSummary } from './shared-summary.service';
+
+const day = '2026-03-05';
+const reportTo = (end: string) => ({
+  ...{ ev_start_travel: `${day} 07:00`, ev_start_work: `${day} 07:30` },
+  ...{ ev_end_work: `${day} ${end}`, work_done: 'yes' },
+});
+const addons = (used: number) => [{ id: 1, used }];
+const begun = { addons: addons(0) };
+const saved = { ...reportTo('09:00'), addons: addons(1) };
+
+it.each([
+  ['another crew has used some too', false, begun, 1, { used: 3 }, 4],
+  ['its first try was lost', true, begun, 1, { used: 3 }, 4],
+  ['its first try has arrived', true, begun, 1, { used: 4, end: '09:00' }, 4],
+  ['its correction was lost', true, saved, 2, { used: 1, end: '09:00' }, 2],
+  ['its correction has arrived', true, saved, 2, { used: 2, end: '09:00' }, 2],
+  [
+    "the leader's other phone has written one",
+    false,
+    begun,
+    1,
+    { used: 3, end: '10:00' },
+    undefined,
+  ],
+])('what a crew has used counts once when %s', async (_, isTried, seen, used, now, expected) => {
+  startLists();
+  const { end } = now as { end?: string };
+  const job = {
+    ...{ id: 7, event_report: end ? reportTo(end) : {}, pdfs: end ? { report: 'a.pdf' } : {} },
+    estimate_services: [{ id: 5, addons: [{ id: 1, used: now.used }] }],
+  } as unknown as AgendaEntry;
+  const read = (async () => ({ data: job })) as Read;
+  const record = TestBed.inject(SharedSummary);
+  const body = { ...reportTo('09:00'), ev_date: day, addons: addons(used) };
+  const call = { path: '/jobs/stop_summary/7', body, isTried };
+  const theirs = (await record.read(call, read, [seen]))!;
+  const { addons: sent } = record.complete(body, theirs);
+  expect(sent).toEqual(addons(expected ?? used));
+  // the user is asked whose amounts count
+  expect(theirs.addons).toEqual(addons(expected === undefined ? now.used : used));
+});
