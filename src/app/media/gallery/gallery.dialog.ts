@@ -29,7 +29,15 @@ import type { GalleryActions, MediaFile } from '../../core/media-file';
 import { EditorImageService } from '../editor/editor-image.service';
 import type { DeleteRequest, FilesInfo } from './file-calls';
 import { FileChangesService } from './file-changes.service';
-import { actionsOf, GalleryItem, isSignature, keyOf, pathOnServer, placeOf } from './gallery-item';
+import {
+  actionsOf,
+  GalleryItem,
+  isSignature,
+  keyOf,
+  kindOf,
+  pathOnServer,
+  placeOf,
+} from './gallery-item';
 import { GalleryPaneComponent } from './gallery-pane.component';
 import { PictureEditsService } from './picture-edits.service';
 import { StepSwipeDirective, stepToward } from './step-swipe.directive';
@@ -134,6 +142,14 @@ export class GalleryComponent {
   constructor() {
     effect(() => this.items().length || untracked(() => this.close()()));
     effect(() => this.followAsked(this.items()));
+    // whoever deletes a picture decides on what they see
+    effect(() => {
+      const [file] = this.current();
+      const { filepath = '' } = file ?? {};
+      const isPicture = this.pane()?.isShown() && filepath && kindOf(file) === 'image';
+      if (isPicture && actionsOf(file, this.ofList()).allowDelete)
+        untracked(() => this.edits.noteShown(filepath));
+    });
   }
 
   /**

@@ -66,6 +66,8 @@ export class PictureEditsService {
 
   /** The last edits by the pictures' paths. */
   private readonly edits = signal<Record<string, Edit | undefined>>({});
+  /** Digests of the pictures that the viewer has shown, by their paths. */
+  private readonly shown = new Map<string, Promise<string>>();
   /**
    * Edits that wait in the queue. One that the server has refused stays there for the user to decide, but isn't shown.
    */
@@ -94,7 +96,10 @@ export class PictureEditsService {
     });
     inject(CoreService)
       .on('logout')
-      .subscribe(() => Object.keys(this.edits()).forEach((path) => this.show(path)));
+      .subscribe(() => {
+        Object.keys(this.edits()).forEach((path) => this.show(path));
+        this.shown.clear();
+      });
   }
 
   latest(path?: string): Edit | undefined {
@@ -106,12 +111,25 @@ export class PictureEditsService {
    * edit that still waits.
    */
   async seenOf(path: string): Promise<SeenPicture[]> {
+    const madeOn = await (this.shown.get(path) ?? this.digestOf(path));
+    const own = this.queued().find(({ note }) => note.path === path)?.note.seen ?? [];
+    return [{ file: path, drawing: '', madeOn }, ...(own as SeenPicture[])];
+  }
+
+  /** Remembers what the viewer shows of a picture on the server. */
+  noteShown(path: string): void {
+    this.shown.set(path, this.digestOf(path));
+  }
+
+  /** Digest of a picture as the browser has it. */
+  private digestOf(path: string): Promise<string> {
     const edit = this.latest(path);
     const address = edit && !edit.isWaiting ? edit.address : this.config.url() + path;
     // of a picture that can't be shown nothing is known but whether somebody has ever drawn on it
-    const madeOn = await this.seen.read(address).then(digestOfBytes, () => 'unseen');
-    const own = this.queued().find(({ note }) => note.path === path)?.note.seen ?? [];
-    return [{ file: path, drawing: '', madeOn }, ...(own as SeenPicture[])];
+    return this.seen
+      .read(address)
+      .then(digestOfBytes)
+      .catch(() => 'unseen');
   }
 
   /** Shows a picture as the server has it now. */
