@@ -1,6 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Invoice } from '../../server/clients/invoices/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { Office } from '../office.ts';
 
@@ -69,6 +69,17 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await expect(dialog.last()).toContainText('The client has signed this estimate');
     await dialog.getByRole('button', { name: 'Cancel' }).click();
     await expect(sums).toContainText('- $ 90.00');
+  });
+
+  await test.step('a line that is declined after that', async () => {
+    await page.locator('#serviceToogle1').click();
+    await page.locator('#serviceStatus1').click();
+    await dialog.getByRole('radio', { name: 'Declined' }).check();
+    await apply.click();
+    await expect(page.getByRole('alertdialog')).toContainText('signed this estimate');
+    await answer(page, 'No');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    expect((await details(20043)).estimate.estimates_service[1]!.service_status).toBe(0);
   });
 
   await test.step('a discount since an invoice was begun', async () => {

@@ -156,8 +156,6 @@ const projectSave = {
   of: 'project',
   replaces: 'record',
   compared: true,
-  notComparedYet:
-    'the total changes without a question though the client has signed it since, and lines go that are planned or done since',
 } as const;
 
 /** A sum of an estimate that is changed without its editor. */
@@ -166,7 +164,6 @@ const pricing = {
   of: 'project',
   neverWaits: true,
   compared: true,
-  notComparedYet: 'the total changes without a question though the client has signed it since',
 } as const;
 
 /** What a member of a crew has worked, or spent, on a day. */

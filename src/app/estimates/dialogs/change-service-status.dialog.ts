@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { Payload } from '../../offline/offline-request';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
@@ -43,6 +44,9 @@ export class ChangeServiceStatusModalComponent {
   protected readonly config = inject(ConfigService);
 
   readonly item = input.required<Pick<ServiceModel, '_id' | 'estimateId' | 'statusId'>>();
+  /** What the user has seen of the client's signature, as in `signedTotal`; undefined where they don't see it. */
+  readonly signed = input<Payload>();
+  readonly isSure = input<(statusId: number) => Promise<boolean>>();
   /** Called once the server has taken the status, even if the dialog was closed before. */
   readonly onChange = input.required<(statusId: number) => void>();
   readonly close = input.required<() => void>();
@@ -59,7 +63,8 @@ export class ChangeServiceStatusModalComponent {
     const { _id, estimateId, statusId: seen = 0 } = this.item();
     this.isBusy.set(true);
     const line = { _id, estimateId, statusId: this.chosen() };
-    const taken = await this.catalogue.changeStatus(line, seen);
+    const isSure = (await this.isSure()?.(line.statusId)) ?? true;
+    const taken = isSure && (await this.catalogue.changeStatus(line, seen, this.signed()));
     this.isBusy.set(false);
     if (!taken) return;
     this.onChange()(taken.statusId);

@@ -35,6 +35,22 @@ export function stateOf({ isOptional, optionalType }: ServiceModel): LineState {
   return optionalType === 'unselected' ? 'optUnselected' : 'optSelected';
 }
 
+/** The lines once one of them has another status, which a bundle's lines get with it. */
+export function withLineStatus(
+  lines: ServiceModel[],
+  id: number | undefined,
+  statusId: number,
+): ServiceModel[] {
+  const optionalType = statusId === 1 ? 'unselected' : 'selected';
+  const changed = (line: ServiceModel): ServiceModel => ({
+    ...line,
+    statusId,
+    ...(line.isOptional && { optionalType }),
+    items: line.items?.map(changed),
+  });
+  return lines.map((line) => (line._id === id ? changed(line) : line));
+}
+
 /** Whether a line is still to be invoiced: it is neither on an invoice nor declined. */
 export const isOpenLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
   !invoiceId && statusId !== 1;

@@ -1,12 +1,18 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Estimate, Line } from '../../../../server/estimates/records';
-import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import { withLineStatus } from '../../estimates/lines/line-states';
+import { savedSums } from '../../estimates/saving/saved-sums';
+import { signedSince, signedTotal } from '../../estimates/saving/signed-total';
+import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { RawEstimate } from '../../signin/models/estimate.model';
 import { toArray } from '../../signin/models/raw';
+import { UxService } from '../../signin/ux.service';
 import { NEW, titleOf } from './job-line';
 
 const STATUS = 'estimates_services_status_id';
@@ -22,11 +28,16 @@ const linesIn = (lines: Line[]): Line[] =>
 @Service()
 export class SharedLineStatus implements SharedRecord {
   private readonly config = inject(ConfigService);
+  private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
 
   readonly kind = 'whole';
   readonly shape = {
-    fixed: ['estimates_services_id', 'estimate_id', 'user_type', 'job_id', 'title'],
+    fixed: [
+      ...['estimates_services_id', 'estimate_id', 'user_type', 'job_id', 'title'],
+      ...['signed_total', 'totals'],
+    ],
   };
 
   async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
@@ -38,7 +49,20 @@ export class SharedLineStatus implements SharedRecord {
     );
     if (!line || (saysSame(seen[STATUS], body[STATUS]) && line.service_status === NEW))
       return undefined;
-    return { [STATUS]: line.service_status, title: titleOf(line), about: data!.client?.name };
+    const estimate = this.ux.getFormattedEstimate(data as RawEstimate);
+    const { items = [] } = estimate;
+    const totals = [items, withLineStatus(items, line.id, Number(body[STATUS]))].map(
+      (lines) => savedSums({ ...estimate, items: lines }).calculation.total,
+    );
+    return {
+      ...{ [STATUS]: line.service_status, title: titleOf(line), about: data!.client?.name },
+      ...{ ...signedTotal(estimate), totals },
+    };
+  }
+
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    if (saysSame(merged[STATUS], theirs[STATUS])) return [];
+    return signedSince(theirs, seen, theirs.totals as number[], this.translate, this.money);
   }
 
   describe({ mine, theirs }: Clash) {

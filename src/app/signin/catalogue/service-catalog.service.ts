@@ -12,6 +12,7 @@ import { NetworkService } from '../../core/network.service';
 import { deepClone, isRecord } from '../../core/records';
 import { EquipmentItem, TransportService } from '../../core/transport.service';
 import { ChangesService } from '../../offline/changes.service';
+import type { Payload } from '../../offline/offline-request';
 import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
 import type { ItemType } from '../configuration.model';
@@ -158,11 +159,13 @@ export class ServiceCatalogService {
   /**
    * Sends a line's status, which was `seen` before. If a colleague has changed it too, the user is asked. Returns the status
    * that the line has then, and whether its work order has no unfinished lines left; undefined when the server refused, or
-   * the user has given the change up. With a `jobId`, the change waits behind the job's own forms and summary.
+   * the user has given the change up. With a `jobId`, the change waits behind the job's own forms and summary. `signed`:
+   * what the user has seen of the client's signature.
    */
   async changeStatus(
     line: Pick<ServiceModel, '_id' | 'estimateId'> & { statusId: number; jobId?: number },
     seen: number,
+    signed?: Payload,
   ): Promise<{ statusId: number; isNothingLeft: boolean } | undefined> {
     const bodyOf = (status: number) => ({
       estimates_services_id: String(line._id),
@@ -173,7 +176,7 @@ export class ServiceCatalogService {
     const end = { statusId: line.statusId, isNothingLeft: false };
     const outcome = await this.changes.update('/estimatesservices/update_status', {
       body: bodyOf(line.statusId),
-      seen: { ...bodyOf(seen), estimate_id: line.estimateId },
+      seen: { ...bodyOf(seen), estimate_id: line.estimateId, ...signed },
       onTaken: (reply, saved) => {
         end.statusId = Number(saved?.estimates_services_status_id ?? line.statusId);
         end.isNothingLeft = isRecord(reply) && !reply['exists_unfinished'];

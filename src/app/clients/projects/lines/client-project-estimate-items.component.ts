@@ -1,10 +1,15 @@
 import { Component, computed, inject, input } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
 import { firstFrameShown } from '../../../core/first-frame';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { withLineStatus } from '../../../estimates/lines/line-states';
+import { signedTotal, signedTotalQuestion } from '../../../estimates/saving/signed-total';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import type { ProjectStage } from '../project.model';
 import { ProjectService } from '../project.service';
@@ -14,6 +19,9 @@ import { withStatus } from './line-changes';
 
 /** Number of lines in the first frame: most screens have no room for more below the estimate's facts. */
 const FIRST = 10;
+
+/** Milliseconds that the question before a change stays open. */
+const READING_TIME = 20_000;
 
 /** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
 @Component({
@@ -57,8 +65,11 @@ const FIRST = 10;
 })
 export class ClientProjectEstimateItemsComponent {
   private readonly config = inject(ConfigService);
+  private readonly alert = inject(AlertService);
   private readonly modal = inject(ModalService);
+  private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
+  private readonly translate = inject(TranslateService);
 
   readonly items = input<ServiceModel[]>([]);
   /** Whether these are the lines of a bundle, which have no status of their own. */
@@ -84,14 +95,26 @@ export class ClientProjectEstimateItemsComponent {
   }
 
   protected changeStatus(item: ServiceModel): void {
+    const seen = this.projects.estimate();
     this.modal.open({
       component: 'changeServiceStatus',
       class: '_popup',
       item,
+      signed: seen && signedTotal(seen),
+      isSure: (statusId: number) => this.isSure(item, statusId),
       onChange: (statusId: number) => {
         this.projects.update((project) => withStatus(project, item._id, statusId));
         void this.projects.load();
       },
     });
+  }
+
+  /** Asks the user before a status changes the total that the client has signed. */
+  private async isSure({ _id }: ServiceModel, statusId: number): Promise<boolean> {
+    const estimate = this.projects.estimate();
+    const items = withLineStatus(estimate?.items ?? [], _id, statusId);
+    const question =
+      estimate && signedTotalQuestion({ ...estimate, items }, this.translate, this.money);
+    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
   }
 }
