@@ -83,7 +83,7 @@ export class SharedFinish implements SharedRecord {
     const estimate = this.ux.getFormattedEstimate(data?.estimate);
     if (!estimate) return undefined;
     const now = (seen as OpenWork).total === undefined ? workLeft(estimate) : openWork(estimate);
-    return now.lines.length ? now : undefined;
+    return now.lines.length ? { ...now, about: estimate.client?.name } : undefined;
   }
 
   describe({ members: [name], mine, theirs }: Clash): ClashText {
