@@ -54,7 +54,8 @@ export class SharedEstimate implements SharedRecord {
     if (!reply.data) return undefined;
     for (const { cc_id, cc_name } of [reply.data.client?.contacts ?? []].flat())
       this.contacts.set(Number(cc_id), cc_name ?? '');
-    const saved = await this.saved.bodyOf(reply.data, reply);
+    const about = reply.data.client?.name;
+    const saved = { ...(await this.saved.bodyOf(reply.data, reply)), about };
     if (!body.estimate_id && !hasSameLine(body, saved)) return undefined;
     // only the schedule knows whether a line that the user deletes has been planned meanwhile
     const seen_at = Math.max(...seen.map((version) => Number(version.seen_at) || 0));

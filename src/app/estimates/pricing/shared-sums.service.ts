@@ -39,7 +39,9 @@ abstract class SharedTerms {
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(reply.data);
-    return estimate && { ...this.termsOf(estimate), ...signedTotal(estimate), whole: estimate };
+    if (!estimate) return undefined;
+    const about = estimate.client?.name;
+    return { ...this.termsOf(estimate), ...signedTotal(estimate), whole: estimate, about };
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {

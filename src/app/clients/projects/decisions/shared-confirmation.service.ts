@@ -41,7 +41,7 @@ export class SharedConfirmation implements SharedRecord {
     if (!isOpen) return undefined;
     const now = this.seenOf(estimate);
     const known = seen.find(({ total }) => !isOtherSum(total, now.total));
-    return { ...now, total: (known ?? now).total };
+    return { ...now, total: (known ?? now).total, about: estimate.client?.name };
   }
 
   describe({ members: [name], mine, theirs }: Clash) {
