@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { deepCopy } from '../../core/deep-copy';
 import { whenIdle } from '../../core/idle';
 import { isRecord } from '../../core/records';
-import type { Payload } from '../offline-request';
 import { readText } from '../stored-work';
 
 const PREFIX = 'form.picture_';
@@ -41,10 +41,10 @@ export class FormPicturesService {
       const name = `${Date.now().toString(36)}_${this.core.UUID()}`;
       if (await this.store.set(PREFIX + name, picture)) this.names.set(picture, name);
     }
-    return replaced(form, (value) => {
+    return deepCopy(form, (value) => {
       const name = typeof value === 'string' && this.names.get(value);
       return name ? { storedPicture: name } : value;
-    }) as T;
+    });
   }
 
   /** Returns the form with its pictures. For one that is no longer on the device, it calls `missing`. */
@@ -56,9 +56,7 @@ export class FormPicturesService {
       found.set(storedPicture, picture ?? '');
       if (picture) this.names.set(picture, storedPicture);
     }
-    return replaced(form, (value) =>
-      isStored(value) ? found.get(value.storedPicture) : value,
-    ) as T;
+    return deepCopy(form, (value) => (isStored(value) ? found.get(value.storedPicture) : value));
   }
 
   /** Removes the pictures that no draft and no form in the queue names. */
@@ -81,14 +79,3 @@ const picturesIn = (value: unknown): string[] =>
 
 const storedIn = (value: unknown): Stored[] =>
   isStored(value) ? [value] : partsOf(value).flatMap(storedIn);
-
-/** Copies a value with each of its parts replaced. */
-function replaced(value: unknown, replace: (part: unknown) => unknown): unknown {
-  const other = replace(value);
-  if (other !== value) return other;
-  if (Array.isArray(value)) return value.map((part) => replaced(part, replace));
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([name, part]) => [name, replaced(part, replace)]),
-  ) as Payload;
-}
