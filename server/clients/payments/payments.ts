@@ -104,7 +104,7 @@ function checkedMethod(
   if (!settings.payment_methods[method]) {
     throw new Refusal(400, 'There is no such method of payment');
   }
-  if (method === byCard && settings.processing) {
+  if (method === byCard) {
     const card = store.get(cards, idOf(body.cc_id));
     if (card?.client !== client) throw new Refusal(200, 'The client has no such card');
     if (card.number === DECLINING_NUMBER) throw new Refusal(200, 'The card was declined');

@@ -48,15 +48,14 @@ export class PaymentDraft {
   /** Loads the client's cards, and chooses the newest, unless the user has chosen another meanwhile. */
   async loadCards(): Promise<void> {
     const { clientId, cardId } = this.entry;
-    if (!clientId || !this.config.creditCardProcessing()) return;
+    if (!clientId) return;
     await this.cardService.load(clientId);
     if (this.entry.clientId === clientId && this.entry.cardId === cardId) this.chooseCard();
   }
 
   /** Loads the cards after the user's earlier input was restored, and keeps the chosen one if it still exists. */
   async resume(): Promise<void> {
-    if (!this.entry.clientId || !this.config.creditCardProcessing()) return;
-    await this.cardService.load(this.entry.clientId);
+    if (this.entry.clientId) await this.cardService.load(this.entry.clientId);
     if (!this.cards().some(({ _id }) => _id === this.entry.cardId)) this.chooseCard();
   }
 

@@ -1,6 +1,5 @@
 import {
   hasCardFee,
-  hasReceipt,
   isComplete,
   newPayment,
   type PaymentEntry,
@@ -11,7 +10,6 @@ import { identityOf, isRepeated, isStillDue, mayHavePaid, type SentPayment } fro
 
 const company = {
   accounts: () => [{}],
-  creditCardProcessing: () => true,
   defaultPaymentMethod: () => 2,
   cc_extra_fee: () => 3,
   cc_fee_applies_on_above: () => 100,
@@ -40,13 +38,6 @@ it.each<[boolean, Partial<PaymentEntry>]>([
   [false, { ...bank, accountName: ' ' }],
 ])('can be sent: %s, for %j', (can, values) => {
   expect(isComplete(entry(values), company)).toBe(can);
-});
-
-it('needs no card and takes a receipt when the card was charged at a terminal', () => {
-  const terminal = { ...company, creditCardProcessing: () => false };
-  const paid = entry({ ...card, cardId: null });
-  expect([isComplete(paid, terminal), hasReceipt(paid, terminal)]).toEqual([true, true]);
-  expect(hasCardFee(paid, terminal)).toBe(false);
 });
 
 it.each<[boolean, Partial<PaymentEntry>, boolean]>([

@@ -39,8 +39,6 @@ export const surplusOf = ({ amount }: PaymentEntry, shares: PaymentShare[]) =>
 /** The company's settings for payments, as `ConfigService` has them. */
 export interface PaymentSettings {
   accounts(): readonly unknown[];
-  /** Whether the company's server charges cards. If not, a payment by card was made elsewhere, such as at a terminal. */
-  creditCardProcessing(): boolean;
   /** Id of the method "by card". */
   defaultPaymentMethod(): number;
   /** The fee for payments by card, in percent; 0 without one. */
@@ -73,9 +71,8 @@ export const newPayment = (clientId?: number): PaymentEntry => ({
   file: [],
 });
 
-/** Whether the company's server is to charge one of the client's cards. */
 export const isByCard = ({ paymentMethod }: PaymentEntry, settings: PaymentSettings) =>
-  settings.creditCardProcessing() && paymentMethod === settings.defaultPaymentMethod();
+  paymentMethod === settings.defaultPaymentMethod();
 
 export const isByBank = ({ paymentMethod }: PaymentEntry) => paymentMethod === PaymentMethod.ACH;
 

@@ -56,15 +56,13 @@ describe('working time', () => {
   });
 
   it("makes the week's columns in the user's language", () => {
-    const days = trackerDays(trackerData().days, '2025-03-19', 'es', {
-      ...{ dateFormat: () => 'DD/MM/YYYY', timeFormat: () => '', timezone: () => '' },
-    });
+    const days = trackerDays(trackerData().days, '2025-03-19', 'es');
     expect(days.filter((day) => day.isToday)).toEqual([
       {
         fullDate: '2025-03-19',
         workTime: '03:00',
         name: 'mié',
-        date: '19/03',
+        date: '03/19',
         percentage: 12.5,
         isToday: true,
       },

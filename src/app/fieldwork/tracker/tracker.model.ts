@@ -1,13 +1,6 @@
 import type { Clock, Day } from '../../../../server/core/records';
 import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
-import {
-  type DateSettings,
-  format,
-  formatDate,
-  parseDate,
-  readDate,
-  toTzDate,
-} from '../../core/dates';
+import { format, parseDate, readDate, toTzDate } from '../../core/dates';
 import { instantIn } from '../../core/zones';
 import type { UserModel } from '../../signin/user.model';
 
@@ -22,7 +15,7 @@ export interface TrackerDay {
   workTime: string;
   /** Name of the weekday. */
   name: string;
-  /** Month and day as the company writes them, such as "MM/DD". */
+  /** Date as "MM/DD". */
   date: string;
   /** Working time as a percentage of 24 hours. */
   percentage: number;
@@ -78,12 +71,7 @@ export function addDays(day: Day, count: number): Day {
 
 export const percentageOfDay = (seconds: number) => Math.min(100, (seconds / 86_400) * 100);
 
-export function trackerDays(
-  days: Week['days'],
-  today: Day,
-  language: string,
-  company: DateSettings,
-): TrackerDay[] {
+export function trackerDays(days: Week['days'], today: Day, language: string): TrackerDay[] {
   const weekday = new Intl.DateTimeFormat(language, { weekday: 'short' });
   return Object.entries(days).map(([fullDate, worked]) => {
     const date = parseDate(fullDate);
@@ -92,7 +80,7 @@ export function trackerDays(
       fullDate,
       workTime: transformTrackedSeconds(seconds, 'hh:mm'),
       name: weekday.format(date),
-      date: formatDate(company, date, 'dayMonth'),
+      date: format(date, 'MM/DD'),
       percentage: percentageOfDay(seconds),
       isToday: fullDate === today,
     };

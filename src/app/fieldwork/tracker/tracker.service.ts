@@ -124,9 +124,7 @@ export class TrackerService {
 
   readonly lang = computed(() => languageTags[this.config.lang()] ?? 'en');
   /** The days of the shown week; empty while nothing is known. */
-  readonly days = computed(() =>
-    trackerDays(this.week().days, this.today().date, this.lang(), this.config),
-  );
+  readonly days = computed(() => trackerDays(this.week().days, this.today().date, this.lang()));
   readonly firstDay = computed(() => this.week().first_day);
   readonly lastDay = computed(() => this.week().last_day);
 

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { percentageOfDay, secondsOf, TrackerDay } from '../../fieldwork/tracker/tracker.model';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 
 /**
  * A chart of a week's working time, with a column for each day. Today's time is passed in minutes, so that the chart
@@ -8,6 +9,7 @@ import { TrackerService } from '../../fieldwork/tracker/tracker.service';
  */
 @Component({
   selector: 'app-tracker-chart',
+  imports: [DateFormatPipe],
   host: { class: 'hours' },
   template: `<ul class="hours-scale" aria-hidden="true">
       @for (line of scale; track line) {
@@ -27,7 +29,7 @@ import { TrackerService } from '../../fieldwork/tracker/tracker.service';
       >
         <span class="hours-name">
           <span>{{ day.name }}</span>
-          <span class="num">{{ day.date }}</span>
+          <span class="num">{{ day.fullDate | dateFormat: 'dayMonth' }}</span>
         </span>
         <span
           class="hours-bar"
