@@ -294,6 +294,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (kept) {
       const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = kept;
       this.fill({ text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock });
+      const basis = kept.basis as LetterBasis | undefined;
+      if (basis) this.template = { subject: basis.subject, text: basis.text };
+      this.filledBy.email = basis?.template;
       this.isCustomized.set(true);
     } else if (!this.hasChoice()) {
       await this.fillFirst();
