@@ -192,6 +192,8 @@ export class EditsService {
         const [_id, estimateId, seen] = [line.id, line.estimate_id, line.service_status].map(
           Number,
         );
+        // whoever chooses the status that they see changes nothing
+        if (seen === edit.status) return MISSING;
         const change = { _id, estimateId, statusId: edit.status, jobId: edit.job };
         return kept(await this.catalogue.changeStatus(change, seen));
       }
