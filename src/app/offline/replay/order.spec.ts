@@ -295,13 +295,13 @@ describe('the order of a replay', () => {
     expect(plan({ entries: all, ids: {} }).at(-1)!.waitsFor).toEqual([all[0]]);
   });
 
-  it('adds contacts before the refused deletion of one who was the last on the server', () => {
+  it('adds one contact before the refused deletion of the last one that the server had', () => {
     const added = held('/contacts/create', { cc_client_id: 1, tmp_contact_id: C, cc_primary: 1 });
-    const all = entries([held('/contacts/delete/15002', { cc_client_id: 1 }), added]);
+    const all = entries([held('/contacts/delete/15002', { cc_client_id: 1 }), added, added]);
     const order = () => plan({ entries: all, ids: {} }).map(({ entry }) => entry.note.at);
-    expect(order()).toEqual([0, 1]);
+    expect(order()).toEqual([0, 1, 2]);
     all[0].note.refusal = 'The last contact cannot be deleted';
-    expect(order()).toEqual([1, 0]);
+    expect(order()).toEqual([1, 0, 2]);
   });
 
   it("takes no change for a chain's head because it has got that one's id", () => {

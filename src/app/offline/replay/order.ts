@@ -109,14 +109,16 @@ export function plan({ entries, ids }: Waiting): Step[] {
       (path === lead.create || path === lead.update) &&
       !!body.lead_contact_id &&
       [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === gone);
-    // the server keeps the last contact until it has another one
-    return entries.filter(
-      (call) =>
-        (call.note.at < note.at || isRefused(note)) &&
-        (call.path === contacts.create
-          ? clientOf(call) === serverName(`client_${body.cc_client_id}`, ids)
-          : isOfProject(call)),
+    const isAdding = (call: Entry) =>
+      call.path === contacts.create &&
+      clientOf(call) === serverName(`client_${body.cc_client_id}`, ids);
+    const before = entries.filter(
+      (call) => call.note.at < note.at && (isAdding(call) || isOfProject(call)),
     );
+    // the server keeps the last contact until it has another one
+    const next =
+      isRefused(note) && oldestFirst.find((call) => call.note.at > note.at && isAdding(call));
+    return next ? [...before, next] : before;
   };
 
   const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
