@@ -1,7 +1,7 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, signIn, signInByForm, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -67,7 +67,8 @@ test('a signature that is given without network reaches the server', async ({
   const [job] = await todaysJobs(company);
   const place = addressOf(job).replace('/fieldworker/job/', '');
   const signatures = async () => (await onServer(company.port, job.lead_id))[1];
-  await signIn(page, 'diego.ramos');
+  await company.setRights(4, { fwAdditionalWork: 1 }); // this crew sees prices
+  await signInByForm(page, 'diego.ramos');
   await stepTo(page, `/fieldworker/estimate/sign/${job.estimate_id}/${place}`);
   await expect(page.locator('#estimateSignSums')).toContainText('Total');
   await goOffline(context, appUrl);

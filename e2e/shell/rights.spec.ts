@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { keysWith } from '../device.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, expectSignedIn, signIn, signInByForm, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signInByForm, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 
 /** Expects each typed address to open its own screen, or the one that is given for it. */
@@ -77,10 +77,11 @@ async function placesOf(company: Company) {
 }
 
 for (const [user, id, rights, opens] of [
-  ['nia.brooks', 5, { fwAdditionalWork: 2, SCPI: 1 }, []],
+  ['nia.brooks', 5, { fwAdditionalWork: 1, SCPI: 1 }, []],
   ['diego.ramos', 4, { fwAdditionalWork: 0 }, []],
-  ['diego.ramos', 4, { SCPI: 0 }, ['work']],
-  ['diego.ramos', 4, {}, ['work', 'signature']],
+  ['diego.ramos', 4, { fwAdditionalWork: 2 }, ['work']],
+  ['diego.ramos', 4, { fwAdditionalWork: 1, SCPI: 0 }, ['work']],
+  ['diego.ramos', 4, { fwAdditionalWork: 1 }, ['work', 'signature']],
 ] as const)
   test(`of a job's estimate, ${user} with ${JSON.stringify(rights)} opens [${opens}]`, async ({
     page,
@@ -102,7 +103,8 @@ test("a crew's leader opens the job's estimate and signature without network too
   company,
 }) => {
   const { own } = await placesOf(company);
-  await signIn(page, 'diego.ramos');
+  await company.setRights(4, { fwAdditionalWork: 1 });
+  await signInByForm(page, 'diego.ramos');
   for (const isOffline of [false, true]) {
     await context.setOffline(isOffline);
     await stepTo(page, own.work);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, signOut } from '../fixtures.ts';
+import { expect, signIn, signInByForm, signOut } from '../fixtures.ts';
 import { barriers, errorsIn, go, open, read, settled, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
@@ -156,7 +156,8 @@ test('a field worker finds every screen whole, with nothing left to fetch for it
   const jobs = await todaysJobs(company);
   const { id, client_id, event_wo_id } = jobs.at(-1)!;
   const config = page.waitForResponse(/formio_config$/);
-  await signIn(page, 'diego.ramos');
+  await company.setRights(4, { fwAdditionalWork: 1 }); // signs with prices
+  await signInByForm(page, 'diego.ramos');
   const { forms } = (await (await config).json()) as FormServiceConfig;
   const form: Ways = {
     'job/:id/:client_id': [`/form/job/${id}/${client_id}`],

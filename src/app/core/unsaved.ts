@@ -19,3 +19,17 @@ export function reportUnsavedWork(isUnsaved: () => boolean): () => void {
 export function holdRestartWhile(isUnsaved: () => boolean): void {
   inject(DestroyRef).onDestroy(reportUnsavedWork(isUnsaved));
 }
+
+const begun = new Set<() => boolean>();
+
+/** Whether the user has begun something. A restart would restore it, but interrupt them. */
+export const hasBegunWork = () => [...begun].some((isBegun) => isBegun());
+
+/**
+ * Makes `hasBegunWork` ask `isBegun` too, until the calling component or service is destroyed. Must be called in an
+ * injection context.
+ */
+export function reportBegunWork(isBegun: () => boolean): void {
+  begun.add(isBegun);
+  inject(DestroyRef).onDestroy(() => begun.delete(isBegun));
+}

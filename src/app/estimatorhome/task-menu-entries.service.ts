@@ -75,10 +75,15 @@ export class TaskMenuEntries {
     return isOpen() || ((await this.projects.load(id)) ? this.projects.project() : undefined);
   }
 
+  /** Whether the user may open the screens of clients and sales. */
+  opensSales(): boolean {
+    return !!this.config.permissions().CL;
+  }
+
   clientProfile({ task: { clientId } }: TaskSubject): MenuItem {
     return {
       name: 'clientProfile',
-      hidden: !clientId,
+      hidden: !clientId || !this.opensSales(),
       click: () => this.clients.navigateToProfile(Number(clientId)),
     };
   }
@@ -90,7 +95,7 @@ export class TaskMenuEntries {
     return {
       name: `${stage}Profile`,
       title: this.numberOf(project, invoice),
-      hidden: !leadId,
+      hidden: !leadId || !this.opensSales(),
       click: () => this.projects.openProfile(stage, leadId, id),
     };
   }
@@ -159,6 +164,7 @@ export class TaskMenuEntries {
   addEstimate({ task: { leadId, clientId } }: TaskSubject): MenuItem {
     return {
       name: 'addEstimate',
+      hidden: !this.opensSales(),
       click: () =>
         leadId
           ? this.estimates.navigateToEstimateCreating(Number(leadId), Number(clientId))

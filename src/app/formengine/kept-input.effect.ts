@@ -12,7 +12,7 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { OPEN_DIALOG } from '../core/modal/open-dialog';
 import { isRecord } from '../core/records';
-import { holdRestartWhile } from '../core/unsaved';
+import { holdRestartWhile, reportBegunWork } from '../core/unsaved';
 import { KeptInputService } from '../offline/kept-input.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 
@@ -96,6 +96,7 @@ export class KeptInput {
       .changed$.pipe(takeUntilDestroyed())
       .subscribe(() => this.isSending() && this.forget());
     holdRestartWhile(() => this.isUnkept);
+    reportBegunWork(() => this.hasChanges());
     const endWatch = this.dialog?.watch({
       hasChanges: () => this.hasChanges(),
       discard: () => this.isSending() || this.end(),

@@ -5,6 +5,7 @@ import { filter } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { checkBeforeLeaving } from '../../core/leaving';
 import { areIdsEqual } from '../../core/records';
+import { reportBegunWork } from '../../core/unsaved';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -34,12 +35,17 @@ export class EstimateEditing {
         this.estimates.close();
       });
     checkBeforeLeaving((url) => EDITING.test(url) || this.mayClose());
+    reportBegunWork(() => this.hasChanges());
+  }
+
+  private hasChanges(): boolean {
+    const estimate = this.estimates.estimate();
+    return !!estimate && this.changes.hasChanges(estimate);
   }
 
   /** Asks before the user leaves a saved estimate with changes, as these would be lost. A new one stays as a draft. */
   private mayClose(): boolean | Promise<boolean> {
-    const estimate = this.estimates.estimate();
-    if (!estimate || !this.changes.hasChanges(estimate)) return true;
+    if (!this.hasChanges()) return true;
     return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
   }
 

@@ -45,7 +45,7 @@ export class AgendaMenuService {
       ...only(!invoices.length, entries.changeStatus(subject)),
       ...several.map((invoice) => entries.changeStatus(subject, invoice)),
       ...only(project && estimateId && !project.workorder, entries.profile(subject, 'estimate')),
-      ...(stage && stage !== 'lead' && estimateId
+      ...(stage && stage !== 'lead' && estimateId && entries.opensSales()
         ? [this.projectEntries.copy({ ...project, options: {} }, stage)]
         : []),
       ...only(isNew, { name: 'completeTask', click: complete }),

@@ -44,6 +44,7 @@ export class TaskDetailsMenu {
       entries.call(subject),
       ...only(hasDoneEstimate && stage === 'estimate' && !isDeclined, {
         name: 'signEstimate',
+        hidden: !entries.opensSales(),
         click: () => this.router.navigateByUrl(`/estimator/estimate/sign/${estimateId}`),
       }),
       ...only(isOnline && clientId && estimateId, entries.write('sendEmail', subject)),

@@ -123,7 +123,10 @@ export class TaskDetailsComponent {
     () => this.config.online() && !!this.config.permissions().CL,
   );
   protected readonly canEstimate = computed(
-    () => !!this.client() && Number(this.task()?.lead_status_estimated) !== 1,
+    () =>
+      !!this.config.permissions().CL &&
+      !!this.client() &&
+      Number(this.task()?.lead_status_estimated) !== 1,
   );
 
   /**

@@ -1,7 +1,7 @@
 import { inject, Injector } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivateFn, GuardResult, Router } from '@angular/router';
 import { areIdsEqual } from '../../core/records';
-import type { PermissionCode } from '../../signin/user.model';
+import type { PermissionCodes } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 
 /** Guards the screens of clients and sales. Who may not see the company's clients gets to the dashboard. */
@@ -11,12 +11,23 @@ export const ClientsGuard: CanActivateFn = () =>
 /** Guards the editor in which a crew adds work to its job's estimate. */
 export const AddedWorkGuard: CanActivateFn = (route) => {
   const { client_id, lead_id, estimate_id } = route.queryParams;
-  return mayOpenEstimate(route, { client_id, lead_id, estimate_id }, 'fwAdditionalWork');
+  return mayOpenEstimate(
+    route,
+    { client_id, lead_id, estimate_id },
+    (rights) => !!rights.fwAdditionalWork,
+  );
 };
 
-/** Guards the screen on which a crew has the client sign its job's estimate. */
+/**
+ * Guards the screen on which a crew has the client sign its job's estimate. It shows prices, so it isn't for crews that
+ * add work without seeing any.
+ */
 export const JobSignatureGuard: CanActivateFn = (route) =>
-  mayOpenEstimate(route, { estimate_id: route.params['id'] }, 'fwAdditionalWork', 'SCPI');
+  mayOpenEstimate(
+    route,
+    { estimate_id: route.params['id'] },
+    ({ fwAdditionalWork, SCPI }) => fwAdditionalWork === 1 && !!SCPI,
+  );
 
 /**
  * Whether the user leads the crew of the job that the address names, has the rights, and asks for that job's own records.
@@ -25,7 +36,7 @@ export const JobSignatureGuard: CanActivateFn = (route) =>
 async function mayOpenEstimate(
   { params }: ActivatedRouteSnapshot,
   asked: Partial<Record<'client_id' | 'lead_id' | 'estimate_id', unknown>>,
-  ...rights: PermissionCode[]
+  hasRights: (rights: PermissionCodes) => boolean,
 ): Promise<GuardResult> {
   const [router, injector] = [inject(Router), inject(Injector)];
   const user = inject(UserService).user();
@@ -38,7 +49,7 @@ async function mayOpenEstimate(
   const ids = Object.entries(asked) as [keyof typeof asked, unknown][];
   const mayOpen =
     areIdsEqual(job.team_leader_user_id, user.id) &&
-    rights.every((right) => user.permissions[right]) &&
+    hasRights(user.permissions) &&
     ids.every(([name, id]) => areIdsEqual(job[name], id));
   return mayOpen || router.createUrlTree(['/fieldworker/job', job_id, job_date]);
 }

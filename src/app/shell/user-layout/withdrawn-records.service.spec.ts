@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
+import { reportBegunWork } from '../../core/unsaved';
 import { setUploadedFilesAmount } from '../../offline/upload-amount';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { newUser } from '../../signin/user.model';
@@ -17,10 +19,33 @@ const records: Record<string, unknown> = {
   project_20002: { lead: lead(20002, COLLEAGUE) },
   project_20003: { lead: lead(20003, COLLEAGUE), estimate: { _id: UNSENT } },
   workorder_60001: { _id: 60001, lead: lead(20001, ME) },
+  LeadMap: [{ metaData: { id: '20001' } }],
   task_70001: { task_id: 70001 },
   offline_services: [{ id: 1 }],
 };
 const stays = ['project_20003', 'task_70001', 'offline_services'];
+
+async function start() {
+  localStorage.clear();
+  setUploadedFilesAmount(0); // the app doesn't restart during an upload
+  const user = { ...newUser(), id: ME, isEstimator: true, permissions: { CL: 1 } };
+  startApp(signedIn(undefined, user));
+  const store = TestBed.inject(DataStoreService);
+  for (const [key, record] of Object.entries(records)) await store.setJson(key, record);
+  const users = TestBed.inject(UserService);
+  await users.restored;
+  TestBed.inject(WithdrawnRecords);
+  TestBed.tick();
+  await vi.waitFor(async () => expect(await store.getJson('records_access')).toBe(1));
+  return {
+    store,
+    left: async () => (await store.keys('')).filter((key) => key in records).sort(),
+    setAccess: (CL: number) => {
+      users.update({ permissions: { CL } });
+      TestBed.tick();
+    },
+  };
+}
 
 it.each([
   [1, Object.keys(records), 3],
@@ -36,23 +61,22 @@ it.each([
 ])(
   'keeps what a user with the access %i may see, and what waits to be sent',
   async (access, expected, leads) => {
-    localStorage.clear();
-    setUploadedFilesAmount(0); // the app doesn't restart during an upload
-    const user = { ...newUser(), id: ME, isEstimator: true, permissions: { CL: 1 } };
-    startApp(signedIn(undefined, user));
-    const store = TestBed.inject(DataStoreService);
-    for (const [key, record] of Object.entries(records)) await store.setJson(key, record);
-    const users = TestBed.inject(UserService);
-    await users.restored;
-    TestBed.inject(WithdrawnRecords);
-    TestBed.tick();
-    await vi.waitFor(async () => expect(await store.getJson('records_access')).toBe(1));
-
-    users.update({ permissions: { CL: access } });
-    TestBed.tick();
-    await vi.waitFor(async () => expect(await store.getJson('records_access')).toBe(access));
-    const left = (await store.keys('')).filter((key) => key in records);
-    expect(left.sort()).toEqual(expected.sort());
+    const { store, left, setAccess } = await start();
+    setAccess(access);
+    await vi.waitFor(async () => expect(await left()).toEqual(expected.sort()));
     expect(await store.getJson('docs_oak_leads')).toHaveLength(leads);
   },
 );
+
+it('waits until the user has left what they were changing', async () => {
+  const { left, setAccess } = await start();
+  let isChanging = true;
+  const asked = vi.fn(() => isChanging);
+  TestBed.runInInjectionContext(() => reportBegunWork(asked));
+  setAccess(0);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  expect(await left()).toEqual(Object.keys(records).sort());
+  isChanging = false;
+  await TestBed.inject(Router).navigateByUrl('/', { onSameUrlNavigation: 'reload' });
+  await vi.waitFor(async () => expect(await left()).not.toContain('client_details10001'));
+});

@@ -7,6 +7,7 @@ import { whenUserPauses } from '../../core/idle';
 import { rememberScreen } from '../../core/over-restart';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { reloadIfReachable } from '../../core/reload';
+import { hasBegunWork } from '../../core/unsaved';
 import { ALL_RECORDS, OWN_RECORDS } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { isBusy } from '../resume';
@@ -18,6 +19,8 @@ const CLIENTS = /^(client_details|tree_inventory_)\d+$|^clientDocuments$|^docs_.
 const SALES =
   /^(lead|estimate|workorder|invoice|project)_\d+$|^(lead|formattedLead)Documents$|^docs_.+_leads$/;
 const SEARCHES = /^global_search/;
+/** The pins of the maps, which are loaded anew. */
+const PINS = /^(Lead|Workorder)Map$/;
 
 /** What a cached record may hold, and what says whose it is. */
 interface Cached {
@@ -69,35 +72,54 @@ export class WithdrawnRecords {
   private async follow(access: number): Promise<void> {
     const { known } = this;
     if (access === known) return;
+    const isStart = known === undefined;
     this.known = access;
     const kept = await this.store.getJson<number>(KEY);
     // a former removal may still wait for the user
     const isLess = [known, kept].some((before) => rankOf(before ?? access) > rankOf(access));
-    if (isLess) {
-      // the guard of the open screen decides again
-      void this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
-      const left = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
-      while (isBusy()) await firstValueFrom(left);
-      await whenUserPauses();
-    }
+    if (isLess && !isStart) await this.leave(access);
     if (access !== this.known) return;
-    if (isLess) await this.remove(access);
-    const isNoted = await this.store.setJson(KEY, access);
-    if (isLess && isNoted) await reloadIfReachable(rememberScreen);
+    const hasRemoved = isLess && (await this.remove(access));
+    // Until the restart, this page may store again what it has in memory. So the next start looks once more.
+    const isOver = isStart || !hasRemoved;
+    if (isOver && !(await this.store.setJson(KEY, access))) return;
+    if (hasRemoved) await reloadIfReachable(rememberScreen);
   }
 
-  private async remove(access: number): Promise<void> {
+  /** Leaves a screen that the user may no longer see, and waits until a restart interrupts nothing. */
+  private async leave(access: number): Promise<void> {
+    // The guard of the open screen decides again. Who wants to save something first stays there.
+    if (!access)
+      await this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
+    const left = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
+    await whenUserPauses();
+    while (isBusy() || hasBegunWork()) {
+      await firstValueFrom(left);
+      await whenUserPauses();
+    }
+  }
+
+  /** Removes what this right doesn't include. Resolves to whether there was anything. */
+  private async remove(access: number): Promise<boolean> {
     const user = this.users.UserId();
+    let hasRemoved = false;
     for (const key of await this.store.keys('')) {
+      if (PINS.test(key) || (!access && SEARCHES.test(key))) {
+        hasRemoved = true;
+        await this.store.remove(key);
+      }
       const isOfClient = CLIENTS.test(key);
-      if (!access && SEARCHES.test(key)) await this.store.remove(key);
       if (!isOfClient && !SALES.test(key)) continue;
       const stays = (record: Cached) =>
         isUnsent(record) || (access === OWN_RECORDS && (isOfClient || isOf(user, record)));
       const stored = await this.store.getJson<Cached | Cached[]>(key);
-      const left = [stored ?? []].flat().filter(stays);
-      if (!left.length) await this.store.remove(key);
-      else if (Array.isArray(stored)) await this.store.setJson(key, left);
+      const all = [stored ?? []].flat();
+      const left = all.filter(stays);
+      if (left.length === all.length) continue;
+      hasRemoved = true;
+      if (left.length) await this.store.setJson(key, left);
+      else await this.store.remove(key);
     }
+    return hasRemoved;
   }
 }
