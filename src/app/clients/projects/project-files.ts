@@ -168,7 +168,10 @@ export function addFile(project: Project, file: ProjectFile): Project {
 }
 
 /** Removes a file, also from all documents. Its path counts too, as a load gives a new file another `uuid`. */
-export function removeFile(project: Project, { uuid, filepath }: ProjectFile): Project {
+export function removeFile(
+  project: Project,
+  { uuid, filepath }: Pick<FileModel, 'uuid' | 'filepath'>,
+): Project {
   const isSame = (other: ProjectFile) =>
     other.uuid === uuid || (!!filepath && other.filepath === filepath);
   const files = project.files.filter((other) => !isSame(other));

@@ -11,12 +11,11 @@ import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UxService } from '../../signin/ux.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
-import { signedTotalQuestion } from '../saving/signed-total';
+import { READING_TIME, SignedTotalService } from '../saving/signed-total.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { AdditionalWork, isAdded } from './additional-work.service';
 import type { EditorTarget } from './editor-target';
@@ -25,9 +24,6 @@ import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './lacks-lines';
 import { unpricedLines } from './unpriced-lines';
-
-/** Milliseconds that the question before a save stays open. */
-const READING_TIME = 20_000;
 
 /** The bar below the editor: the sums, a preview of the client's PDF, and the save. */
 @Component({
@@ -72,9 +68,9 @@ export class EstimateDockComponent {
   private readonly http = inject(HttpService);
   private readonly location = inject(Location);
   private readonly mail = inject(EstimateMail);
-  private readonly money = new MoneyPipe();
   private readonly progress = inject(FileUploadProgressService);
   private readonly router = inject(Router);
+  private readonly signedTotal = inject(SignedTotalService);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
@@ -131,13 +127,12 @@ export class EstimateDockComponent {
       this.alert.destroy();
       return this.alert.error(this.text(missing));
     }
-    const question = this.questionBefore(estimate);
-    if (question) {
-      this.isAsking = true;
-      const isSure = await this.alert.confirm(question, undefined, undefined, READING_TIME);
-      this.isAsking = false;
-      if (!isSure) return;
-    }
+    this.isAsking = true;
+    const question = await this.questionBefore(estimate);
+    const isSure =
+      !question || (await this.alert.confirm(question, undefined, undefined, READING_TIME));
+    this.isAsking = false;
+    if (!isSure) return;
     await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
   }
 
@@ -145,9 +140,9 @@ export class EstimateDockComponent {
    * The question before a save that adds to a client's bill, changes the total that they have signed, or gives them work
    * for nothing.
    */
-  private questionBefore(estimate: WorkingEstimate): string | undefined {
+  private async questionBefore(estimate: WorkingEstimate): Promise<string | undefined> {
     if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
-    const signed = signedTotalQuestion(estimate, this.translate, this.money);
+    const signed = await this.signedTotal.question(estimate._id, estimate);
     const unpriced = this.estimates.showsPrices()
       ? unpricedLines(estimate, this.changes.beforeOf(estimate))
       : [];

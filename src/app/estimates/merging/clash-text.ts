@@ -1,3 +1,4 @@
+import { leftToRight } from '../../core/text';
 import type { ClashText } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
@@ -24,9 +25,16 @@ const number =
   (line) =>
     String(line[name] ?? '');
 
+const price: Say = ({ is_bundle, service_price, pieces }, { money }) => {
+  if (is_bundle) return '';
+  return pieces
+    ? leftToRight(`1 × ${money(Number(service_price) / Number(pieces))}`)
+    : money(service_price);
+};
+
 /** Values that a line's price comes from, the most telling first. Machines, expenses and the like are in its cost. */
 const COSTS: [label: string, say: Say][] = [
-  ['', (line, { money }) => (line.is_bundle ? '' : money(line.service_price))],
+  ['', price],
   ['e.quantity', number('quantity')],
   ['e.hours', number('service_time')],
   ['e.markup', number('service_markup_rate')],

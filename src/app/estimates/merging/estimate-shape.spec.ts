@@ -1,5 +1,7 @@
 import { type Choices, mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
+import { listIn } from '../../offline/save-body';
+import { clashText, type Words } from './clash-text';
 import { briefSave, closeSave, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 
 const line = (id: number, more: Payload = {}): Payload => ({
@@ -125,6 +127,22 @@ it('gives a bundle one price, whoever saves first, and asks once for its quantit
   expect([lines[0].service_price, clashes.length]).toEqual([300, 1]);
   const chosen = merge([before], thrice, twice, { [clashes[0].key]: 'theirs' });
   expect(chosen.lines).toMatchObject([{ quantity: 2, service_price: 200 }]);
+
+  // nobody knows the quantity yet for which a disputed price counts
+  const [own, other] = [at(3, 130), at(2, 120)].map((line) =>
+    save([bundle({ quantity: line.quantity }, line)]),
+  );
+  const both = merge([before], own, other);
+  const words = { text: String, money: (amount) => `$${amount}` } as Partial<Words> as Words;
+  const texts = both.clashes.map((clash) => clashText(clash, words));
+  expect(texts.map(({ mine, theirs }) => [mine, theirs])).toEqual([
+    ['3', '2'],
+    ['\u20661 × $130\u2069', '\u20661 × $120\u2069'],
+  ]);
+  const quantity = both.clashes.find(({ mine }) => mine?.is_bundle)!.key;
+  const { lines: mixed } = merge([before], own, other, { [quantity]: 'theirs' });
+  expect(mixed).toMatchObject([{ quantity: 2, service_price: 260 }]);
+  expect(listIn(mixed[0].bundles_services)[0]).not.toHaveProperty('pieces');
 });
 
 it('asks before a line goes that was done or planned since', () => {

@@ -149,7 +149,7 @@ export const openSave = (body: Payload, versions?: Versions): Payload => ({
 /**
  * Prices a bundle's lines for the quantity that it will have, as they can be compared only then: if one sets the bundle from
  * 1 to 3 while the other adds a line at 350, that line costs 1050, whoever saves first. `pieces` says for which quantity
- * they are priced.
+ * they are priced; the bundle's lines have it too while the users differ about it, as their prices can only be shown apiece.
  */
 function inMergedQuantity(bundle: Payload, { seen, mine, theirs }: Versions): Payload {
   const isIt = ({ id, tempId }: Payload) =>
@@ -163,9 +163,11 @@ function inMergedQuantity(bundle: Payload, { seen, mine, theirs }: Versions): Pa
   ];
   const merged = before.every((quantity) => quantity === own) ? saved : own;
   const pieces = merged || Number(bundle.quantity);
-  const contents = listIn(bundle.bundles_services).map((line) =>
-    priceFor(line, Number(bundle.quantity), pieces),
-  );
+  const isOpen = own !== saved && ![own, saved].some((quantity) => before.includes(quantity));
+  const contents = listIn(bundle.bundles_services).map((line) => ({
+    ...priceFor(line, Number(bundle.quantity), pieces),
+    ...(isOpen && { pieces }),
+  }));
   return { ...bundle, pieces, bundles_services: contents };
 }
 

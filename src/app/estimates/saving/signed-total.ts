@@ -3,7 +3,6 @@ import { leftToRight } from '../../core/text';
 import type { ClashText } from '../../offline/merge/shared-record';
 import type { Payload } from '../../offline/offline-request';
 import type { MoneyPipe } from '../../signin/format/money.pipe';
-import { savedSums, type Summed } from './saved-sums';
 
 export interface Signed {
   signedAt?: string;
@@ -18,15 +17,14 @@ export const signedTotal = ({ signedAt, calculation }: Signed) => ({
   signed_total: signedAt ? Number(calculation.total) : null,
 });
 
-/** The question before a change of the total that the client has signed; undefined when it isn't needed. */
+/** The question before a change of the total that the client has signed. `totals`: the present one, and the new one. */
 export function signedTotalQuestion(
-  estimate: Summed & Signed,
+  totals: number[],
   translate: TranslateService,
   money: MoneyPipe,
-): string | undefined {
-  const totals = [Number(estimate.calculation.total), savedSums(estimate).calculation.total];
-  if (!estimate.signedAt || totals[0] === totals[1]) return undefined;
-  return questionOf(totals, translate, money);
+): string {
+  const amounts = totals.map((it) => money.inText(it));
+  return `${translate.instant('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
 }
 
 /**
@@ -42,10 +40,5 @@ export function signedSince(
 ): ClashText[] {
   const isKnown = seen.some(({ signed_total: known }) => known === undefined || known === signed);
   if (!signed || isKnown || totals[0] === totals[1]) return [];
-  return [{ name: questionOf(totals, translate, money), mine: '', theirs: '' }];
-}
-
-function questionOf(totals: number[], translate: TranslateService, money: MoneyPipe): string {
-  const amounts = totals.map((it) => money.inText(it));
-  return `${translate.instant('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
+  return [{ name: signedTotalQuestion(totals, translate, money), mine: '', theirs: '' }];
 }

@@ -106,9 +106,10 @@ export class PhotosComponent {
   readonly title = input('');
   readonly required = input(false);
   readonly invalid = input(false);
-  /** Called in place of the output `wChangePhotos`, and `fileDeletedCallback` in place of `deletePhoto`. */
+  /** Called in place of the output `wChangePhotos`. */
   readonly fileUploadedCallback = input<(file: MediaFile, extra?: FilesInfo) => void>();
-  readonly fileDeletedCallback = input<(key: string) => void>();
+  /** Called in place of the output `deletePhoto`, also if the user has left the screen before the file was deleted. */
+  readonly fileDeletedCallback = input<(key: string, file?: MediaFile) => void>();
   /**
    * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
    * file.
@@ -345,14 +346,15 @@ export class PhotosComponent {
 
   removePhoto(uuid: string): void {
     const file = this.find(uuid);
-    if (!file || this.destroyRef.destroyed) return;
+    if (!file) return;
+    const key = this.isOnline() ? uuid : file.fileName || file.name;
+    const callback = this.fileDeletedCallback();
+    if (this.destroyRef.destroyed) return callback?.(key, file);
     this.list.update((list) => list.filter((other) => other.uuid !== uuid));
     this.held.follow(file, false);
     if (!this.held.files().length) this.delayKey('');
     void this.editorImages.dropDrawing(uuid);
-    const key = this.isOnline() ? uuid : file.fileName || file.name;
-    const callback = this.fileDeletedCallback();
-    if (callback) callback(key);
+    if (callback) callback(key, file);
     else this.deletePhoto.emit(key);
   }
 

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, viewChild } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import type { MediaFile } from '../../../core/media-file';
 import { areIdsEqual, deepEqual } from '../../../core/records';
 import { pathOnServer } from '../../../media/gallery/gallery-item';
@@ -43,9 +43,9 @@ import { filesTarget, FilesTarget } from './stage-files';
         [info]="{ entityType: target.stage, entityId: target.id }"
         [showProjectEntity]="true"
         [fileUploadedCallback]="target.uploaded"
+        [fileDeletedCallback]="target.deleted"
         [uploadEnded]="target.ended"
         [visibilityChanged]="target.shown"
-        (deletePhoto)="remove($event)"
       />
     }
   `,
@@ -53,7 +53,6 @@ import { filesTarget, FilesTarget } from './stage-files';
 export class ProjectFilesComponent {
   private readonly config = inject(ConfigService);
   private readonly projects = inject(ProjectService);
-  private readonly strip = viewChild(PhotosComponent);
 
   readonly stage = input.required<ProjectStage>();
 
@@ -75,7 +74,9 @@ export class ProjectFilesComponent {
     const uploaded = (file: MediaFile) => this.add(file, target);
     const ended = (file: MediaFile, isTaken: boolean) => isTaken && uploaded(file);
     const shown = (file: MediaFile, isShown: boolean) => this.show(file, isShown, target);
-    return [{ ...target, uploaded, ended, shown }];
+    const deleted = (_key: string, file?: MediaFile) =>
+      file && this.change(target, (project) => removeFile(project, file));
+    return [{ ...target, uploaded, ended, shown, deleted }];
   });
 
   private readonly shownPaths = computed(() => {
@@ -111,19 +112,6 @@ export class ProjectFilesComponent {
     const path = pathOf(file);
     if (!path) return;
     this.change(target, (project) => showToClient(project, target.stage, path, isShown, target.id));
-  }
-
-  /** Removes a deleted file. `key` is its `uuid`, but without network its name, which others may have too. */
-  protected remove(key: string): void {
-    const left = new Set(
-      this.strip()
-        ?.files()
-        .map(({ uuid }) => uuid),
-    );
-    const isGone = ({ uuid, fileName, name }: MediaFile) =>
-      [uuid, fileName || name].includes(key) && !left.has(uuid);
-    const gone = this.projects.files().filter(isGone);
-    if (gone.length) this.projects.update((project) => gone.reduce(removeFile, project));
   }
 
   /** Changes the project if it is still open; otherwise its next load brings the change. */

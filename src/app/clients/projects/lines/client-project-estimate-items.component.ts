@@ -1,15 +1,13 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
-import { AlertService } from '../../../core/alert/alert.service';
 import { firstFrameShown } from '../../../core/first-frame';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { withLineStatus } from '../../../estimates/lines/line-states';
-import { signedTotal, signedTotalQuestion } from '../../../estimates/saving/signed-total';
+import { signedTotal } from '../../../estimates/saving/signed-total';
+import { SignedTotalService } from '../../../estimates/saving/signed-total.service';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import type { ProjectStage } from '../project.model';
 import { ProjectService } from '../project.service';
@@ -19,9 +17,6 @@ import { withStatus } from './line-changes';
 
 /** Number of lines in the first frame: most screens have no room for more below the estimate's facts. */
 const FIRST = 10;
-
-/** Milliseconds that the question before a change stays open. */
-const READING_TIME = 20_000;
 
 /** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
 @Component({
@@ -65,11 +60,9 @@ const READING_TIME = 20_000;
 })
 export class ClientProjectEstimateItemsComponent {
   private readonly config = inject(ConfigService);
-  private readonly alert = inject(AlertService);
   private readonly modal = inject(ModalService);
-  private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
-  private readonly translate = inject(TranslateService);
+  private readonly signedTotal = inject(SignedTotalService);
 
   readonly items = input<ServiceModel[]>([]);
   /** Whether these are the lines of a bundle, which have no status of their own. */
@@ -113,8 +106,6 @@ export class ClientProjectEstimateItemsComponent {
   private async isSure({ _id }: ServiceModel, statusId: number): Promise<boolean> {
     const estimate = this.projects.estimate();
     const items = withLineStatus(estimate?.items ?? [], _id, statusId);
-    const question =
-      estimate && signedTotalQuestion({ ...estimate, items }, this.translate, this.money);
-    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
+    return !estimate || this.signedTotal.isSure(estimate._id, { ...estimate, items });
   }
 }

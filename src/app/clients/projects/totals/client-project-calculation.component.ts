@@ -1,11 +1,10 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual } from '../../../core/records';
 import { EstimateService } from '../../../estimates/estimate.service';
 import type { Terms } from '../../../estimates/pricing/totals';
-import { signedTotalQuestion } from '../../../estimates/saving/signed-total';
+import { SignedTotalService } from '../../../estimates/saving/signed-total.service';
 import type { EstimateDiscount, EstimateTax } from '../../../estimates/working-estimate.model';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -18,9 +17,6 @@ import type { LeadModel } from '../../../signin/models/lead.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { ProjectService } from '../project.service';
 import { withoutDeclined } from './without-declined';
-
-/** Milliseconds that the question before a change stays open. */
-const READING_TIME = 20_000;
 
 /** The sums of an estimate or an invoice, and what is paid. An estimate's discount and tax are changed here. */
 @Component({
@@ -78,12 +74,11 @@ const READING_TIME = 20_000;
   `,
 })
 export class ClientProjectCalculationComponent {
-  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
   private readonly modal = inject(ModalService);
-  private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
+  private readonly signedTotal = inject(SignedTotalService);
   private readonly translate = inject(TranslateService);
 
   readonly type = input<'estimate' | 'invoice'>('estimate');
@@ -167,16 +162,14 @@ export class ClientProjectCalculationComponent {
     this.isChanging.set(false);
   }
 
-  private async isSure(terms: Partial<Terms>, seen?: EstimateModel): Promise<boolean> {
-    const estimate = {
+  private isSure(terms: Partial<Terms>, seen?: EstimateModel): Promise<boolean> {
+    return this.signedTotal.isSure(this.estimateId(), {
       signedAt: seen?.signedAt,
       items: this.items() ?? [],
       calculation: this.calculation()!,
       discount: this.discount()!,
       tax: this.tax(),
       ...terms,
-    };
-    const question = signedTotalQuestion(estimate, this.translate, this.money);
-    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
+    });
   }
 }

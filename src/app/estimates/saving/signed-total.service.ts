@@ -1,0 +1,50 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { isTemporaryId } from '../../core/records';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import { UxService } from '../../signin/ux.service';
+import { savedSums, type Summed } from './saved-sums';
+import { type Signed, signedTotal, signedTotalQuestion } from './signed-total';
+
+/** Milliseconds that a question with sums stays open. */
+export const READING_TIME = 20_000;
+
+/** Asks the user before they change the total that the client has signed. */
+@Service()
+export class SignedTotalService {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  /**
+   * The question before a change; undefined when it isn't needed. If the client's total has changed since the user saw the
+   * estimate, the sums on the screen are old: then `signedSince` asks right before the change is sent, with those of now.
+   */
+  async question(id: number | undefined, estimate: Summed & Signed): Promise<string | undefined> {
+    const totals = [Number(estimate.calculation.total), savedSums(estimate).calculation.total];
+    if (!estimate.signedAt || totals[0] === totals[1]) return undefined;
+    if (await this.isOutdated(id, estimate)) return undefined;
+    return signedTotalQuestion(totals, this.translate, this.money);
+  }
+
+  /** Whether the user goes on after the question, if there is one. */
+  async isSure(id: number | undefined, estimate: Summed & Signed): Promise<boolean> {
+    const question = await this.question(id, estimate);
+    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
+  }
+
+  private async isOutdated(id: number | undefined, estimate: Signed): Promise<boolean> {
+    if (!id || isTemporaryId(id) || !this.config.online()) return false;
+    const end = this.config.addSpinner();
+    const { data } = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`).finally(end);
+    const now = data && this.ux.getFormattedEstimate(data);
+    return !!now && signedTotal(now).signed_total !== signedTotal(estimate).signed_total;
+  }
+}
