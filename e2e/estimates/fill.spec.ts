@@ -35,5 +35,10 @@ test('a new lead is made once, also when the user comes back to choose again, an
   await expect(page.locator('#openSendEmail')).toBeHidden();
   await page.locator('#openSign').click();
   await expect(page.locator('estimate-sign-items')).toContainText('Storm set');
+
+  // another job for the same client doesn't go into that estimate, also after a restart
+  await page.goto('/estimator/fill/invoice');
+  await chooseClient(page, 'Jamal Carter');
+  await expect(lead).toHaveText('New lead will be generated');
   await goOnline(context);
 });

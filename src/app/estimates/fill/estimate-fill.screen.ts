@@ -32,6 +32,7 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
+import { EstimateCache } from '../list/estimate-cache.service';
 import type { SaveType } from '../working-estimate.model';
 import { hasEstimate, isAddressComplete } from './fill-rules';
 
@@ -63,6 +64,7 @@ export class EstimateFillComponent {
   private readonly typed = inject(TypedAddresses);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
+  private readonly cache = inject(EstimateCache);
   private readonly input = inject(KeptInputService);
   private readonly leads = inject(LeadService);
   private readonly translate = inject(TranslateService);
@@ -85,6 +87,8 @@ export class EstimateFillComponent {
   protected readonly clientId = signal<number | undefined>(undefined);
   protected readonly client = signal<ClientModel | null>(null);
   protected readonly clientLeads = computed(() => this.client()?.leads ?? []);
+  /** The client's leads of which the device has an estimate: its copy of the client may be older than that. */
+  private readonly estimatedHere = signal(new Set<LeadModel>());
   protected readonly estimated = computed(() =>
     this.clientLeads()
       .filter((lead) => this.hasEstimate(lead))
@@ -161,11 +165,13 @@ export class EstimateFillComponent {
       this.alert.loading({ text: this.translate.instant('a.loadingClientData'), timeout: 0 });
     }, NOTICE_DELAY);
     void this.loadAddresses(id);
-    const client = await this.clients.fetch(id);
+    const [client, estimateOf] = await Promise.all([this.clients.fetch(id), this.cache.byLead()]);
     clearTimeout(notice);
     // the last choice counts
     if (!this.isChosen(id)) return;
     this.alert.destroyLoading();
+    const leads = client?.leads ?? [];
+    this.estimatedHere.set(new Set(leads.filter((lead) => estimateOf(lead._id))));
     this.client.set(client);
     if (client) return;
     this.clientId.set(undefined);
@@ -223,7 +229,8 @@ export class EstimateFillComponent {
   private hasEstimate(lead: LeadModel): boolean {
     return hasEstimate(lead, {
       isEstimated: (id) => this.config.isEstimated(id),
-      leadEstimated: (one) => this.leads.leadEstimated(one),
+      leadEstimated: (one) =>
+        this.leads.leadEstimated(one) || (!this.config.online() && this.estimatedHere().has(one)),
     });
   }
 }
