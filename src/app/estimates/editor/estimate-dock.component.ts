@@ -103,14 +103,12 @@ export class EstimateDockComponent {
     const items = estimate?.items ?? [];
     return this.isJob() ? items.some(isAdded) : !!items.length;
   });
+  private readonly waitsForFiles = computed(() => this.isUploading() || this.isAnyUploading());
   protected readonly isReady = computed(
-    () =>
-      this.hasLines() &&
-      !this.isUploading() &&
-      !this.isAnyUploading() &&
-      !this.estimates.schemeIsStoring(),
+    () => this.hasLines() && !this.waitsForFiles() && !this.estimates.schemeIsStoring(),
   );
   protected readonly title = this.estimates.live((estimate) => {
+    if (this.hasLines() && this.waitsForFiles()) return this.text('e.uploadingFiles');
     if (this.isJob()) return this.text('e.updateEstimateAndJob');
     const save = this.text(this.target().estimateId ? 'c.update' : 'c.save');
     const isSent = this.sending() && (estimate?.isSendEmail || estimate?.isSendSms);

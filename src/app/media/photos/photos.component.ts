@@ -231,8 +231,10 @@ export class PhotosComponent {
   /** An entry for each picked file that is still being read or edited. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 
+  /** Whether files that were added on this page are on their way. Those that the queue sends need nobody to wait. */
+  readonly isAdding = computed(() => this.upload() && !!this.fileInput()?.isFilesUploading());
   readonly isUploading = computed(
-    () => this.upload() && (!!this.fileInput()?.isFilesUploading() || this.held.isSending()),
+    () => this.isAdding() || (this.upload() && this.held.isSending()),
   );
 
   constructor() {

@@ -33,6 +33,7 @@ export const estimatesDictionary = {
   lastWeek: { en: 'Last week', sp: 'Semana pasada', fr: 'Semaine dernière', ar: 'الأسبوع الماضي' },
   thisMonth: { en: 'This month', sp: 'Este mes', fr: 'Ce mois-ci', ar: 'هذا الشهر' },
   lastMonth: { en: 'Last month', sp: 'Mes pasado', fr: 'Mois dernier', ar: 'الشهر الماضي' },
+  uploadingFiles: { en: 'Uploading files', sp: 'Subiendo archivos', fr: 'Téléversement', ar: 'جارٍ رفع الملفات' },
   discount: { en: 'Discount', sp: 'Descuento', fr: 'Rabais', ar: 'الخصم' },
   totalTaxDiscount: { en: 'Total with tax and discount', sp: 'Total con impuesto y descuento', fr: 'Total avec taxes et rabais', ar: 'الإجمالي مع الضريبة والخصم' },
   taxOptions: { en: 'Tax options', sp: 'Opciones de impuesto', fr: 'Options de taxe', ar: 'خيارات الضريبة' },
