@@ -362,7 +362,7 @@ function draftOf(
     isDifferentAddress,
     isDraft: !!said.isDraft,
     ...textsOf({ address, city, state, zip, country }),
-    additionalInfo: textOf((isFull ? said : place).additionalInfo),
+    additionalInfo: textOf((isFull && said.additionalInfo) || place.additionalInfo),
     latitude: textOf(place.latitude || ''),
     longitude: textOf(place.longitude || ''),
     description: textOf(said.description),
