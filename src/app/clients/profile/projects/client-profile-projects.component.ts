@@ -17,7 +17,7 @@ import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { NearEndDirective } from '../../../core/ui/near-end.directive';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
-import { isFreeLine } from '../../../estimates/lines/line-states';
+import { isOpenLine } from '../../../estimates/lines/line-states';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../../formengine/controls/list/filter-button.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
@@ -351,7 +351,7 @@ export class ClientProfileProjectsComponent {
       this.config.leadStatus(statusId).declined ||
       this.config.estimateStatus(estimate?.statusId).declined;
     const isAsked = !!estimate?.workorder && !isDeclined && this.config.online();
-    return isAsked && !!estimate.items?.some(isFreeLine);
+    return isAsked && !!estimate.items?.some(isOpenLine);
   }
 
   protected openCreatePartialInvoiceModal({ _id }: ClientProject, estimate: EstimateModel): void {
