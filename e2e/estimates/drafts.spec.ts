@@ -1,8 +1,17 @@
 import type { Page } from '@playwright/test';
-import type { Line } from '../../server/estimates/records.ts';
+import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, offlineNote, saveUnpriced, signIn, signOut, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  offlineNote,
+  saveUnpriced,
+  signIn,
+  signOut,
+  test,
+} from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -185,6 +194,50 @@ test('a late call of one tab does not undo the price that another has given sinc
   arrive();
   await answered;
   await expect.poll(() => onServer(server)).toEqual(['', 'Brush hauling 90']);
+});
+
+test('what the draft has got on another device is shown before the save, and saved', async ({
+  page,
+  server,
+}) => {
+  for (const [name, amount] of [
+    ['Stump grinding', '100'],
+    ['Brush hauling', '200'],
+  ]) {
+    await price(page, name!, amount!);
+    await page.goBack();
+  }
+  await expect
+    .poll(() => onServer(server))
+    .toEqual(['', 'Stump grinding 100', 'Brush hauling 200']);
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const { lead } = await desk.ask<{ lead: { estimate: Draft } }>(
+    '/estimates/getDraftEstimate',
+    ORCHARD,
+  );
+  const estimates_service = { ...lead.estimate.estimates_service[0], service_price: 180 };
+  await desk.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
+  const discount = { discount_amount: 30, discount_percents: 0, discount_comment: 'Neighbour' };
+  const fields = { estimate_office_notes: 'Wants a call before', discount };
+  await desk.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...fields });
+
+  const save = page.locator('#estimateSubmit');
+  await save.click();
+  await expectTold(page, 'changed elsewhere');
+  await expect(lines(page)).toHaveText([/Stump grinding.*180/, /Brush hauling.*200/]);
+  await expect(notes(page)).toHaveValue('Wants a call before');
+  await save.click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  const { data } = await desk.get<{ data: { lead: { estimate: Estimate } } }>(
+    `/leads/fetch/${ORCHARD.lead_id}`,
+  );
+  const saved = await desk.get<{ data: Estimate }>(
+    `/estimates/fetch/${data.lead.estimate.estimate_id}`,
+  );
+  expect(saved.data).toMatchObject({
+    ...{ estimate_office_notes: 'Wants a call before', discount },
+    estimates_service: [{ service_price: 180 }, { service_price: 200 }],
+  });
 });
 
 test('a draft waits for its user through a sign-out, and nobody else sees it', async ({

@@ -475,6 +475,40 @@ test('two people draft for one lead: the second one adds to what the first has s
   await expect(page.getByText('Nothing found')).toBeVisible();
 });
 
+/** Makes a new estimate for Orchard Street Dental without network, with one line and a discount of $ 40. */
+async function estimateOffline(page: Page, appUrl: string): Promise<void> {
+  const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
+  await openOffline(page, appUrl, editor);
+  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+  await page.locator('#servTotal').fill('500');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('40');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+}
+
+const correctRefused = async (page: Page) => {
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
+};
+
+test('an estimate can still be read when a colleague has deleted its lead meanwhile', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await estimateOffline(page, appUrl);
+  await marcus.ask('/leads/delete', { id: 20068 });
+  await goOnline(context);
+  await correctRefused(page);
+  await expect(page.locator('estimate-line')).toContainText('500.00');
+  await expect(page.locator('#estimateTotalDue')).toHaveText('$ 519.80');
+});
+
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({
   page,
   company,

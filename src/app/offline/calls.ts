@@ -124,8 +124,7 @@ const draft = {
   does: 'changes',
   of: 'project',
   neverWaits: true,
-  notComparedYet:
-    'what the same draft has got on another device is lost when the estimate is saved',
+  notCompared: '`EstimateOpening.joinDraft` joins the draft with the screen before the save',
 } as const;
 
 /** Deletes a record with all that belongs to it. */

@@ -2,12 +2,16 @@ import { effect, inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
+import type { Payload } from '../../offline/offline-request';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -15,6 +19,7 @@ import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
+import { isSameSave } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { isKnown } from '../saving/estimate-payload';
 import { schemeHold } from '../scheme/scheme-state';
@@ -24,8 +29,13 @@ import { DraftSender } from './draft-sender.service';
 import { EstimateChanges } from './estimate-changes.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
-import { addDrafted, takeFromServer } from './merge-drafts';
-import { blankEstimate, completeEstimate, withoutClient } from './opened-estimate';
+import { addDrafted, leftDiscount, takeFromServer } from './merge-drafts';
+import {
+  blankEstimate,
+  completeEstimate,
+  type SavedEstimate,
+  withoutClient,
+} from './opened-estimate';
 import { SavedEstimates } from './saved-estimates.service';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
@@ -46,12 +56,39 @@ export class EstimateOpening {
   private readonly changes = inject(EstimateChanges);
   private readonly images = inject(ImageBackupService);
   private readonly ux = inject(UxService);
+  private readonly money = new MoneyPipe();
 
   private latest: Promise<unknown> = Promise.resolve();
 
   constructor() {
     effect((onCleanup) => {
       if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
+    });
+    // another device may have gone on with the draft meanwhile
+    const join = (isBack: boolean) => {
+      const estimate = this.state.estimate();
+      if (isBack && estimate) this.joinDraft(estimate).catch(console.error);
+    };
+    inject(APP_LIFE).onActive(join);
+    inject(CoreService).on('online').subscribe(join);
+  }
+
+  /**
+   * Takes over what the draft of the open estimate has got elsewhere. True when that changes what the user would save.
+   * Saved estimates have no draft, and without an answer all stays as it is.
+   */
+  async joinDraft(estimate: WorkingEstimate): Promise<boolean> {
+    const draft = estimate._id ? undefined : await this.drafts.find(estimate.leadId);
+    if (draft?.estimate !== estimate) return false;
+    return this.sender.inTurn(draft, async () => {
+      const { data, failure } = await this.sender.read(draft);
+      if (failure || !data || !this.state.isOpen(estimate)) return false;
+      const before = filled(this.saved.snapshotOf(estimate));
+      this.takeServerDraft(draft, data);
+      completeEstimate(estimate, this.saved.company());
+      await this.priceLines(estimate);
+      void this.drafts.saveDraft();
+      return !isSameSave(before, filled(this.saved.snapshotOf(estimate)));
     });
   }
 
@@ -122,13 +159,13 @@ export class EstimateOpening {
       const answer = isOther
         ? await this.sender.read({ estimate: { clientId: client._id, leadId } })
         : first;
+      // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
+      const saved = lead && (await this.saved.idFor(clientId, lead));
+      if (saved) return this.readSaved(clientId, leadId, saved);
       if (!known && answer.failure && !isUnanswered(answer)) {
         throw new Error(answer.message ?? 'The draft cannot be read');
       }
       if (!known && !(lead && client)) return undefined;
-      // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
-      const saved = lead && (await this.saved.idFor(clientId, lead));
-      if (saved) return this.readSaved(clientId, leadId, saved);
       const found = await this.drafts.find(leadId);
       // the user has left it and deleted it: a late answer doesn't bring it back
       if (known && !found && !isWanted()) return known.estimate;
@@ -157,7 +194,10 @@ export class EstimateOpening {
     const own = lead?.clientId;
     const isOther = own && named && !isTemporaryId(own) && !areIdsEqual(own, named._id);
     const client = isOther ? await this.clients.fetch(own) : named;
-    return { lead, client: client ?? lead?.client };
+    if (lead) return { lead, client: client ?? lead.client };
+    // a colleague has deleted the lead while it was priced: what waits of its estimate can still be read
+    const waiting = await this.saved.waiting(clientId, leadId);
+    return { lead: waiting?.lead, client: client ?? waiting?.client };
   }
 
   /** Puts a newly read lead and client into the estimate. A contact that the user has chosen since `contact` stays. */
@@ -196,11 +236,13 @@ export class EstimateOpening {
   private async readSaved(
     clientId: number,
     leadId: number,
-    id: number,
+    given: number,
     isJob = false,
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
+    // while it waited, a colleague may have saved one for the same lead
+    const id = (isTemporaryId(given) && (await this.saved.idFor(clientId, lead))) || given;
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
     const draft = kept || isJob ? undefined : (await this.drafts.find(leadId))?.estimate;
@@ -230,11 +272,18 @@ export class EstimateOpening {
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true))) return;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
-    this.tellDrafted();
+    this.tellDrafted(leftDiscount(estimate, (isDraftMissing && draft) || refused || undefined));
   }
 
-  private tellDrafted(): void {
-    this.alert.info({ text: this.translate.instant('a.draftAdded'), unique: 'drafted' });
+  /** `discount`: the draft's own, if the estimate keeps another. */
+  private tellDrafted(discount?: SavedEstimate['discount']): void {
+    const texts = [this.translate.instant('a.draftAdded')];
+    if (discount) {
+      const { amount, isPercent } = discount;
+      const left = isPercent ? `${amount}%` : this.money.transform(amount);
+      texts.push(`${this.translate.instant('a.discountNotAdded')} ${left}`);
+    }
+    this.alert.info({ text: texts.join('\n'), unique: 'drafted' });
   }
 
   /** Prices the lines once the catalogue is there, as their costs depend on the company's crews and machines. */
@@ -247,3 +296,7 @@ export class EstimateOpening {
     this.pricing.calculateEstimate();
   }
 }
+
+/** A save without its empty fields: the server's draft says "false" where the screen has nothing. */
+const filled = (save: Payload): Payload =>
+  JSON.parse(JSON.stringify(save, (_, value: unknown) => value || undefined));

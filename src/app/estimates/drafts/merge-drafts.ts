@@ -118,6 +118,16 @@ export function addDrafted(
   return true;
 }
 
+/** The discount of a draft that was added to a saved estimate, if that has another one. */
+export function leftDiscount(
+  estimate: WorkingEstimate,
+  { discount }: SavedEstimate = {},
+): SavedEstimate['discount'] {
+  const { amount, isPercent } = estimate.discount;
+  const isSame = discount?.amount === amount && !!discount.isPercent === !!isPercent;
+  return discount?.amount && !isSame ? discount : undefined;
+}
+
 /** Merges another version into a draft, in place, as screens hold it. Newer and unsent changes of the user's stay. */
 function takeOver(
   { estimate, progress }: Draft,

@@ -2,6 +2,7 @@ import { newDate } from '../../core/dates';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { areIdsEqual, deepClone } from '../../core/records';
+import { serverPathOf } from '../../offline/save-body';
 import { taxModel } from '../../signin/configuration';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -76,6 +77,9 @@ export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoice
   invoices?: WorkingEstimate['invoices'];
   signedAt?: string;
   calculation?: Partial<EstimateTotals>;
+  /** The lead and the client as they were when the device cached the estimate. */
+  lead?: LeadModel;
+  client?: ClientModel;
 };
 
 export function savedEstimate(
@@ -173,16 +177,18 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
   if (!estimate.emails.length && primary?.email) estimate.emails = [chosen?.email || primary.email];
   if (!estimate.phones.length && primary?.phone) estimate.phones = [chosen?.phone || primary.phone];
 
-  estimate.clientFiles = [
-    ...missingFiles(lead.files, estimate.clientFiles),
-    ...estimate.clientFiles,
-  ];
+  estimate.clientFiles = [...missingFiles(lead, estimate.clientFiles), ...estimate.clientFiles];
   setItemIndexes(estimate.items);
   setItemPositions(estimate.items);
 }
 
 /** The lead's files that the estimate doesn't show yet. */
-function missingFiles(files: LeadModel['files'], shown: FileModel[]): FileModel[] {
+function missingFiles(
+  { _id: entityId, files }: Pick<LeadModel, '_id' | 'files'>,
+  shown: FileModel[],
+): FileModel[] {
+  // a lead that waits on the device doesn't say it of its files
+  const projectFileData = { entityType: 'lead', entityId };
   const galleryActions = {
     allowHide: false,
     allowDelete: true,
@@ -191,6 +197,10 @@ function missingFiles(files: LeadModel['files'], shown: FileModel[]): FileModel[
   };
   return files
     .map((file) => (typeof file === 'string' ? { uuid: newFileKey(), file, filepath: file } : file))
-    .filter(({ file }) => !shown.some((one) => one.file === file))
-    .map((file) => ({ ...file, galleryActions }));
+    .filter((file) => !shown.some((one) => keyOf(one) === keyOf(file)))
+    .map((file) => ({ projectFileData, ...file, galleryActions }));
 }
+
+/** Tells a file from others: a draft has its whole address where the lead has the path alone. */
+const keyOf = ({ file, filepath }: Pick<FileModel, 'file' | 'filepath'>) =>
+  serverPathOf(filepath) || serverPathOf(file) || file;

@@ -119,7 +119,7 @@ export class SavedEstimates {
   async readDrafted(id: number, draft: WorkingEstimate): Promise<Opened | undefined> {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
-    const [save, begun] = [draft, blank].map((it) => snapshot(this.saveOf(it)));
+    const [save, begun] = [draft, blank].map((it) => this.snapshotOf(it));
     // nobody knows what a line was when the devices parted, so the next save asks wherever the two differ
     const linesOf = (items: ServiceModel[]): Payload[] =>
       items.map(({ tempId, items }) => ({
@@ -209,6 +209,11 @@ export class SavedEstimates {
     };
   }
 
+  /** The estimate as it would be saved now, as a copy. */
+  snapshotOf(estimate: WorkingEstimate): Payload {
+    return snapshot(this.saveOf(estimate));
+  }
+
   private saveOf(estimate: WorkingEstimate): Payload {
     return estimateForBackend(estimate, (id) => this.catalogue.crew(id));
   }
@@ -242,7 +247,7 @@ export class SavedEstimates {
   }
 
   /** The estimate in a lead's queued save. With network too a save may wait or be refused, and then knows more. */
-  private async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
+  async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
     const save = (await this.sync.waitingSave(clientId, leadId))?.body;
     if (!save) return undefined;
     const id = Number(save.estimate_id || save.tmpEstId);

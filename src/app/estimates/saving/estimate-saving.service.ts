@@ -70,6 +70,11 @@ export class EstimateSaving {
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
+      // nobody saves a total that they haven't seen
+      if (await this.opening.joinDraft(estimate)) {
+        this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
+        return undefined;
+      }
       const saved = await this.changes.whileSaving(estimate, () => this.save(estimate, type));
       if (saved) void this.changes.forget(estimate);
       return saved;
