@@ -76,7 +76,6 @@ test('trees are recorded and changed where there is no network, beside what a co
   await expect(details.locator('#photosRow img')).toBeVisible();
   await details.locator('#closeBtn').click();
   await page.getByRole('button', { name: 'Edit Tree #70' }).click();
-  await page.locator('#treeList .tree-row', { hasText: 'Not saved' }).locator('.tree-open').click();
   await save(page, { 'Tree #': '8' });
   await expect(page.locator('#usWaiting')).toBeHidden();
   await expect(row(page, 8)).toContainText('$ 130.00');

@@ -121,8 +121,8 @@ export interface Line {
     ties_cost: number;
     ties_stump_cost: number;
     ti_id?: number; // the tree that the line was made from
-    // what the tree itself had cost, once the user has priced its line by hand; 0 = not noted
-    ti_cost?: number;
+    // what the tree itself had cost, once the user has priced its line by hand; 0 = not noted, null = nothing
+    ti_cost?: number | null;
     ti_stump_cost?: number;
   };
   tempId?: number;

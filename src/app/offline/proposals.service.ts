@@ -56,12 +56,31 @@ export class ProposalsService {
       const { from } = this.told.get(change.mark) ?? change;
       this.told.set(change.mark, { ...change, from });
     }
-    const changes = [...this.told.values()].map(({ from, to }) => leftToRight(`#${from} → #${to}`));
     void this.alert.show({
-      text: `${this.translate.instant('a.numbersTaken')} ${changes.join(', ')}`,
+      text: `${this.translate.instant('a.numbersTaken')} ${inRuns([...this.told.values()]).join(', ')}`,
       unique: 'renamed',
       ...(hasWaited ? { timeout: 0, position: 'topCenter' } : { timeout: 5000 }),
       onClose: () => this.told.clear(),
     });
   }
+}
+
+const isNext = (value: string, last: string) => Number(value) === Number(last) + 1;
+
+/** The changes as texts. Those in a row are one, as there may be sixty: "#15–#74 → #16–#75". */
+function inRuns(changes: Renamed[]): string[] {
+  const runs: Renamed[][] = [];
+  for (const change of changes) {
+    const last = runs.at(-1)?.at(-1);
+    if (last && isNext(change.from, last.from) && isNext(change.to, last.to))
+      runs.at(-1)!.push(change);
+    else runs.push([change]);
+  }
+  return runs.map((run) => {
+    const [first, last] = [run[0], run.at(-1)!];
+    const [from, to] = (['from', 'to'] as const).map((name) =>
+      [...new Set([first[name], last[name]])].map((value) => `#${value}`).join('–'),
+    );
+    return leftToRight(`${from} → ${to}`);
+  });
 }

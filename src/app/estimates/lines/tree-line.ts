@@ -1,7 +1,8 @@
 import type { ServiceModel } from '../../signin/models/service.model';
 
 // A line that was made from a tree of the inventory. Its record `tree_inventory` says in `ties_…` what the tree costs in this
-// estimate. Once the user has changed that, `ti_…` keep what the tree itself had cost.
+// estimate. Once the user has changed that, `ti_…` keep what the tree itself had cost: null if that was nothing, as a record
+// that was sent without them comes back with 0.
 
 /** What a tree costs: the work on it, and grinding its stump. */
 export interface TreeCosts {
@@ -14,6 +15,10 @@ const areSame = (one: number, other: number) => Math.round(100 * (one - other)) 
 const sum = (...costs: unknown[]) =>
   costs.reduce<number>((all, cost) => all + Number(cost || 0), 0);
 
+/** What the tree of a line had cost when the user priced the line by hand. Undefined when that isn't noted. */
+const ownPrice = ({ ti_cost, ti_stump_cost }: NonNullable<ServiceModel['tree_inventory']>) =>
+  sum(ti_cost, ti_stump_cost) || (ti_cost === null ? 0 : undefined);
+
 /**
  * Sets what the tree of a line costs in the estimate, and returns the changes that the line needs besides, such as its price.
  * `isOfTree`: the tree itself costs that now; otherwise the user has priced the line by hand.
@@ -25,20 +30,21 @@ export function setTreeCosts(
 ): Partial<ServiceModel> {
   const { tree_inventory: before = {} } = line;
   const { cost, stump } = Object.assign(line.TI!, costs);
-  // a record that was sent without the tree's own costs comes back with 0
-  const isNoted = sum(before.ti_cost, before.ti_stump_cost) > 0;
   const own = isOfTree
     ? { ti_cost: cost, ti_stump_cost: stump }
-    : !isNoted && { ti_cost: before.ties_cost, ti_stump_cost: before.ties_stump_cost };
+    : ownPrice(before) === undefined && {
+        ti_cost: before.ties_cost || null,
+        ti_stump_cost: before.ties_stump_cost,
+      };
   const tree_inventory = { ...before, ...own, ties_cost: cost, ties_stump_cost: stump };
   return { price: cost + stump, tree_inventory };
 }
 
 /** Whether the user has given a line another price than its tree had. */
 export function isPricedByHand({ price = 0, tree_inventory = {} }: ServiceModel): boolean {
-  const { ties_cost, ties_stump_cost, ti_cost, ti_stump_cost } = tree_inventory;
-  const own = sum(ti_cost, ti_stump_cost);
-  return !areSame(price, sum(ties_cost, ties_stump_cost)) || (own > 0 && !areSame(price, own));
+  const { ties_cost, ties_stump_cost } = tree_inventory;
+  const own = ownPrice(tree_inventory) ?? price;
+  return !areSame(price, sum(ties_cost, ties_stump_cost)) || !areSame(price, own);
 }
 
 /** Whether a line has this price, to the cent. */

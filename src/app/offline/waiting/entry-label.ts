@@ -55,7 +55,7 @@ export function addressOf(entry: Entry): string | undefined {
   if (list === 'formSubmitted') return correctionUrl({ item, note });
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (path === TREE_SAVE)
-    return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}`;
+    return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}&tree=${body.ti_id ?? body.tmp_ti_id}`;
   if (path === SyncEndpoints.clients.create) return `/estimator/client/profile/${body.client_id}`;
   if (path === SyncEndpoints.lead.create)
     return `/estimator/client/project/lead/${body.tmp_lead_id}`;

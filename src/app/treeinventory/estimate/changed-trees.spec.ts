@@ -34,3 +34,11 @@ it('a line that was priced by hand stays, until it follows its tree again', () =
   change(500, true);
   expect(changedTrees([line], [])).toEqual([{ line }]);
 });
+
+it('a line that the user has priced, as its tree had no price, stays', () => {
+  const line = lineOf(0);
+  Object.assign(line, setTreeCosts(line, { cost: 300 }));
+  Object.assign(line, setTreeCosts(line, { cost: 333 }));
+  const tree = { ti_id: 5, ti_cost: 0, ti_stump_cost: 0 } as Tree;
+  expect(changedTrees([line], [tree])).toEqual([]);
+});

@@ -10,7 +10,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type {
   Tree,
@@ -97,6 +97,7 @@ export class TreeInventorySchemeComponent {
   private readonly wmap = viewChild(MapComponent);
 
   private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
   private readonly params = toSignal(this.route.paramMap, { requireSync: true });
   private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
 
@@ -194,17 +195,12 @@ export class TreeInventorySchemeComponent {
     if (String(this.project()?.tis_id) !== id) this.forget();
     this.isLoading.set(true);
     const isOver = () => turn !== this.turn || this.destroyRef.destroyed;
-    const projectIn = (data?: TreeInventoryData) =>
-      data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
-    // on a slow line the user goes on with what they have just saved long before there is an answer
-    const known = this.project() && (await this.service.known(Number(clientId)));
+    await this.showKnown();
     if (isOver()) return;
-    const saved = projectIn(known);
-    if (saved) this.showProject({ ...this.project()!, points: saved.points });
     const answer = await this.service.fetch(Number(clientId));
     if (isOver()) return;
     this.isLoading.set(false);
-    const project = projectIn(answer.data);
+    const project = this.projectIn(answer.data);
     this.isMissing.set(!project && !isUnanswered(answer) && !answer.isFault);
     if (!project) {
       // what is shown already stays while there is no answer
@@ -216,6 +212,35 @@ export class TreeInventorySchemeComponent {
     }
     this.treesData.set(answer.data);
     this.showProject(project);
+    this.openNamedTree();
+  }
+
+  /**
+   * Shows the trees as the device knows them: on a slow line the user goes on with what they have just saved long before there
+   * is an answer.
+   */
+  private async showKnown(): Promise<void> {
+    const { turn } = this;
+    const clientId = Number(this.query().get('clientId'));
+    const known = this.project() && (await this.service.known(clientId));
+    const saved = turn === this.turn && this.projectIn(known);
+    if (saved && !this.destroyRef.destroyed)
+      this.showProject({ ...this.project()!, points: saved.points });
+  }
+
+  private projectIn(data?: TreeInventoryData): TreeProject | undefined {
+    const id = this.params().get('id');
+    return data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
+  }
+
+  /** Opens the tree that the address names, such as one that the server has refused, but not once more after a reload. */
+  private openNamedTree(): void {
+    const name = this.query().get('tree');
+    if (!name) return;
+    const tree = this.project()!.points.find(({ ti_id }) => String(ti_id) === name);
+    if (tree) this.openTree(tree);
+    const queryParams = { tree: null };
+    void this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
   }
 
   private showProject(project: TreeProject): void {
@@ -300,7 +325,10 @@ export class TreeInventorySchemeComponent {
       tree,
       position,
       onSaved: (saved: Tree) => this.putTree(saved, tree?.ti_id),
-      onNews: () => void this.loadData(),
+      onNews: async () => {
+        await this.showKnown();
+        void this.loadData();
+      },
       onDelete: (id: number) => this.dropTree(id),
     });
   }

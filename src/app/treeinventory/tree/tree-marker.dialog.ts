@@ -44,8 +44,11 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly treesInfo = input.required<TreeInventoryData>();
   /** Called with the server's version of the saved tree, before the project is reloaded. */
   readonly onSaved = input.required<(tree: Tree) => void>();
-  /** Called when the tree was saved, or when saving or deleting it has failed, as somebody else may have deleted it. */
-  readonly onNews = input.required<() => void>();
+  /**
+   * Called when the tree was saved, or when saving or deleting it has failed, as somebody else may have deleted it. Resolves
+   * once the project shows what the device knows, from which the next tree gets its number.
+   */
+  readonly onNews = input.required<() => Promise<void>>();
   readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
   /** Closes the dialog; if the user has entered something, it asks first. */
@@ -90,10 +93,10 @@ export class TreeMarkerModalComponent implements OnInit {
     const tree = { ...place, ...fieldsOf(this.form) };
     const { service, proposed } = this;
     const outcome = await service.saveTree(tree, files, seen, this.onSaved(), proposed);
-    this.requesting.set(false);
     this.config.clearSubmition();
+    await this.onNews()();
+    this.requesting.set(false);
     if (outcome !== 'failed') this.close()();
-    this.onNews()();
   }
 
   protected async deleteMarker(): Promise<void> {
