@@ -81,6 +81,6 @@ function inRuns(changes: Renamed[]): string[] {
     const [from, to] = (['from', 'to'] as const).map((name) =>
       [...new Set([first[name], last[name]])].map((value) => `#${value}`).join('–'),
     );
-    return leftToRight(`${from} → ${to}`);
+    return leftToRight(`${from}\u00a0→\u00a0${to}`);
   });
 }
