@@ -256,6 +256,51 @@ test('in French, a comma and a point both start the decimals', async ({ page }) 
   expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
 });
 
+test('what is typed stays as it is while its field is drawn anew', async ({ page }) => {
+  const needed = {
+    trigger: { type: 'javascript', javascript: 'result = data.diameter > 10' },
+    actions: [
+      { type: 'property', property: { value: 'validate.required', type: 'boolean' }, state: true },
+    ],
+  };
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components: [field('diameter', { type: 'number', logic: [needed] })] });
+  const diameter = page.getByLabel('diameter');
+  await diameter.pressSequentially('12.');
+  await expect(page.locator('.field-required')).toBeVisible();
+  await page.keyboard.type('5');
+  await expect(diameter).toHaveValue('12.5');
+});
+
+test('a required address marks its empty fields, and a row that must be there is open', async ({
+  page,
+}) => {
+  const required = { validate: { required: true } };
+  const parts = ['address1', 'address2', 'city'].map((key) => field(key, {}));
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('site', { type: 'address', enableManualMode: true, components: parts, ...required }),
+      field('defects', {
+        ...{ type: 'editgrid', validate: { minLength: 1 } },
+        components: [field('what', required)],
+      }),
+    ],
+  });
+  await page.getByLabel('what').fill('Lamp');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByLabel('address1').fill('5 Mill Road');
+  const send = page.getByRole('button', { name: 'Send' });
+  await send.click();
+  await expect(page.getByText('Fill this in')).toHaveCount(1);
+  await page.getByLabel('city').fill('Brampton');
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await send.click();
+  expect((await sent).postDataJSON()).toMatchObject({
+    data: { site: { address: { city: 'Brampton' } }, defects: [{ what: 'Lamp' }] },
+  });
+});
+
 /** Whether a picture has anything dark on it. */
 const hasInk = (page: Page, picture: string) =>
   page.evaluate(async (src) => {

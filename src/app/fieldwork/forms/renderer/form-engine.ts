@@ -15,8 +15,9 @@ import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
 import { prepareLists, reloadLists } from './list-fields';
 import { prepareNumbers } from './number-fields';
-import { type OpenRow, openRowsOf, reopenRows } from './open-rows';
+import { openEmptyRows, type OpenRow, openRowsOf, reopenRows } from './open-rows';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
+import { keepTypedText } from './typed-text';
 
 export interface FormSettings {
   definition: object;
@@ -302,6 +303,7 @@ function prepare(): void {
     return updateRadio.call(this, value, flags);
   };
   Utils.translateHTMLTemplate = (html) => html;
+  keepTypedText();
   prepareFiles();
   prepareLists();
   prepareNumbers();
@@ -380,6 +382,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   const draw = async () => {
     await form.setForm(definition);
     if (Object.keys(data).length) await form.setSubmission({ data });
+    else await openEmptyRows(form);
     await reopenRows(form, settings.openRows ?? []);
   };
   return {

@@ -59,3 +59,12 @@ export async function reopenRows(form: Webform, rows: OpenRow[]): Promise<void> 
     grid.restoreRowContext(row);
   }
 }
+
+/** Opens the rows with which a grid that must have some begins: closed, they show nothing that could be filled in. */
+export async function openEmptyRows(form: Webform): Promise<void> {
+  for (const grid of editGridsOf(form)) {
+    for (const [index, { data }] of grid.editRows.entries()) {
+      if (Object.values(data).every((value) => !value)) await grid.editRow(index);
+    }
+  }
+}

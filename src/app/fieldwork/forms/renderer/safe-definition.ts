@@ -189,8 +189,15 @@ function holdNested(safe: Loose): void {
     }));
   } else if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
   if (safe['type'] === 'address') {
-    // its fields have a condition that needs the renderer's own objects
-    for (const field of listOf(safe['components'])) delete field['customConditional'];
+    const checks = isObject(safe['validate']) ? safe['validate'] : {};
+    for (const field of listOf(safe['components'])) {
+      // needs the renderer's own objects
+      delete field['customConditional'];
+      // A required address must have all but its second line. So the field that is empty says so, not the last one.
+      if (checks['required'] && field['key'] !== 'address2')
+        field['validate'] = { ...(field['validate'] as Loose), required: true };
+    }
+    safe['validate'] = { ...checks, required: false };
     safe['defaultValue'] = { mode: 'manual', address: {} };
     safe['attributes'] = { readonly: 'readonly' };
   }
