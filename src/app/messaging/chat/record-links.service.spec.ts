@@ -16,9 +16,11 @@ const answers: Record<string, unknown> = {
   },
 };
 
-async function follow(attributes: Record<string, string>, isEstimator = true, isWanted = true) {
+const estimator = { isEstimator: true, permissions: { CL: 1 } };
+
+async function follow(attributes: Record<string, string>, user = estimator, isWanted = true) {
   const openPage = vi.fn();
-  startApp(signedIn(undefined, { isEstimator }), [
+  startApp(signedIn(undefined, user), [
     { provide: BROWSER, useValue: { openPage } },
     { provide: AskService, useValue: { get: async (path: string) => ({ data: answers[path] }) } },
   ]);
@@ -54,7 +56,12 @@ it.each([
   expect(decodeURIComponent(await follow(attributes))).toBe(seen);
 });
 
-it('shows a field worker the record in the browser, and nothing after the chat was left', async () => {
-  expect(await follow({ routerLink: route }, false)).toBe('https://oak.example/x');
-  expect(await follow({ routerLink: route }, true, false)).toBe('undefined');
+it('shows the record in the browser to who may not open it here, and nothing after the chat was left', async () => {
+  for (const user of [
+    { ...estimator, isEstimator: false },
+    { ...estimator, permissions: { CL: 0 } },
+  ]) {
+    expect(await follow({ routerLink: route }, user)).toBe('https://oak.example/x');
+  }
+  expect(await follow({ routerLink: route }, estimator, false)).toBe('undefined');
 });

@@ -18,15 +18,17 @@ export class RecordLinksService {
   private readonly browser = inject(BROWSER);
 
   /**
-   * Opens a link. An estimator sees the records of their own company in the app; everything else opens in the browser.
-   * Must be called in the user's tap. `isWanted` returns whether the user still waits when the server has answered.
+   * Opens a link. An estimator with the right to clients sees the records of their own company in the app; everything
+   * else opens in the browser. Must be called in the user's tap. `isWanted` returns whether the user still waits when
+   * the server has answered.
    */
   async follow(link: Element, isWanted: () => boolean): Promise<void> {
     const [route, invoice, job, client] = ['routerLink', 'partialInvoice', 'jobData', 'client'].map(
       (name) => link.getAttribute(name) ?? '',
     );
     const isOwn = route.startsWith('/');
-    if (!isOwn || !this.users.user().isEstimator) {
+    const { isEstimator, permissions } = this.users.user();
+    if (!isOwn || !isEstimator || !permissions.CL) {
       return this.browser.openPage(link.getAttribute('fakehref') ?? '');
     }
     const queryParams = client ? { tab: 1 } : {};
