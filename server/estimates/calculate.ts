@@ -49,7 +49,7 @@ export function calculate(
   const sum = cents(taxable + untaxed);
   const asked = discount.percent ? (sum * discount.amount) / 100 : discount.amount;
   const off = cents(Math.max(0, Math.min(asked, sum)));
-  const taxed = taxable - cents(off && (off * taxable) / sum);
+  const taxed = cents(taxable - cents(off && (off * taxable) / sum));
   const totalTax = cents((taxed * tax.value) / (taxIncluded ? 100 + tax.value : 100));
   const total = cents(sum - off + (taxIncluded ? 0 : totalTax));
   return {

@@ -90,6 +90,7 @@ describe('the sums of an estimate', () => {
     [[line({ price: 50 })], { amount: 80 }, hst, { discount: 50, tax: 0, totalDue: 0 }],
     // half a cent of tax goes up, as on the server, or the rows wouldn't add up
     [[line({ price: 1250.5 })], {}, hst, { tax: 162.57, totalDue: 1413.07 }],
+    [[line({ price: 50.3 })], { amount: 50 }, { ...hst, value: 5 }, { tax: 0.02, totalDue: 0.32 }],
     [[], percent, hst, { discount: 0, tax: 0, totalDue: 0, companyProfit: 0 }],
   ])('%#', (items, discount, tax, result) => {
     const estimate = {

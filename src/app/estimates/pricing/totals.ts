@@ -77,7 +77,7 @@ export function addPart(lines: SummedLine[], discount: Discount, tax?: Tax): Sum
   const asked = discount.isPercent ? (services * amount) / 100 : amount;
   // lines may have gone since the discount was given
   const off = cents(Math.max(0, Math.min(asked, services)));
-  const taxed = taxable - cents(off && (off * taxable) / services);
+  const taxed = cents(taxable - cents(off && (off * taxable) / services));
   const value = Number(tax?.value) || 0;
   const totalTax = cents((taxed * value) / (tax?.isInclude ? 100 + value : 100));
   return {
