@@ -494,6 +494,29 @@ const correctRefused = async (page: Page) => {
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
 };
 
+test('an estimate that was made without network joins the one that a colleague has made meanwhile', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await estimateOffline(page, appUrl);
+  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
+    ...{ client_id: 10036, lead_id: 20068 },
+    estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
+  });
+  await goOnline(context);
+  await correctRefused(page);
+  await expectTold(page, 'Your discount is not in it: $ 40.00');
+  await expect(page.locator('estimate-line')).toContainText(['250.00', '500.00']);
+  await save(page);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect(brief(await read(marcus, estimate_id))).toEqual([
+    ...['Stump grinding 250', 'Crown cleaning 500'],
+  ]);
+});
+
 test('an estimate can still be read when a colleague has deleted its lead meanwhile', async ({
   page,
   company,

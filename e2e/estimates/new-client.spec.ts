@@ -1,0 +1,47 @@
+import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
+import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { add, expectNames, goOffline, goOnline, pdf } from '../media/strip.ts';
+
+test('what a new client’s lead has got on site stands in its form and once in its estimate, before and after it was sent', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  test.slow();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create');
+  await expect(next(page)).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await fillClient(page, 'Mill Lofts');
+  await page.getByLabel('Add. info').fill('Gate at the back');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await create(page).click();
+  await expect(page).toHaveURL(/client\/profile\/\d{13}/);
+
+  const menu = async (entry: string) => {
+    await page.locator('#leadList .lead').first().getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('button', { name: entry, exact: true }).click();
+  };
+  await page.goto('/estimator/lead/list');
+  await menu('Edit');
+  const info = page.getByLabel('Add. info');
+  await expect(info).toHaveValue('Gate at the back');
+  await info.fill('Gate at the back, code 77');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await menu('Add estimate');
+  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+  await page.locator('#servTotal').fill('250');
+  await page.goBack();
+  const files = page.locator('estimate-files');
+  await expectNames(files, [/permit.pdf, Lead/]);
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  await page.reload();
+  await expect(page).toHaveURL(/lead_id=\d{5}\b/);
+  await expectNames(files, [/permit.pdf, Lead/]);
+});
