@@ -10,6 +10,7 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
@@ -34,13 +35,13 @@ import { FINISHED, type JobRecord } from '../job.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { OpenJobService } from './open-job.service';
-import { summaryOf, type SummaryValues, timeFault, usedAddons, valuesOf } from './stop-summary';
+import { type KeptUse, summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
 
 /** The values of the summary's form, as the device stores them until they are sent. */
 type Entry = SummaryValues & {
   /** The form's initial values. Where the job has newer ones by now, these replace the stored input. */
   from: SummaryValues;
-  used: ReturnType<typeof usedAddons>;
+  used: KeptUse;
 };
 
 /** Closes the work on a job: asks for its times, what was done and used, and then offers the next step. */
@@ -104,6 +105,14 @@ export class JobSummaryComponent {
   );
   protected readonly isClockedIn = this.tracker.trackerState;
 
+  constructor() {
+    // the lines that it has completed may have waited
+    this.core
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.workIsDone() && this.reload.emit());
+  }
+
   // ── the form ──
 
   private entryOf(job: JobRecord): Entry & Submission {
@@ -114,7 +123,7 @@ export class JobSummaryComponent {
       from: values,
       // the lines keep these amounts; the form's copy on the device has them too
       get used() {
-        return usedAddons(open.job()?.services ?? []);
+        return open.used();
       },
       set used(kept) {
         open.use(job.id, kept);

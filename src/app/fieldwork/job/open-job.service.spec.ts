@@ -54,3 +54,14 @@ it('starts a job on the device only once the start is in the queue, as the app m
   await expect.poll(state).toBe(2);
   expect(open.job()?.state).toBe(2);
 });
+
+it('adds kept amounts to what another crew has used meanwhile, and saved ones only once', async () => {
+  const line = { id: 7, service_status: 0, addons: [{ id: 4, used: 7 }] } as Line;
+  const { open } = await openJob({ event_state: 2, estimate_services: [line] });
+  open.use(1, [{ id: 4, used: 6, before: 5 }]);
+  expect(open.used()).toEqual([{ id: 4, used: 8, before: 7 }]);
+
+  vi.spyOn(TestBed.inject(ChangesService), 'update').mockResolvedValue('taken');
+  await open.stop({ work_done: 'no', addons: [{ id: 4, used: 8 }] } as StopSummary, []);
+  expect(open.used()).toEqual([{ id: 4, used: 8, before: 8 }]);
+});

@@ -30,9 +30,12 @@ import { addedLines } from './added-lines';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import {
   asCompleted,
+  type KeptUse,
   knownSummary,
   reportOf,
   type StopSummary,
+  usedAddons,
+  withOwnUse,
   withUsed,
   withWork,
 } from './stop-summary';
@@ -233,10 +236,22 @@ export class OpenJobService {
 
   // ── the summary ──
 
-  /** Sets the used amounts of the lines' add-ons, in the order of `usedAddons`. */
-  use(id: number, used: StopSummary['addons']): void {
+  /** The used amounts on the screen, and what they were before the user entered theirs. */
+  used(): KeptUse {
+    const before = this.seenSummary.addons ?? [];
+    return usedAddons(this.job()?.services ?? []).map((addon, place) => ({
+      ...addon,
+      before: before[place]?.used ?? addon.used,
+    }));
+  }
+
+  /** Enters amounts again that the device has kept. What another crew has used since counts too. */
+  use(id: number, kept: KeptUse): void {
     const services = this.job()?.services;
-    if (services) this.update(id, { services: withUsed(services, used) });
+    if (!services) return;
+    const before = kept.map((addon) => ({ ...addon, used: addon.before ?? addon.used }));
+    const used = withOwnUse(this.seenSummary.addons ?? [], kept, before);
+    this.update(id, { services: withUsed(services, used) });
   }
 
   /**
@@ -270,6 +285,7 @@ export class OpenJobService {
     if ((await sending) === 'failed') return undefined;
     const event_report = reportOf(saved);
     const services = withUsed(before, saved.addons);
+    this.seenSummary = { ...this.seenSummary, addons: saved.addons };
     if ((await isDone) && this.config.permissions().FWSS) await this.completeAdded(id);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);

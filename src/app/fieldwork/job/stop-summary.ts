@@ -25,6 +25,9 @@ export interface StopSummary extends Omit<JobReport, 'ev_report_confirmed'> {
   addons: { id: number; used: number }[];
 }
 
+/** Used amounts as the device keeps them, each with what it was `before` the user entered theirs. Older versions lack that. */
+export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
+
 /** The initial values of the summary's form. */
 export const valuesOf = (report: WorkReport): SummaryValues => ({
   rideTime: timeOfDay(report.ev_start_travel),
