@@ -23,7 +23,8 @@ const NAMES: Record<string, string> = {
 async function contactsNow({ body }: Call, read: Read) {
   const { data } = await read<{ data?: Client }>(`/clients/details/${Number(body.cc_client_id)}`);
   const contacts = data?.contacts.map(getListedContact);
-  return contacts && { contacts, primary: chosen(withPrimary(contacts).primaryContact) };
+  const primary = contacts && chosen(withPrimary(contacts).primaryContact);
+  return contacts && { contacts, primary: { ...primary, about: data?.name } };
 }
 
 /** Reads the contact as the server has it now; `null` when somebody has deleted it. */

@@ -30,7 +30,9 @@ export class SharedDates implements SharedRecord {
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawInvoice }>(`/invoices/fetch/${body.id}`);
-    return data && datesBody(Number(data.id), data.date_created, data.due_date);
+    if (!data) return undefined;
+    const about = [data.estimate?.client?.name, data.invoice_no].filter(Boolean).join(', ');
+    return { ...datesBody(Number(data.id), data.date_created, data.due_date), about };
   }
 
   describe(clash: Clash) {

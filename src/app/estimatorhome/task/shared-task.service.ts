@@ -51,6 +51,12 @@ const FIELDS: Record<string, string> = {
 const fetchTask = async ({ body }: Call, read: Read) =>
   (await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.task_id}`)).task;
 
+/** The client or the place of a task, and its day. */
+const nameOf = ({ client_name, task_address, task_date }: Raw<Task>, config: ConfigService) =>
+  [client_name || task_address, task_date && formatDate(config, task_date, 'dayMonth')]
+    .filter(Boolean)
+    .join(', ');
+
 /** Merges changes of a task that were made in its form. */
 @Service()
 export class SharedTask implements SharedRecord {
@@ -80,7 +86,12 @@ export class SharedTask implements SharedRecord {
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const task = await fetchTask(call, read);
-    return task && withPlaceOf(call.body, this.bodyOf(task));
+    return (
+      task && {
+        ...withPlaceOf(call.body, this.bodyOf(task)),
+        about: nameOf(task, this.config),
+      }
+    );
   }
 
   describe(clash: Clash) {
@@ -115,6 +126,7 @@ export class SharedTask implements SharedRecord {
 /** Merges changes of a task's status and description that were made without its form. */
 @Service()
 export class SharedTaskState implements SharedRecord {
+  private readonly config = inject(ConfigService);
   private readonly task = inject(SharedTask);
 
   readonly kind = 'whole';
@@ -122,8 +134,10 @@ export class SharedTaskState implements SharedRecord {
   readonly aliases = { task_desc: 'description' };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
-    const { task_id, task_status: status, task_desc } = (await fetchTask(call, read)) ?? {};
-    return task_id ? { status, task_desc } : undefined;
+    const task = await fetchTask(call, read);
+    if (!task?.task_id) return undefined;
+    const { task_status: status, task_desc } = task;
+    return { status, task_desc, about: nameOf(task, this.config) };
   }
 
   describe(clash: Clash) {
@@ -164,6 +178,7 @@ export function withoutDeleted<T extends Raw<Task>>(
 /** Deletes a task only if it is still as the user has seen it. */
 @Service()
 export class SharedTaskDeletion implements SharedRecord {
+  private readonly config = inject(ConfigService);
   private readonly task = inject(SharedTask);
 
   readonly kind = 'decision';
@@ -171,10 +186,14 @@ export class SharedTaskDeletion implements SharedRecord {
 
   async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const { task } = await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.id}`);
-    const now = task && taskToDelete(getFormattedTask(task));
+    if (!task) return undefined;
+    const now: Payload = {
+      ...taskToDelete(getFormattedTask(task)),
+      about: nameOf(task, this.config),
+    };
     // an estimate that is made without network completes the visit on its device, and maybe only there
     const wasShownDone = seen.some(({ estimate, status }) => !!estimate && status === 'done');
-    return now?.status === 'new' && wasShownDone ? { ...now, status: 'done' } : now;
+    return now.status === 'new' && wasShownDone ? { ...now, status: 'done' } : now;
   }
 
   describe(clash: Clash) {

@@ -59,25 +59,31 @@ abstract class DayOfEvents {
     const { teams } = await readDay(date, read);
     for (const team of teams) this.crews.set(Number(team.team_id), crewName(team));
     const events = teams.flatMap((team) => toArray(team.events));
-    for (const { id, client, workorder } of events) {
-      const job = `${this.translate.instant('x.job')} ${workorder?.workorder_no ?? ''}`.trim();
-      this.names.set(Number(id), [client?.name, job].filter(Boolean).join(', '));
-    }
+    for (const { id, client, workorder } of events)
+      this.names.set(Number(id), this.nameOf(client?.name, workorder?.workorder_no));
     return events.map((event) => rowOf(event, date));
   }
 
-  /** Events of a work order on other days, apart from those that the user has seen. */
+  private nameOf(client?: string | null, workorderNo: string | null = ''): string {
+    const job = `${this.translate.instant('x.job')} ${workorderNo}`.trim();
+    return [client, job].filter(Boolean).join(', ');
+  }
+
+  /** The name of a work order, and its events on other days, apart from those that the user has seen. */
   protected async plannedSince(
     { wo_id, ids }: SeenSchedule['planned'][0],
     dates: string[],
     read: Read,
-  ): Promise<Row[]> {
+  ): Promise<{ about?: string; events: Row[] }> {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
     const added = toArray(data?.schedules).filter(({ id }) => !ids.includes(Number(id)));
     const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
     for (const date of dates) days.delete(date);
     const events = await Promise.all([...days].map((day) => this.eventsOn(day, read)));
-    return events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id)));
+    return {
+      about: data && this.nameOf(data.client?.name, data.workorder_no),
+      events: events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id))),
+    };
   }
 
   protected day(date: unknown): string {
@@ -153,9 +159,9 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     });
     if (gone.length) this.tellGone(gone);
     const known = planned.map(({ wo_id, ids }, place) => ({
-      ...{ wo_id, ids: [...ids, ...others[place].map(({ id }) => Number(id))] },
+      ...{ wo_id, ids: [...ids, ...others[place].events.map(({ id }) => Number(id))] },
     }));
-    return { list, day, own, planned: known, elsewhere: others.flat() };
+    return { list, day, own, planned: known, elsewhere: others.flatMap(({ events }) => events) };
   }
 
   /** Tells the user which of the changed events a colleague has deleted. The other changes are saved nevertheless. */
@@ -266,15 +272,15 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     // an event with the same lines at the same time is this booking itself, whose answer was lost
     const own = [...(isTried ? [event] : []), ...(known.own ?? [])];
     const isOwn = (row: Row) => own.some((one) => isSameBooking(one, row));
-    const [sameDay, otherDays] = await Promise.all([
+    const [sameDay, work] = await Promise.all([
       this.eventsOn(booking.date, read),
       known.planned
         ? this.plannedSince({ wo_id: booking.wo_id, ids: known.planned }, [booking.date], read)
-        : [],
+        : undefined,
     ]);
-    const events = [...sameDay, ...otherDays].filter((row) => !isOwn(row));
+    const events = [...sameDay, ...(work?.events ?? [])].filter((row) => !isOwn(row));
     this.events = events;
-    return { ...known, ...bookedSince(known, inTheWay(event, events)) };
+    return { ...known, ...bookedSince(known, inTheWay(event, events)), about: work?.about };
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
