@@ -10,11 +10,10 @@ import type { Project, ProjectStage } from '../clients/projects/project.model';
 import { ProjectService } from '../clients/projects/project.service';
 import { ModalService } from '../core/modal/modal.service';
 import { areIdsEqual } from '../core/records';
-import { leftToRight } from '../core/text';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { EstimateService } from '../estimates/estimate.service';
 import { ConfigService } from '../signin/config.service';
-import { isRightToLeft } from '../signin/language';
+import { inOrder } from '../signin/language';
 import type { InvoiceModel } from '../signin/models/invoice.model';
 import type { TaskModel } from '../signin/models/task.model';
 import { WorkorderService } from '../workorders/workorder.service';
@@ -111,7 +110,7 @@ export class TaskMenuEntries {
     const about = { ...project, options: { refresh: refresh && { refresh } } };
     return {
       ...this.entries.changeStatus(about, options, record),
-      title: title + (isRightToLeft(this.config.lang()) ? leftToRight(number) : number),
+      title: title + inOrder(number, this.config.lang()),
     };
   }
 

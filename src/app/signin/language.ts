@@ -1,3 +1,5 @@
+import { leftToRight } from '../core/text';
+
 export type Language = 'en' | 'sp' | 'fr' | 'ar' | 'ca' | 'uk';
 
 /** The languages to choose from. "ca" and "uk" show the English texts. */
@@ -21,6 +23,10 @@ export const languageTags: Record<Language, string> = {
 };
 
 export const isRightToLeft = (language: Language): boolean => language === 'ar';
+
+/** Keeps the order of a number or an amount within a text of this language. */
+export const inOrder = (text: string, language: Language): string =>
+  isRightToLeft(language) ? leftToRight(text) : text;
 
 /** The spoken language by its international code, without the country: "es" for "sp". Unknown codes count as English. */
 export const spokenIn = (language: string | null | undefined): string =>

@@ -1,8 +1,7 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { formatCurrency } from '../../core/money';
-import { leftToRight } from '../../core/text';
 import { ConfigService } from '../config.service';
-import { isRightToLeft } from '../language';
+import { inOrder } from '../language';
 import { memoizedTransform } from '../../core/memoized-transform';
 
 /** Formats an amount as the company writes it, with its currency on the same side in Arabic too. */
@@ -13,7 +12,7 @@ export class MoneyPipe implements PipeTransform {
   readonly transform = memoizedTransform(
     (amount: number | string | null | undefined, decimals?: number, floor?: boolean) => {
       const text = formatCurrency(this.config.currency(), amount, decimals, floor);
-      return isRightToLeft(this.config.lang()) ? leftToRight(text) : text;
+      return inOrder(text, this.config.lang());
     },
   );
 

@@ -3,10 +3,10 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
-import { leftToRight, questionAbout } from '../../../core/text';
+import { questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
-import { isRightToLeft } from '../../../signin/language';
+import { inOrder } from '../../../signin/language';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { RawClient } from '../../../signin/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
@@ -176,18 +176,18 @@ export class ProjectDecisions {
     const days = (data?.schedules ?? []).map(({ event_date_time: time }) => time?.slice(0, 10));
     return [...new Set(days)]
       .filter((day) => !!day && day >= today)
-      .map((day) => this.leftToRight(formatDate(this.config, day, 'date')));
+      .map((day) => this.inOrder(formatDate(this.config, day, 'date')));
   }
 
   /** The name of a record for a question, such as "Invoice 20041-I ($ 1,090.45)". */
   private nameOf({ stage, no, total }: ProjectRecord): string {
-    const name = `${this.text(`c.${stage}`)} ${this.leftToRight(no)}`;
+    const name = `${this.text(`c.${stage}`)} ${this.inOrder(no)}`;
     if (total === undefined) return name;
     return `${name} (${this.money.inText(total)})`;
   }
 
-  private leftToRight(text: string): string {
-    return isRightToLeft(this.config.lang()) ? leftToRight(text) : text;
+  private inOrder(text: string): string {
+    return inOrder(text, this.config.lang());
   }
 
   private text(key: string): string {

@@ -13,6 +13,7 @@ import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
+import { inOrder } from '../../../signin/language';
 import { stateName } from '../../../fieldwork/job.model';
 import { toArray, toMinute } from '../../../signin/models/raw';
 import type { RawWorkorder } from '../../../signin/models/workorder.model';
@@ -64,8 +65,9 @@ abstract class DayOfEvents {
     return events.map((event) => rowOf(event, date));
   }
 
-  private nameOf(client?: string | null, workorderNo: string | null = ''): string {
-    const job = `${this.translate.instant('x.job')} ${workorderNo}`.trim();
+  private nameOf(client?: string | null, workorderNo?: string | null): string {
+    const no = workorderNo ? this.inOrder(workorderNo) : '';
+    const job = `${this.translate.instant('x.job')} ${no}`.trim();
     return [client, job].filter(Boolean).join(', ');
   }
 
@@ -104,7 +106,11 @@ abstract class DayOfEvents {
     end_date,
   }: Partial<Pick<EventRow, 'start_date' | 'end_date'>>): string {
     const clocks = [start_date, end_date].map((time) => clockOf(time));
-    return clocks.map((clock) => formatDate(this.config, clock, 'time')).join(' - ');
+    return this.inOrder(clocks.map((clock) => formatDate(this.config, clock, 'time')).join(' - '));
+  }
+
+  private inOrder(text: string): string {
+    return inOrder(text, this.config.lang());
   }
 
   /** Names other jobs with their times and crews, and with their day unless it is this one. */
