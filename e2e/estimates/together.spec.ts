@@ -249,6 +249,58 @@ test('two prices for one line: the user says which counts', async ({ page, compa
   expect(saved.estimate_crew_notes).toBe('Beware of the dog');
 });
 
+test('a bundle that both change costs what its lines cost, and a disputed quantity leaves their prices apiece', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const priced = (service_name: string, one: number, quantity = 1) => ({
+    ...{ service_name, quantity, cost: one, service_price: one * quantity },
+  });
+  const contents = [{ ...priced('Pruning', 100), service_id: 101, tempId: 2 }];
+  const bundle = {
+    ...priced('Hedge set', 100),
+    is_bundle: 1,
+    tempId: 1,
+    bundles_services: contents,
+  };
+  const lead = { client_id: 10036, lead_id: 20068 };
+  const made = { ...lead, estimates_service: [bundle] };
+  const { estimate_id: id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', made);
+  const saved = async () => {
+    const [line] = (await read(marcus, id)).estimates_service;
+    return [line!.quantity, line!.service_price];
+  };
+  const quantity = page.locator('#bundleQuantity0');
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(id, 20068, 10036));
+  await quantity.fill('3');
+  await saveAtDesk(marcus, id, ([own]) => {
+    own!.bundles_services!.push({ ...priced('Extra limb', 350), tempId: 3 } as unknown as Line);
+  });
+  await save(page);
+  expect(await saved()).toEqual([3, 1350]);
+
+  await page.goto(editorOf(id, 20068, 10036));
+  await quantity.fill('4');
+  await page.locator('estimate-bundle').getByText('Pruning').click();
+  await page.getByLabel('Total:').fill('480');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await saveAtDesk(marcus, id, ([own]) => {
+    const [pruning, limb] = own!.bundles_services!;
+    Object.assign(own!, { quantity: 2 });
+    Object.assign(pruning!, priced('Pruning', 110, 2));
+    Object.assign(limb!, priced('Extra limb', 350, 2));
+  });
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await question.getByRole('radio', { name: 'saved meanwhile 2' }).check();
+  await expect(question).toContainText(/1 × \$\s120\.00.*1 × \$\s110\.00/s);
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  expect(await saved()).toEqual([2, 940]);
+});
+
 test('two wordings for one sentence that the client signs: the user says which counts', async ({
   page,
   company,
