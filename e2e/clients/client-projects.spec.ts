@@ -3,6 +3,7 @@ import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
+import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 
 const profile = (client: number) => `/estimator/client/profile/${client}?tab=2`;
@@ -111,6 +112,32 @@ test('a part of a project is invoiced, also when the client cannot be loaded aga
   await page.reload();
   await expect(step(page, 20036, 'Invoice')).not.toContainText('Add');
   await expect(part).toBeVisible();
+});
+
+test('work that the crew has done after the invoice can be invoiced too', async ({
+  page,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(profile(10003));
+  await page.locator('#clientProjects_all').click();
+  const part = card(page, 20003).getByRole('button', { name: 'Create partial invoice' });
+  await expect(step(page, 20003, 'Invoice')).not.toContainText('Add');
+  await expect(part).toHaveCount(0);
+
+  const diego = await new Office(server.port, 'diego.ramos').signIn();
+  const line = { service_name: 'Extra stump', service_price: 220, is_additional_work: true };
+  const added = { estimate_id: 30003, estimates_service: [line] };
+  await diego.ask('/estimatesservices/add_additional_services', added);
+  const { data } = await diego.get<{ data: Estimate }>('/estimates/fetch/30003');
+  await diego.ask('/estimatesservices/update_status', {
+    estimates_services_id: data.estimates_service.at(-1)!.id,
+    estimates_services_status_id: 2,
+  });
+  await page.reload();
+  await page.locator('#clientProjects_inProgress').click();
+  await part.click();
+  await expect(dialog(page)).toContainText('Extra stump');
 });
 
 test('address, contact and estimator of a project change, unless the server refuses, and wait without network', async ({

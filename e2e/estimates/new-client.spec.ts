@@ -39,7 +39,14 @@ test('what a new client’s lead has got on site stands in its form and once in 
   const files = page.locator('estimate-files');
   await expectNames(files, [/permit.pdf, Lead/]);
 
+  // nobody waits for a photo that the queue sends
+  const line = Promise.withResolvers<void>();
+  await page.route(/upload$/, (route) => line.promise.then(() => route.continue()));
+  const sent = page.waitForRequest(/upload$/);
   await goOnline(context);
+  await sent;
+  await expect(page.locator('#estimateSubmit')).toBeEnabled();
+  line.resolve();
   await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
   await page.reload();
   await expect(page).toHaveURL(/lead_id=\d{5}\b/);
