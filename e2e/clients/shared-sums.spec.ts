@@ -71,6 +71,16 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await expect(sums).toContainText('- $ 90.00');
   });
 
+  await test.step('one question, with the sums of now, when a colleague has changed what the client signed', async () => {
+    await sums.getByRole('button', { name: 'Discount' }).click();
+    await marcus.ask('/estimates/updateTax', { estimate_id, inclTax: 0, disabled: 'GST (5%)' });
+    await dialog.locator('#discountAmount').fill('50');
+    await apply.click();
+    await expect(dialog.last()).toContainText('$ 2,047.50 → $ 2,089.50');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(sums).toContainText('$ 2,047.50');
+  });
+
   await test.step('a line that is declined after that', async () => {
     await page.locator('#serviceToogle1').click();
     await page.locator('#serviceStatus1').click();
