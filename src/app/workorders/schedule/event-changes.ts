@@ -61,6 +61,7 @@ export function seenSchedule(
   events: ScheduleEventModel[],
   changed: ScheduleEventModel[],
   own: OwnBooking[],
+  ownIds: number[],
   date: string,
 ): SeenSchedule {
   const isNear = ({ teamId, servicesId = [] }: ScheduleEventModel) =>
@@ -72,7 +73,7 @@ export function seenSchedule(
     own,
     planned: changed.flatMap(({ workorder }) => {
       const ids = workorder?.schedules?.map(({ _id }) => _id);
-      return ids ? [{ wo_id: workorder!._id, ids }] : [];
+      return ids ? [{ wo_id: workorder!._id, ids: [...ids, ...ownIds] }] : [];
     }),
   };
 }

@@ -12,11 +12,13 @@ import { currentOwner } from '../../offline/own-records';
 import { RecentChanges } from '../../offline/recent-changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { type Call, payloadOf } from '../../offline/temporary-ids';
+import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import {
   changedEvents,
   eventChange,
   eventPayload,
+  type EventRow,
   type OwnBooking,
   seenSchedule,
   withEvents,
@@ -58,6 +60,8 @@ export interface TypedChange extends OwnChange {
 }
 
 type KeptChange = Omit<TypedChange, 'show' | 'events' | 'seenEvents'>;
+
+const UPDATE_EVENTS = '/schedule/event/update';
 
 /** Storage key of changes that aren't in the queue yet, as the app may end at any time. */
 const TYPED = 'local_form_schedule';
@@ -191,6 +195,14 @@ export class OwnChangesService {
       .map(({ body }) => eventOf(body as Booking));
   }
 
+  /** Ids of the events that the user has changed lately. An older copy of their work order may lack them. */
+  changedIds(): number[] {
+    return this.recent
+      .all()
+      .filter(({ path }) => path === UPDATE_EVENTS)
+      .flatMap(({ body }) => toArray(body.list as EventRow[]).map(({ id }) => Number(id)));
+  }
+
   /** Records the changed events, and returns the key under which to send them. */
   private changeEvents(
     events: ScheduleEventModel[],
@@ -208,14 +220,14 @@ export class OwnChangesService {
     this.keep({
       date,
       record,
-      path: '/schedule/event/update',
+      path: UPDATE_EVENTS,
       events: all,
       seenEvents: seen,
       show: (team) => withEvents(team, all, seen),
       body: all.map((event) => eventChange(event, seen, date)),
       seen: {
         list: seen.map((event) => eventPayload(event, date)),
-        ...seenSchedule(before, all, this.bookings(), date),
+        ...seenSchedule(before, all, this.bookings(), this.changedIds(), date),
       },
     });
     return record;

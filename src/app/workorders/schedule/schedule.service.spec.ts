@@ -3,6 +3,7 @@ import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { MergeService } from '../../offline/merge/merge.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { TeamModel } from '../../signin/models/schedule.model';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { sharedRecords } from '../../shell/shared-records';
@@ -90,6 +91,19 @@ describe('the schedule', () => {
     const at = { event_date_time: `${startDate}:00`, event_end_date_time: `${endDate}:00` };
     await load(DAY, dayWith({ events: [{ ...has, ...at }] }));
     expect(team().events.map(({ _id }) => _id)).toEqual([has.id]);
+  });
+
+  it('takes an event that the user has moved for known, though an old copy of its work order lacks it', async () => {
+    const [event] = team().events;
+    const times = { startDate: `${DAY} 10:00`, endDate: `${DAY} 11:00` };
+    const moved = schedule.updateEvents([{ ...event, ...times }]);
+    await app.answer('/schedule/event/update', { status: true });
+    await moved;
+    app.online.set(false);
+    const workorder = { _id: 60001, schedules: [] as object[] } as WorkorderModel;
+    await schedule.createEvent({ ...times, teamId: 7, servicesId: [40001], workorder });
+    const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+    expect(entries[0].note.seen).toMatchObject([{ planned: [event._id] }]);
   });
 
   it('takes back what the server refuses, and asks how the day really is', async () => {

@@ -290,10 +290,11 @@ export class ScheduleService {
       seen
         .filter(({ isWaiting }) => !!isWaiting === isQueued)
         .map((one) => eventPayload(one, date));
+    const planned = event.workorder.schedules?.map(({ _id }) => _id);
     const known: SeenBookings = {
       ...inTheWay(eventOf(body), rowsOf(false)),
       own: [...rowsOf(true), ...this.own.bookings()],
-      planned: event.workorder.schedules?.map(({ _id }) => _id),
+      planned: planned && [...planned, ...this.own.changedIds()],
     };
     const outcome = await this.changes.update(path, {
       body,
