@@ -30,3 +30,11 @@ it.each([
   const before = letter('$ 638.45');
   expect(withNews(typed(before), before, letter('$ 500.00'))).toMatch(result);
 });
+
+it('takes a new token in a link for no change', () => {
+  const written = (token: string) => {
+    const link = `https://pay.example.com/7?token=${token}`;
+    return { text: `<p><a href="${link}">Pay online</a></p>`, sms: `Your invoice: ${link}` };
+  };
+  expect(changesSince(written('a'), written('b'))).toEqual([]);
+});

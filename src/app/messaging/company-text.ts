@@ -52,7 +52,12 @@ const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html
 const plainText = (html: string) =>
   parse(html.replace(/<(br|\/(p|div|li|t[dr]|h\d))\b[^>]*>/gi, '$& ')).textContent;
 
-const wordsIn = (text: string) => text.split(/\s+|(?=[.,;:!?]+(?:\s|$))/).filter((word) => !!word);
+/** The words of a text. The address of a link is no word: it may have another token each time the server writes it. */
+const wordsIn = (text: string) =>
+  text
+    .replace(/\bhttps?:\/\/\S+/g, '')
+    .split(/\s+|(?=[.,;:!?]+(?:\s|$))/)
+    .filter((word) => !!word);
 
 /** The words that differ between two versions of a text; none when only a link or the look is new. */
 export function changedWords(name: Name, before = '', now = ''): ClashText {
@@ -66,11 +71,17 @@ export function changedWords(name: Name, before = '', now = ''): ClashText {
   return { name: NAMES[name], mine, theirs };
 }
 
-/** What the company writes differently now. A text that the user hasn't seen can't have changed. */
+/** The texts that the company writes in another way now. One that the user hasn't seen can't have changed. */
+export const rewrittenSince = (before: CompanyText, now: CompanyText): Name[] =>
+  (Object.keys(NAMES) as Name[]).filter(
+    (name) => before[name] && now[name] !== undefined && before[name] !== now[name],
+  );
+
+/** What the client would read differently now. */
 export const changesSince = (before: CompanyText, now: CompanyText): ClashText[] =>
-  (Object.keys(NAMES) as Name[])
-    .filter((name) => before[name] && now[name] !== undefined && before[name] !== now[name])
-    .map((name) => changedWords(name, before[name], now[name]));
+  rewrittenSince(before, now)
+    .map((name) => changedWords(name, before[name], now[name]))
+    .filter(({ mine, theirs }) => mine || theirs);
 
 /**
  * Puts the company's present words into an e-mail's HTML that the user has edited. Paragraphs in which they have typed stay as

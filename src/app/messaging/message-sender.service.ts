@@ -46,13 +46,16 @@ export const smsTemplate = (
   body: { id, system_label, additional: { '[EMAIL]': emails.join(', ') } },
 });
 
+/** What a look at the company's text has shown: the one that the user saw, another one, or no answer. */
+export type Look = 'same' | 'changed' | 'unknown';
+
 interface SendOptions {
   /** Whether the message is useful only now, so that it never waits for the network. */
   isUrgent?: boolean;
   /** What the message rests on, if it has a text of the company's. */
   basis?: LetterBasis;
-  /** Whether the company's text has just been loaded, so that it needn't be read again before the message leaves. */
-  isFresh?: boolean;
+  /** The look that was taken right before. Without one, the text is read again before the message leaves. */
+  look?: Look;
 }
 
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
@@ -143,7 +146,8 @@ export class MessageSenderService {
 
   /**
    * Sends a message and returns the server's answer. Without one, the message is queued with its idempotency key, so
-   * that it is delivered once. So is one whose basis has changed: the replay then tells the user.
+   * that it is delivered once. So is one whose basis has changed, or can't be read: the replay looks again, and tells the
+   * user.
    */
   private async post(
     path: WaitingPath,
@@ -156,7 +160,10 @@ export class MessageSenderService {
       { url: path, doc: payload },
       async (url, body, seen) => {
         const call = { path: url, body: payloadOf(body) };
-        if (!options.isFresh && (await this.merge.hasClash(call, seen)) !== false) return undefined;
+        const isSame = options.look
+          ? options.look === 'same'
+          : (await this.merge.hasClash(call, seen)) === false;
+        if (!isSame) return undefined;
         const answer = await this.ask.post(anyPath(url), body);
         return hasWord(answer) ? answer : undefined;
       },

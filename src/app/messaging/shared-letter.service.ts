@@ -3,7 +3,13 @@ import { TranslateService } from '@ngx-translate/core';
 import type { ClashText, MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
-import { changedWords, companyTextIn, type LetterBasis, type NAMES } from './company-text';
+import {
+  changedWords,
+  changesSince,
+  companyTextIn,
+  type LetterBasis,
+  type NAMES,
+} from './company-text';
 
 /**
  * A message to a client that has waited. The company's text names sums, times and people: if it would be another one now,
@@ -19,7 +25,9 @@ export class SharedLetter implements SharedRecord {
   async read(_: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
     const { template, letter } = seen as LetterBasis;
     const { data } = await read<{ data?: object }>(template.path, template.body);
-    return data && { ...companyTextIn(data), template, letter };
+    if (!data) return undefined;
+    const now = companyTextIn(data);
+    return changesSince(seen, now).length ? { ...now, template, letter } : seen;
   }
 
   describe({ key, mine = {}, theirs = {} }: Clash): ClashText {

@@ -56,7 +56,7 @@ export class EstimateMail {
     const payload = emailPayload({ ...contentOf(data), ...mail }, system_label);
     const letter = { mail, templates: { email: [system_label] } };
     const basis = { ...companyTextIn(data), template, letter };
-    if ((await this.sender.sendEmail(payload, { basis, isFresh: true })) !== 'sent') return;
+    if ((await this.sender.sendEmail(payload, { basis, look: 'same' })) !== 'sent') return;
     this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
   }
 
@@ -67,7 +67,7 @@ export class EstimateMail {
     if (!data?.sms_text) return this.fail('a.smsNotSent');
     const letter = { mail, templates: { sms: [label] } };
     const basis = { ...companyTextIn(data), template, letter };
-    await this.sender.sendSms(phones, data.sms_text, { basis, isFresh: true });
+    await this.sender.sendSms(phones, data.sms_text, { basis, look: 'same' });
   }
 
   private fail(key: string): void {

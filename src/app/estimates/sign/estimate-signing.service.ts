@@ -240,7 +240,7 @@ export class EstimateSigning {
     if (!mail) return;
     const basis = mail.basis as LetterBasis | undefined;
     const payload = emailPayload({ ...mail, ...record }, TEMPLATE);
-    await this.sender.sendEmail(payload, { basis, isFresh: !edited });
+    await this.sender.sendEmail(payload, { basis, look: edited ? undefined : 'same' });
   }
 
   /** Loads the mail's template. Without one the user hears that no mail goes out, unless they have signed out. */

@@ -40,6 +40,7 @@ import {
   type CompanyText,
   companyTextIn,
   type LetterBasis,
+  rewrittenSince,
   type TemplateCall,
   type TemplateReply,
   withNews,
@@ -56,6 +57,7 @@ import {
 import {
   emailTemplate,
   EmailTemplateRequest,
+  type Look,
   MessageSenderService,
   smsTemplate,
 } from '../message-sender.service';
@@ -73,6 +75,8 @@ interface Parts {
 
 /** System label of the text message that tells a client that the crew is coming now. */
 const ON_THE_WAY = 'crews_on_the_way_sms';
+/** A company's text that is another one at each look, as it names the time of day, must not keep a message back for ever. */
+const MOST_NOTICES = 2;
 const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
 
 /**
@@ -200,6 +204,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private named = '';
   /** What the company writes differently now than when the user saw it. */
   protected readonly changes = signal<ClashText[]>([]);
+  /** How often these have kept the message back when the user pressed "Send". */
+  private notices = 0;
   private readonly notice = viewChild<ElementRef<HTMLElement>>('notice');
 
   protected readonly hasText = computed(() => !isBlank(this.record().text));
@@ -353,26 +359,30 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   }
 
   /**
-   * Shows what the company writes differently now than when the user saw it, and puts it into the message where they haven't
-   * typed. False when nothing has changed.
+   * Puts what the company writes now into the message where the user hasn't typed, and shows what the client would read
+   * differently. False when that is nothing.
    */
   private takeNews(seen: FilledIn): boolean {
     const [before, now] = [this.companyText(seen), this.companyText()];
-    const changes = changesSince(before, now);
+    const { subject, text = '' } = this.record();
+    const rewritten = rewrittenSince(before, now);
+    if (rewritten.includes('subject') && subject === before.subject)
+      this.fill({ subject: now.subject });
+    if (rewritten.includes('text')) this.fill({ text: withNews(text, before.text, now.text) });
+    if (rewritten.includes('sms') && this.smsText() === before.sms) this.smsText.set(now.sms!);
+    // of a text message that isn't wanted, only the user's own words could be wrong
+    const hasSms = this.withSms() || this.smsText() !== now.sms;
+    const changes = changesSince({ ...before, sms: hasSms ? before.sms : undefined }, now);
     if (!changes.length) return false;
     this.changes.set(changes);
-    const { subject = '', text = '' } = this.record();
-    if (before.subject && subject === before.subject) this.fill({ subject: now.subject });
-    if (before.text) this.fill({ text: withNews(text, before.text, now.text) });
-    if (before.sms && this.smsText() === before.sms) this.smsText.set(now.sms!);
     afterNextRender(() => this.notice()?.nativeElement.scrollIntoView({ block: 'nearest' }), {
       injector: this.injector,
     });
     return true;
   }
 
-  /** Reads again what the company writes, before the message leaves. "unknown": the server hasn't said. */
-  private async look(): Promise<'same' | 'changed' | 'unknown'> {
+  /** Reads again what the company writes, before the message leaves. */
+  private async look(): Promise<Look> {
     const seen = this.filledIn();
     const { email, sms: text } = this.filledBy;
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
@@ -380,12 +390,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
     const texts = answers.map(({ data }) => data && companyTextIn(data));
     const now: CompanyText = Object.assign({}, ...texts);
+    if (!rewrittenSince(this.companyText(seen), now).length) return 'same';
     const { sms = this.smsTemplate, ...letter } = now;
-    if (!changesSince(this.companyText(seen), now).length) return 'same';
     this.template = { ...this.template, ...letter };
     this.smsTemplate = sms;
-    this.takeNews(seen);
-    return 'changed';
+    return this.takeNews(seen) ? 'changed' : 'same';
   }
 
   /** What a part of the message rests on; nothing when the company has written nothing in it. */
@@ -539,10 +548,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private async send(basis: { email?: LetterBasis; sms?: LetterBasis }): Promise<void> {
     const isRide = !!this.ride();
     const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
-    const news = isUrgent ? 'unknown' : await this.look();
+    let look = isUrgent ? undefined : await this.look();
     // who has closed the dialog meanwhile finds the message among what wasn't sent
-    if (news === 'changed' && !this.destroyRef.destroyed) return;
-    const isFresh = news === 'same';
+    if (look === 'changed' && !this.destroyRef.destroyed) {
+      if (++this.notices <= MOST_NOTICES) return;
+      look = 'same';
+    }
 
     const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
     const [numbers, message] = [this.record().phones ?? [], this.smsText()];
@@ -552,13 +563,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
     const email =
       hasEmail &&
-      (await this.sender.sendEmail(payload, { isUrgent: isRide, basis: basis.email, isFresh }));
+      (await this.sender.sendEmail(payload, { isUrgent: isRide, basis: basis.email, look }));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
 
     const sms =
-      hasSms &&
-      (await this.sender.sendSms(numbers, message, { isUrgent, basis: basis.sms, isFresh }));
+      hasSms && (await this.sender.sendSms(numbers, message, { isUrgent, basis: basis.sms, look }));
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     if (sms === 'failed') {
       // the e-mail has gone: the next try is for the text message alone
