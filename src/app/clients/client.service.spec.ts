@@ -4,6 +4,7 @@ import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import { LeadService } from '../leads/lead.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import type { ClientModel } from '../signin/models/client.model';
+import type { LeadModel } from '../signin/models/lead.model';
 import { client, estimate, lead, workorder } from '../signin/models/records.testing';
 import { COMPANY, signedIn } from '../signin/session.testing';
 import { clientListFilters } from './client-filters';
@@ -211,6 +212,19 @@ describe('ClientService', () => {
     const shown = (await fetched)!;
     expect([shown.name, shown.contacts?.map((it) => it.name)]).toEqual(['Elm', ['Bea', 'Cy']]);
     expect(shown.contacts?.[0]._id).toBe(5);
+  });
+
+  it('shows what waits also in a client whom the device knows only by a lead', async () => {
+    const { clients, online } = start();
+    online.set(false);
+    const oak = { _id: 12, type: 1, brandId: 1, name: 'Oak', contacts: [{ _id: 5, name: 'Ann' }] };
+    await TestBed.inject(LeadService).storeLeads([{ _id: 7, client: oak } as LeadModel]);
+    const item = { url: '/contacts/update/5', doc: { cc_client_id: 12, cc_name: 'Bea' } };
+    await TestBed.inject(WaitingWorkService).edit('post_requests', () => [{ item }]);
+    const names = async () => (await clients.fetch(12))?.contacts?.map(({ name }) => name);
+    expect(await names()).toEqual(['Bea']);
+    await clients.update({ _id: 12, name: 'Elm' });
+    expect(await names()).toEqual(['Bea']);
   });
 
   describe('a fetched client with their projects', () => {

@@ -246,7 +246,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     );
     // a client who was known only by a project gets a cached record of their own
     const isKept = (await this.restoreDocuments()).some(isIt);
-    const known = isKept ? [] : (await this.leads.knownClients()).filter(isIt).slice(-1);
+    const known = isKept ? [] : (await this.clientsOfLeads()).filter(isIt).slice(-1);
     await Promise.all([
       this.setDocuments([...this.getDocuments(), ...known].map(ifTheirs), 'replace'),
       this.details.change(id, patched),
@@ -284,8 +284,14 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   protected async cachedRecords(): Promise<ClientModel[]> {
     const { entries } = await this.work.readToShow();
     const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
-    const known = appendPage(await this.leads.knownClients(), await this.restoreDocuments());
+    const known = appendPage(await this.clientsOfLeads(), await this.restoreDocuments());
     return appendPage(known, waiting);
+  }
+
+  /** The clients whom the device knows by their leads, with the changes that wait. */
+  private async clientsOfLeads(): Promise<ClientModel[]> {
+    const clients = await this.leads.knownClients();
+    return clients.map(waitingChanges(await this.work.readToShow()));
   }
 
   protected async dropCached(ids: number[]): Promise<void> {
