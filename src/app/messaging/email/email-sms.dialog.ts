@@ -375,6 +375,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const changes = changesSince({ ...before, sms: hasSms ? before.sms : undefined }, now);
     if (!changes.length) return false;
     this.changes.set(changes);
+    // who has closed the dialog while it was sending still has a message on its way
+    if (this.destroyRef.destroyed) return true;
     afterNextRender(() => this.notice()?.nativeElement.scrollIntoView({ block: 'nearest' }), {
       injector: this.injector,
     });
