@@ -94,14 +94,11 @@ type Waiting =
   | { neverWaits: true; label?: never }
   | { label: readonly [text: string, icon: string]; neverWaits?: never };
 
-/** Whether the record is read again before the call is sent, and compared with what the user saw; or why it isn't. */
-type Compared =
-  /** `shell/shared-records.ts` has the service for it. `notComparedYet`: what can go wrong all the same. */
-  | { compared: true; notComparedYet?: string; notCompared?: never }
-  /** It is right as it is. */
-  | { notCompared: string; compared?: never; notComparedYet?: never }
-  /** It may be decided on an old screen today. Says what can go wrong. */
-  | { notComparedYet: string; compared?: never; notCompared?: never };
+/**
+ * Whether the record is read again before the call is sent, and compared with what the user saw (`shell/shared-records.ts`
+ * has the service for it); or why not.
+ */
+type Compared = { compared: true; notCompared?: never } | { notCompared: string; compared?: never };
 
 const upload = {
   does: 'adds',
