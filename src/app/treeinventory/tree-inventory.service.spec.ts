@@ -238,8 +238,10 @@ describe('trees', () => {
     expect(own.map(({ ti_tree_number }) => ti_tree_number)).toEqual(['4', '6', '8']);
     // this one was typed
     expect((await shown()).filter(({ waits }) => waits)).toMatchObject([{ ti_tree_number: '7' }]);
-    expect(device.told.join()).toContain('#3 → #4');
-    expect(device.told.join()).toContain('#5 → #6');
+    // what belongs together stays in one line
+    const told = device.told.join().replaceAll('\u00a0', ' ');
+    expect(told).toContain('#3 → #4');
+    expect(told).toContain('#5 → #6');
   });
 
   it('can swap their numbers without network', async () => {
