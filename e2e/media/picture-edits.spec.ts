@@ -209,8 +209,9 @@ test('a picture on which a colleague has drawn since is deleted only when the us
   await page.keyboard.press('Escape');
   await expectNames(lead, [/^drive/]);
 
-  await draw(1);
   await drive.click();
+  await expectShape(page.getByRole('dialog').last(), 'wide');
+  await draw(1);
   await deleteShown(page);
   await expect(question).toContainText(/drive.*drawn on since/);
   await question.getByRole('button', { name: 'Cancel' }).click();

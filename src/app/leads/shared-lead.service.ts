@@ -10,6 +10,7 @@ import type { Call } from '../offline/temporary-ids';
 import { ConfigService } from '../signin/config.service';
 import type { RawLead } from '../signin/models/lead.model';
 import { type leadFields, placeFields } from '../signin/models/saved-fields';
+import { userName } from '../signin/user-names';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
@@ -74,7 +75,7 @@ export class SharedLead implements SharedRecord {
   }
 
   private person(id: unknown): string {
-    return this.users.nameOf(id) || this.text('c.notAssigned');
+    return userName(this.users, id) || this.text('c.notAssigned');
   }
 
   private referral(lead: Payload): string {

@@ -17,7 +17,7 @@ type Found<T> = Partial<T> & Named;
 type Id = number | string | null | undefined;
 
 /** Name of a lead's status that the company doesn't list. */
-const ESTIMATED = 'Estimated';
+export const ESTIMATED = 'Estimated';
 
 const plain = (name: string) => name.trim().toLowerCase();
 
@@ -60,19 +60,6 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
 
   account(id: Id): string {
     return this.accounts().find((account) => String(account.id) === String(id))?.text ?? '';
-  }
-
-  /** Whether the status of a lead says that it has an estimate. One that the company doesn't list counts as that too. */
-  isEstimated(leadStatusId: Id): boolean {
-    if (!leadStatusId) return false; // a lead that was made without network
-    const { estimated, name } = this.leadStatus(leadStatusId);
-    return !!estimated || name === ESTIMATED;
-  }
-
-  /** The status of a lead that only the device has: the company's draft, or else the one that the server will give it. */
-  unsentLeadStatus(): LeadStatus | undefined {
-    const statuses = this.leadStatuses();
-    return statuses.find(({ id }) => id === 0) ?? statuses.find((status) => status.default);
   }
 
   /** The statuses of open leads: by their usual names, or by their meaning if the company has names of its own. */

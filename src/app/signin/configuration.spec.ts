@@ -1,6 +1,7 @@
 import type { Configuration } from '../../../server/signin/company/records';
 import { readConfiguration } from './configuration';
 import { ConfigurationLookups } from './configuration-lookups';
+import { isEstimated, unsentLeadStatus } from './lead-statuses';
 
 /** Reads a configuration that has only these members. */
 const read = (raw: object) => readConfiguration(raw as Configuration, true);
@@ -139,8 +140,8 @@ describe('look-ups of the configuration', () => {
     config.leadStatuses.set([...own, ...open, lead(-9, 'Estimated')]);
     config.workorderStatuses.set([work(5, 'Waiting'), work(6, 'Agreed', true)]);
     expect(first()).toEqual([[4, 1], 6]);
-    expect(config.unsentLeadStatus()?.name).toBe('Enquiry');
-    expect([1, 2, 9, 0].map((id) => config.isEstimated(id))).toEqual([false, true, true, false]);
+    expect(unsentLeadStatus(config)?.name).toBe('Enquiry');
+    expect([1, 2, 9, 0].map((id) => isEstimated(config, id))).toEqual([false, true, true, false]);
 
     config.leadStatuses.set([...own, lead(7, ' New')]);
     config.workorderStatuses.set([work(6, 'Agreed', true), work(8, 'CONFIRMED')]);

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { formatDate } from '../core/dates';
 import { ConfigService } from './config.service';
+import { userName } from './user-names';
 import { UserService } from './user.service';
 
 /** Names whose hours or expenses something is about, and of which day. */
@@ -11,7 +12,7 @@ export class MembersDay {
 
   nameOf(member: unknown, date: unknown): string {
     const day = formatDate(this.config, String(date), 'dayMonth');
-    return [this.users.nameOf(member), day].filter(Boolean).join(', ');
+    return [userName(this.users, member), day].filter(Boolean).join(', ');
   }
 
   /** The same with the hours, where a call gives them. */

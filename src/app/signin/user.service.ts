@@ -14,7 +14,7 @@ import type { UserRow } from '../../../server/signin/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
-import { areIdsEqual, isRecord } from '../core/records';
+import { isRecord } from '../core/records';
 import { reloadWhenReachable } from '../core/reload';
 import { goesAtSignOut } from '../core/stored-keys';
 import { UserDocumentsStore } from '../offline/document-stores';
@@ -177,12 +177,6 @@ export class UserService {
   getUser(id?: number, loadedOnly = false): UserModel {
     const users = loadedOnly ? this.loaded.value : this.users();
     return users.find((user) => user.id === id) ?? { ...newUser(), id };
-  }
-
-  /** The name of a user, also of one who is inactive by now; "" for an unknown id. */
-  nameOf(id: unknown): string {
-    const isIt = (user: UserModel) => areIdsEqual(user.id, id);
-    return [...this.users(), ...this.inactiveUsers()].find(isIt)?.name ?? '';
   }
 
   /** Lists the estimators to choose from: nobody, the user, then all others. */

@@ -27,6 +27,7 @@ import { type AddressInfo, createEmptyAddress } from '../../maps/address.model';
 import { KeptInputService } from '../../offline/kept-input.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import { isEstimated } from '../../signin/lead-statuses';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UserService } from '../../signin/user.service';
@@ -228,7 +229,7 @@ export class EstimateFillComponent {
 
   private hasEstimate(lead: LeadModel): boolean {
     return hasEstimate(lead, {
-      isEstimated: (id) => this.config.isEstimated(id),
+      isEstimated: (id) => isEstimated(this.config, id),
       leadEstimated: (one) =>
         this.leads.leadEstimated(one) || (!this.config.online() && this.estimatedHere().has(one)),
     });

@@ -1,6 +1,6 @@
 import { CanActivateFn, Route, Routes } from '@angular/router';
 import { MetaGuard } from '../../core/meta/meta.guard';
-import { AddedWorkGuard, JobSignatureGuard } from './rights.guards';
+import { jobEstimateGuard } from './rights.guards';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadJob = async () =>
@@ -24,7 +24,7 @@ export const fieldworkerRoutes: Routes = [
       (await import('../../fieldwork/dashboard/fw-dashboard.screen')).FwDashboardComponent,
   }),
   screen('estimate/create/job/:job_id/:job_date', 'Create Estimate', {
-    ...guarded(AddedWorkGuard),
+    ...guarded(jobEstimateGuard('editor')),
     loadComponent: async () =>
       (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent,
   }),
@@ -40,7 +40,7 @@ export const fieldworkerRoutes: Routes = [
   }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
-    ...guarded(JobSignatureGuard),
+    ...guarded(jobEstimateGuard('signature')),
     loadComponent: async () =>
       (await import('../../estimates/sign/estimate-sign.screen')).EstimateSignComponent,
   }),

@@ -10,6 +10,7 @@ import { LeadMenuService } from '../../../leads/lead-menu.service';
 import { LeadPriorityComponent } from '../../../leads/lead-priority.component';
 import { LeadService } from '../../../leads/lead.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { unsentLeadStatus } from '../../../signin/lead-statuses';
 import type { LeadModel } from '../../../signin/models/lead.model';
 import type { TaxModel } from '../../../signin/configuration.model';
 import { ProjectFilesComponent } from '../files/project-files.component';
@@ -58,7 +59,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   });
   protected readonly state = computed(() => {
     const { statusId, statusName, reasonStatusId } = this.lead() ?? {};
-    const unsent = statusId ? undefined : this.config.unsentLeadStatus();
+    const unsent = statusId ? undefined : unsentLeadStatus(this.config);
     const { id, name, declined } = unsent ?? this.config.leadStatus(statusId);
     return {
       name: (id > 0 && name) || statusName || name,

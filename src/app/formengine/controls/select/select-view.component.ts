@@ -8,6 +8,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import { ConfigService } from '../../../signin/config.service';
+import { isEstimated } from '../../../signin/lead-statuses';
 import { flagOf } from '../country/flag';
 import { PhoneComponent } from '../phone/phone.component';
 import type { SelectItem } from './select-items';
@@ -44,7 +45,7 @@ export class SelectViewComponent {
         String(lead.zip || lead.lead_zip || '').replaceAll(' ', '\u00a0'),
         lead.additionalInfo || lead.lead_add_info,
       ),
-      isEstimated: this.config.isEstimated(lead.statusId),
+      isEstimated: isEstimated(this.config, lead.statusId),
     };
   });
 }
