@@ -21,7 +21,6 @@ import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { dialogRegistry } from './dialog-registry';
 import { appRoutes } from './routes/app.routes';
 import { IdlePreloadingService } from './routes/idle-preloading.service';
-import { sharedRecords } from './shared-records';
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -42,7 +41,10 @@ export const appConfig: ApplicationConfig = {
       withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
     ),
     { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
-    { provide: SHARED_RECORDS, useValue: sharedRecords },
+    {
+      provide: SHARED_RECORDS,
+      useValue: async () => (await import('./shared-records')).sharedRecords,
+    },
     provideRouter(
       appRoutes,
       withInMemoryScrolling({ scrollPositionRestoration: 'enabled' }),

@@ -61,7 +61,7 @@ describe('trees', () => {
       [SAVE]: () => (isCodeThere ? Promise.resolve(SharedTree) : Promise.reject(new Error())),
       '/treeinventory/delete': async () => SharedTreeDeletion,
     };
-    device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
+    device = new Device([{ provide: SHARED_RECORDS, useValue: () => Promise.resolve(shared) }]);
     Object.assign(TestBed.inject(AlertService), { confirm: async () => true });
     device.server.answer = (path, body) => {
       if (path === SAVE) {

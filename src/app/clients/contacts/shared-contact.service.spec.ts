@@ -15,7 +15,9 @@ describe('a primary contact who was chosen without network', () => {
     const contacts = ['Ann', 'Bo', 'Carl'].map((cc_name, place) => ({
       ...{ cc_id: place + 7, cc_name, cc_print: cc_name === primary ? 1 : 0 },
     }));
-    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    device = new Device([
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
     device.server.answer = (asked) =>
       asked.startsWith('/clients/details')
         ? { status: true, data: { contacts } }
@@ -53,7 +55,9 @@ describe('a primary contact who was chosen without network', () => {
   });
 
   it('is deleted after changes of their own that have never left the device', async () => {
-    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    device = new Device([
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
     const contacts = [
       { cc_id: 7, cc_name: 'Ann', cc_print: 1 },
       { cc_id: 8, cc_name: 'Bo', cc_print: 0 },
@@ -77,7 +81,9 @@ describe('a primary contact who was chosen without network', () => {
   });
 
   it('is added as such when they were chosen after they had been added, before either was sent', async () => {
-    device = new Device([{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    device = new Device([
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
     const contacts = [{ cc_id: 8, cc_name: 'Bo', cc_print: 1 }];
     device.server.answer = () => ({ status: true, data: { contacts, contact_id: 9 } });
     await device.online(false);

@@ -53,7 +53,7 @@ const start = () => {
 beforeEach(() => {
   saved = known;
   device = new Device([
-    { provide: SHARED_RECORDS, useValue: sharedRecords },
+    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
     { provide: UxService, useValue: { getFormattedEstimate: (estimate: unknown) => estimate } },
   ]);
   Object.assign(TestBed.inject(ConfigService), config);

@@ -11,7 +11,7 @@ it.each<[string, Answer[], string[]]>([
   ['is saved where the server knows no other', [404], ['mine']],
 ])('a drawing %s', async (_, codes, saved) => {
   const shared = { '/paint/save': async () => SharedPictures };
-  const device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
+  const device = new Device([{ provide: SHARED_RECORDS, useValue: () => Promise.resolve(shared) }]);
   await device.online(false);
   const file = 'uploads/a.png';
   await TestBed.inject(HeldFilesService).hold(

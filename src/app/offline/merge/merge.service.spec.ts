@@ -90,7 +90,7 @@ describe('a change of a record that a colleague changes too', () => {
       dialog.onClose();
     };
     device = new Device([
-      { provide: SHARED_RECORDS, useValue: records },
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(records) },
       { provide: ModalService, useValue: { show } },
     ]);
     now = seen;

@@ -60,8 +60,11 @@ export class MergeService {
 
   constructor() {
     // a change that is made without network needs them too
-    const loaders = Object.values(inject(SHARED_RECORDS));
-    void whenIdle().then(() => Promise.allSettled(loaders.map((load) => load())));
+    const sharedRecords = inject(SHARED_RECORDS);
+    void whenIdle()
+      .then(sharedRecords)
+      .then((loaders) => Promise.allSettled(Object.values(loaders).map((load) => load())))
+      .catch(() => undefined); // each change asks for it again
   }
 
   /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */
@@ -348,10 +351,11 @@ function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord):
 
 /** Gives the function that loads the `SharedRecord` of a path; undefined for a call that needs no merge. */
 function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
-  const loaders: Record<string, SharedRecordLoaders[ComparedKey] | undefined> =
-    inject(SHARED_RECORDS);
+  const sharedRecords = inject(SHARED_RECORDS);
   const injector = inject(Injector);
   return async (path) => {
+    const loaders: Record<string, SharedRecordLoaders[ComparedKey] | undefined> =
+      await sharedRecords();
     const load = loaders[keyOf(path) ?? ''];
     return load && injector.get(await load());
   };

@@ -103,7 +103,8 @@ export interface SharedRecord {
 
 export type SharedRecordLoaders = Record<ComparedKey, () => Promise<Type<SharedRecord>>>;
 
-/** Loaders of the `SharedRecord` services, by the keys of their calls. */
-export const SHARED_RECORDS = new InjectionToken<Partial<SharedRecordLoaders>>('sharedRecords', {
-  factory: () => ({}),
-});
+/** Gets the loaders of the `SharedRecord` services, by the keys of their calls. */
+export const SHARED_RECORDS = new InjectionToken<() => Promise<Partial<SharedRecordLoaders>>>(
+  'sharedRecords',
+  { factory: () => () => Promise.resolve({}) },
+);

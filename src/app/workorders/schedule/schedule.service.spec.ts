@@ -123,7 +123,9 @@ describe('the schedule', () => {
   });
 
   it('asks about a job that a colleague has moved back to where it was before a refused drag', async () => {
-    app = startLists({}, [{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    app = startLists({}, [
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
     const question = vi.spyOn(TestBed.inject(MergeService), 'whatCounts');
     question.mockResolvedValue(undefined);
     schedule = TestBed.inject(ScheduleService);

@@ -54,7 +54,9 @@ describe('a day of the schedule with queued changes', () => {
 
   beforeEach(async () => {
     localStorage.clear();
-    app = startLists(undefined, [{ provide: SHARED_RECORDS, useValue: sharedRecords }]);
+    app = startLists(undefined, [
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
     vi.spyOn(TestBed.inject(CoreService), 'afterWhile').mockImplementation(((
       _: string,
       save: () => void,

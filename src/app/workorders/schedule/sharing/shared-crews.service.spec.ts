@@ -8,7 +8,7 @@ import { sharedRecords } from '../../../shell/shared-records';
 it('two lengths of a day that waits for the network are asked about, with the crew', async () => {
   const show = ({ decide }: { decide: (choices: object) => void }) => decide({});
   const device = new Device([
-    { provide: SHARED_RECORDS, useValue: sharedRecords },
+    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
     { provide: ModalService, useValue: { show } },
   ]);
   const [path, day] = [
