@@ -52,6 +52,18 @@ async function openOffline(page: Page, appUrl: string, editor: string): Promise<
   await expect(offlineNote(page)).toBeVisible();
 }
 
+async function addLine(page: Page, service: string, price: string): Promise<void> {
+  await page.getByRole('button', { name: service, exact: true }).click();
+  await page.locator('#servTotal').fill(price);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+}
+
+async function giveDiscount(page: Page, amount: string): Promise<void> {
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill(amount);
+  await page.getByRole('button', { name: 'Apply' }).click();
+}
+
 async function setPrice(page: Page, line: string, price: string): Promise<void> {
   await page.locator('estimate-line').getByText(line).click();
   await page.getByLabel('Total:').fill(price);
@@ -441,9 +453,7 @@ test('a discount that comes after an invoice does not keep the rest from being s
   const office = await atDesk(company);
   await signIn(page, 'olivia.hart');
   await page.goto(editorOf(30040, 20041, 10041));
-  await page.getByRole('button', { name: 'Discount' }).click();
-  await page.locator('#discountAmount').fill('100');
-  await page.getByRole('button', { name: 'Apply' }).click();
+  await giveDiscount(page, '100');
   const note = page.getByLabel('Office notes');
   await note.fill('Gate code 12');
   const { workorder, estimates_service } = await read(office, 30040);
@@ -467,9 +477,7 @@ test('nor does one that was typed before the period of the estimate was closed',
   await changeConfiguration(context, company, { lock_financial_period_date: '' });
   await signIn(page, 'olivia.hart');
   await page.goto(editorOf(30026, 20027, 10027));
-  await page.getByRole('button', { name: 'Discount' }).click();
-  await page.locator('#discountAmount').fill('100');
-  await page.getByRole('button', { name: 'Apply' }).click();
+  await giveDiscount(page, '100');
   await page.getByLabel('Office notes').fill('Gate code 12');
   await page.locator('#estimateSubmit').click();
   await expectTold(page, 'in a financial period that is closed');
@@ -531,12 +539,8 @@ test('two people draft for one lead: the second one adds to what the first has s
 async function estimateOffline(page: Page, appUrl: string): Promise<void> {
   const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
   await openOffline(page, appUrl, editor);
-  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
-  await page.locator('#servTotal').fill('500');
-  await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await page.getByRole('button', { name: 'Discount' }).click();
-  await page.locator('#discountAmount').fill('40');
-  await page.getByRole('button', { name: 'Apply' }).click();
+  await addLine(page, 'Crown cleaning', '500');
+  await giveDiscount(page, '40');
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
 }
@@ -599,14 +603,8 @@ test('one draft on two devices: what is typed or picked after the other one has 
   };
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  for (const [line, price] of [
-    ['Crown cleaning', '500'],
-    ['Brush hauling', '90'],
-  ]) {
-    await page.getByRole('button', { name: line, exact: true }).click();
-    await page.locator('#servTotal').fill(price);
-    await page.getByRole('button', { name: 'Save', exact: true }).click();
-  }
+  await addLine(page, 'Crown cleaning', '500');
+  await addLine(page, 'Brush hauling', '90');
   const drafted = async () => brief(await draft());
   await expect.poll(drafted).toEqual(['Crown cleaning 500', 'Brush hauling 90']);
   const { estimates_service } = await draft();

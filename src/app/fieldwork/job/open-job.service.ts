@@ -257,8 +257,8 @@ export class OpenJobService {
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
    * with it, unless the user has taken a colleague's answer that the work isn't done. One that the office has declined
-   * meanwhile stays so. Returns the report as it was saved,
-   * in which the user may have taken a colleague's times too, or undefined after a failure.
+   * meanwhile stays so. Returns the report as it was saved, in which the user may have taken a colleague's times too, or
+   * undefined after a failure.
    */
   async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
     const { id, services: before } = this.job()!;
@@ -275,13 +275,10 @@ export class OpenJobService {
     if ((await Promise.race([stored, sending])) === 'failed') return undefined;
     const isDone = sending.then((outcome) => outcome !== 'failed' && saved.work_done === 'yes');
     const isNew = (line: number) => saved.newLines?.includes(line) ?? true;
-    const lines = done.map((line) =>
-      this.complete(
-        line,
-        id,
-        isDone.then((isDone) => isDone && isNew(line)),
-      ),
-    );
+    const lines = done.map((line) => {
+      const isToComplete = isDone.then((isWorkDone) => isWorkDone && isNew(line));
+      return this.complete(line, id, isToComplete);
+    });
     if ((await sending) === 'failed') return undefined;
     const event_report = reportOf(saved);
     const services = withUsed(before, saved.addons);
