@@ -84,7 +84,11 @@ export class EstimateOpening {
       const { data, failure } = await this.sender.read(draft);
       if (failure || !data || !this.state.isOpen(estimate)) return false;
       const before = filled(this.saved.snapshotOf(estimate));
+      const held = await this.heldScheme(estimate);
+      const { scheme } = estimate;
       this.takeServerDraft(draft, data);
+      // the server doesn't have this drawing yet
+      if (held || this.state.schemeIsStoring()) estimate.scheme = scheme;
       completeEstimate(estimate, this.saved.company());
       await this.priceLines(estimate);
       void this.drafts.saveDraft();
@@ -221,8 +225,7 @@ export class EstimateOpening {
 
   /** Takes the scheme's drawing from the device, if the server doesn't have it yet. */
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
-    const { leadId } = estimate;
-    const held = await this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
+    const held = await this.heldScheme(estimate);
     if (!this.state.isOpen(estimate)) return;
     if (held) {
       estimate.scheme = held;
@@ -231,6 +234,10 @@ export class EstimateOpening {
     estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
     this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
     this.state.redraw();
+  }
+
+  private heldScheme({ leadId }: WorkingEstimate): Promise<SchemeState | null> {
+    return this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
   }
 
   private async readSaved(

@@ -134,7 +134,11 @@ export class JobSummaryComponent {
   protected restored(): void {
     const { entry } = this.form();
     const now = valuesOf(this.data().event_report);
-    for (const name of Object.keys(now) as (keyof SummaryValues)[]) {
+    const names = Object.keys(now) as (keyof SummaryValues)[];
+    const isChanged = names.some((name) => entry.from[name] !== now[name]);
+    // the app has ended while it was saved: the server's amounts include the user's
+    if (isChanged && names.every((name) => entry[name] === now[name])) this.open.resetUse();
+    for (const name of names) {
       if (entry.from[name] !== now[name]) Object.assign(entry, { [name]: now[name] });
     }
     entry.from = now;

@@ -254,6 +254,12 @@ export class OpenJobService {
     this.update(id, { services: withUsed(services, used) });
   }
 
+  /** Shows the used amounts again as they were before the user entered theirs. */
+  resetUse(): void {
+    const { id, services } = this.job()!;
+    this.update(id, { services: withUsed(services, this.seenSummary.addons ?? []) });
+  }
+
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
    * with it, unless the user has taken a colleague's answer that the work isn't done. One that the office has declined

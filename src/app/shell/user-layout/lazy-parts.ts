@@ -35,6 +35,7 @@ export async function fetchLazyParts(): Promise<void> {
     import('../../clients/projects/project.service'),
     import('../../estimates/estimate.service'),
     import('../../fieldwork/events.service'),
+    import('../../fieldwork/job-estimate-access.service'),
     import('../../maps/geocoding.service'),
     import('../../maps/position-reporting.service'),
     import('../../media/capture/camera-panel.component'),
