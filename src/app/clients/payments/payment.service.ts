@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -49,9 +50,6 @@ export interface SeenDues {
 type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean; isOutdated?: boolean };
 
 const SENT = 'sent_payments';
-
-/** Milliseconds that a message stays, long enough to read what has become of somebody's money. */
-const READING_TIME = 15_000;
 
 /** Position of the messages: at the foot they would cover the button that sends the payment again. */
 const position = 'topCenter';

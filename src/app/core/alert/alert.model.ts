@@ -3,6 +3,9 @@ import type { Observable } from 'rxjs';
 export type AlertType =
   'info' | 'success' | 'warning' | 'error' | 'question' | 'loading' | 'progress';
 
+/** Milliseconds for which a long question or message stays, such as one with names and sums. */
+export const READING_TIME = 20_000;
+
 /** The places of alerts on the screen, by their short names. */
 export const alertPositions: Record<string, string> = {
   br: 'bottomRight',

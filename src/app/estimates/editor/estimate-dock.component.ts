@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Component, computed, DestroyRef, inject, input, signal } from '@angular/core';
 import { type NavigationBehaviorOptions, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
@@ -15,7 +16,7 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
-import { READING_TIME, SignedTotalService } from '../saving/signed-total.service';
+import { SignedTotalService } from '../saving/signed-total.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { AdditionalWork, isAdded } from './additional-work.service';
 import type { EditorTarget } from './editor-target';
@@ -126,12 +127,14 @@ export class EstimateDockComponent {
       return this.alert.error(this.text(missing));
     }
     this.isAsking = true;
-    const question = await this.questionBefore(estimate);
-    const isSure =
-      !question || (await this.alert.confirm(question, undefined, undefined, READING_TIME));
-    this.isAsking = false;
+    const isSure = await this.isSure(estimate).finally(() => (this.isAsking = false));
     if (!isSure) return;
     await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
+  }
+
+  private async isSure(estimate: WorkingEstimate): Promise<boolean> {
+    const question = await this.questionBefore(estimate);
+    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
   }
 
   /**

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isTemporaryId } from '../../core/records';
 import { AskService } from '../../signin/ask.service';
@@ -9,9 +10,6 @@ import type { RawEstimate } from '../../signin/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
 import { savedSums, type Summed } from './saved-sums';
 import { type Signed, signedTotal, signedTotalQuestion } from './signed-total';
-
-/** Milliseconds that a question with sums stays open. */
-export const READING_TIME = 20_000;
 
 /** Asks the user before they change the total that the client has signed. */
 @Service()

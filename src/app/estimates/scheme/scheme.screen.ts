@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CrashlyticsService } from '../../core/crashlytics.service';
 import { newFileKey } from '../../core/files';
@@ -32,8 +33,6 @@ import { deserializeOrInitElements } from './scheme-state';
 
 /** Milliseconds that the map may take to load on a slow line: without it, the picture would be of no use. */
 const LOADING_TIME = 20_000;
-/** Milliseconds that a long question stays open. */
-const READING_TIME = 10_000;
 
 /**
  * The property scheme of the estimate that is being edited: a picture of the map with what the user draws on it. The

@@ -1,14 +1,14 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
-import { changedMembers, type Clash } from '../../offline/merge/three-way';
+import { changedMembers, type Clash, lackingIn } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
-import { signedContent, SIGNED_SHAPE, type SignedContent, unlikeLines } from './signed-content';
+import { signedContent, SIGNED_SHAPE, type SignedContent } from './signed-content';
 
 /** Compares a signed estimate with the present one: a signature confirms only what the client has seen. */
 @Service()
@@ -38,7 +38,7 @@ export class SharedSignature implements SharedRecord {
     const amount = (sum: number) => this.money.inText(sum);
     if (seen.total !== now.total) return text('c.total', ({ total }) => amount(total));
     return text('c.services', (content) =>
-      unlikeLines(content, content === seen ? now : seen)
+      lackingIn((content === seen ? now : seen).terms.lines, content.terms.lines)
         .map(({ name, price, description }) =>
           [name, amount(price), description].filter(Boolean).join(' '),
         )

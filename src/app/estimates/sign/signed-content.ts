@@ -1,5 +1,5 @@
 import { cents } from '../../core/money';
-import { type MergeShape, saysSame } from '../../offline/merge/three-way';
+import type { MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { EstimateStatus } from '../../signin/configuration.model';
 import { countedLines } from '../saving/saved-sums';
@@ -79,7 +79,3 @@ const plain = (html: string) =>
     .replace(/<[^>]*>|&nbsp;/g, ' ')
     .replace(/\s+/g, ' ')
     .trim();
-
-/** The lines that the other version lacks, or has with another content. */
-export const unlikeLines = ({ terms }: SignedContent, other: SignedContent): SignedLine[] =>
-  terms.lines.filter((line) => !other.terms.lines.some((it) => saysSame(it, line)));

@@ -83,6 +83,16 @@ export function saysSame(a: unknown, b: unknown): boolean {
   );
 }
 
+/** The items that the other list lacks, or has fewer times. */
+export function lackingIn<T>(others: T[], items: T[]): T[] {
+  const left = [...others];
+  return items.filter((item) => {
+    const place = left.findIndex((it) => saysSame(it, item));
+    if (place >= 0) left.splice(place, 1);
+    return place < 0;
+  });
+}
+
 const itemsOf = (set: unknown): unknown[] =>
   typeof set === 'string' ? set.split(',').filter(Boolean) : Array.isArray(set) ? set : [];
 

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
@@ -46,9 +47,6 @@ interface ProjectNow {
   leadStatusId: number;
   estimate?: EstimateModel;
 }
-
-/** Milliseconds that a question with names of records stays open. */
-const READING_TIME = 20_000;
 
 /**
  * Reads a project again right before the user deletes records of it, also by a status: colleagues may have gone on with

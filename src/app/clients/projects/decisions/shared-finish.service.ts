@@ -4,7 +4,7 @@ import { cents } from '../../../core/money';
 import { addPart } from '../../../estimates/pricing/totals';
 import { countedLines } from '../../../estimates/saving/saved-sums';
 import type { ClashText, Read, SharedRecord } from '../../../offline/merge/shared-record';
-import { type Clash, saysSame } from '../../../offline/merge/three-way';
+import { type Clash, lackingIn } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -50,16 +50,6 @@ const workLeft = (estimate: FinishedEstimate): OpenWork => ({
   lines: sorted(openLines(estimate).flatMap(({ name, statusId }) => (statusId ? [] : { name }))),
 });
 
-/** The lines that the other version lacks. It may have fewer of a kind. */
-function unlikeLines({ lines }: OpenWork, other: OpenWork): OpenLine[] {
-  const left = [...other.lines];
-  return lines.filter((line) => {
-    const place = left.findIndex((it) => saysSame(it, line));
-    if (place >= 0) left.splice(place, 1);
-    return place < 0;
-  });
-}
-
 /** Their order says nothing. */
 const sorted = (lines: OpenLine[]): OpenLine[] =>
   lines.sort((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1));
@@ -95,7 +85,7 @@ export class SharedFinish implements SharedRecord {
     });
     if (name === 'total') return text('c.total', ({ total }) => this.money.inText(total));
     return text('c.services', (work, other) =>
-      unlikeLines(work, other)
+      lackingIn(other.lines, work.lines)
         .map(({ name, price }) =>
           price === undefined ? name : `${name} ${this.money.inText(price)}`,
         )
