@@ -256,6 +256,23 @@ test('in French, a comma and a point both start the decimals', async ({ page }) 
   expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
 });
 
+test('a form isn’t sent while too few boxes are ticked', async ({ page }) => {
+  const values = ['Helmet', 'Gloves', 'Chaps'].map((label) => ({ label, value: label }));
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [field('worn', { type: 'selectboxes', values, validate: { minSelectedCount: 2 } })],
+  });
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  const send = page.getByRole('button', { name: 'Send' });
+  await page.getByLabel('Helmet').check();
+  await send.click();
+  await expect(page.getByText('Choose at least: 2')).toBeVisible();
+  await page.getByLabel('Chaps').check();
+  await send.click();
+  const worn = { Helmet: true, Gloves: false, Chaps: true };
+  expect((await sent).postDataJSON()).toMatchObject({ data: { worn } });
+});
+
 test('what is typed stays as it is while its field is drawn anew', async ({ page }) => {
   const needed = {
     trigger: { type: 'javascript', javascript: 'result = data.diameter > 10' },

@@ -302,6 +302,16 @@ function prepare(): void {
     if (this.component.validate?.required) this.previousValue = undefined;
     return updateRadio.call(this, value, flags);
   };
+  // When too few or too many boxes are ticked, the renderer says so, but sends the form: its list of faults lacks this one.
+  const boxes = Components.components.selectboxes.prototype;
+  const { checkComponentValidity: checkAny } = Components.components.component.prototype;
+  const checkBoxes = boxes.checkComponentValidity;
+  boxes.checkComponentValidity = function (this: unknown, ...given: unknown[]) {
+    const faults = (given[4] ??= []) as unknown[];
+    const { length } = faults;
+    const isValid = checkBoxes.apply(this, given);
+    return isValid || faults.length > length ? isValid : checkAny.apply(this, given);
+  };
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
   prepareFiles();
