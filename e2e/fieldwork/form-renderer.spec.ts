@@ -245,15 +245,18 @@ test('in French, a comma and a point both start the decimals', async ({ page }) 
   const fields = ['number', 'currency'].flatMap((type) =>
     texts.map((text, at) => field(type + at, { type, label: `${type} ${text}` })),
   );
-  await openForm(page, { components: fields });
+  const degrees = field('degrees', { type: 'number' });
+  await openForm(page, { components: [...fields, degrees] });
   for (const [at, { label }] of fields.entries()) {
     await page.getByLabel(label!).pressSequentially(texts[at % texts.length]!);
   }
+  await page.getByLabel('degrees').fill('-7,5'); // at once, as when it is pasted or dictated
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await page.getByRole('button', { name: 'Envoyer' }).click();
   const { data } = (await sent).postDataJSON();
   const amounts = [12.5, 12.5, 1234.56, -0.75];
   expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
+  expect(data.degrees).toBe(-7.5);
 });
 
 test('a form isn’t sent while too few boxes are ticked', async ({ page }) => {

@@ -91,9 +91,10 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
       const amount = parseAmount(data, format.thousands);
       // digits alone may be a piece of the amount, such as the keypad's "00"
       if (/^\d+$/.test(data)) return { elementState, data };
+      const sign = format.isSigned && /^\s*[-−]/.test(data) ? '-' : '';
       return {
         elementState,
-        data: amount === null ? '' : String(+amount.toFixed(mostDecimals(format))),
+        data: amount === null ? '' : sign + String(+amount.toFixed(mostDecimals(format))),
       };
     }
 
