@@ -1,8 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
-import type { Read } from '../../offline/merge/shared-record';
+import { ChangesService } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
+import { type Read, SHARED_RECORDS } from '../../offline/merge/shared-record';
+import { Device } from '../../offline/offline.testing';
+import { sharedRecords } from '../../shell/shared-records';
+import { type JobRecord, pretify } from '../job.model';
 import { SharedSummary } from './shared-summary.service';
+import { knownSummary } from './stop-summary';
 
 const day = '2026-03-05';
 const reportTo = (end: string) => ({
@@ -43,4 +48,27 @@ it.each([
   expect(sent).toEqual(addons(expected ?? used));
   // the user is asked whose amounts count
   expect(theirs.addons).toEqual(addons(expected === undefined ? now.used : used));
+});
+
+it('a summary that is corrected without network adds its amounts to what another crew has used meanwhile', async () => {
+  const device = new Device([
+    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+  ]);
+  const path = '/jobs/stop_summary/7';
+  const jobWith = (used: number) =>
+    ({ id: 7, event_report: {}, estimate_services: [{ id: 5, addons: addons(used) }] }) as never;
+  device.server.answer = (asked) =>
+    asked.startsWith('/jobs/fetch/7/') ? { status: true, data: jobWith(3) } : { status: true };
+
+  await device.online(false);
+  const seen = (used: number) => ({ ...knownSummary(pretify(jobWith(used)) as JobRecord) });
+  const save = (used: number, before: number) => {
+    const body = { ...reportTo('09:00'), ev_date: day, addons: addons(used) };
+    return TestBed.inject(ChangesService).update(path, { body, seen: seen(before) });
+  };
+  await save(2, 0);
+  await save(4, 2);
+  await device.online(true);
+  expect(device.replay.refused()).toEqual([]);
+  expect(device.server.bodiesOf(path)).toMatchObject([{ addons: addons(7) }]);
 });

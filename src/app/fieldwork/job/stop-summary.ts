@@ -153,20 +153,19 @@ export function withUsed(services: JobService[], used: StopSummary['addons']): J
 
 /**
  * What a job says of its summary, as members of `StopSummary`. Until the server has one, the times are only those that the
- * device or the server has noted of the crew's steps, which nobody has entered: they are left out.
+ * device or the server has noted of the crew's steps, which nobody has entered: they are empty. Without them, a waiting
+ * summary that is corrected would lend its times to this version.
  */
 export function knownSummary({ event_report, pdfs, services }: JobRecord): Partial<StopSummary> {
   const { ev_description = '', work_done = '', ...times } = event_report;
-  const toMinute = (time?: string) => time?.slice(0, 'YYYY-MM-DD HH:mm'.length);
+  const toMinute = (time = '') => (pdfs.report ? time.slice(0, 'YYYY-MM-DD HH:mm'.length) : '');
   return {
     ev_description,
     work_done,
     addons: usedAddons(services),
-    ...(pdfs.report && {
-      ev_start_travel: toMinute(times.ev_start_travel),
-      ev_start_work: toMinute(times.ev_start_work),
-      ev_end_work: toMinute(times.ev_end_work),
-    }),
+    ev_start_travel: toMinute(times.ev_start_travel),
+    ev_start_work: toMinute(times.ev_start_work),
+    ev_end_work: toMinute(times.ev_end_work),
   };
 }
 
