@@ -296,7 +296,11 @@ test('who books a time that a colleague has just taken, or deletes a job that th
   await taken.getByRole('button', { name: 'Cancel' }).click();
   await expect(rows.last()).toContainText('03:00 PM - 04:00 PM');
   expect(await plan()).toHaveLength(5);
+  const diego = await new Office(company.port, 'diego.ramos').signIn();
+  await diego.ask(`/jobs/ride/${crew.events[3].id}`, {});
   await remove();
+  await expect(taken).toContainText('On my way');
+  await taken.getByRole('button', { name: 'Go on all the same' }).click();
   await expect.poll(plan).toHaveLength(4);
 });
 

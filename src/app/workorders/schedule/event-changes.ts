@@ -94,11 +94,17 @@ export function overlapped(changed: EventRow, all: EventRow[], day: DayRow[]): D
   return planned.filter(({ id }) => slot.includes(Number(id)) && !saysSame(id, changed.id));
 }
 
-/** What the user has seen of an event that they delete, to compare with the server's. */
-export const seenEvent = ({ date, services = [], ...row }: EventRow) => {
+/**
+ * What the user has seen of an event that they delete, to compare with the server's. `state`: how far its crew is with it.
+ * An event that hasn't begun has none, like those of older versions.
+ */
+export const seenEvent = ({ date, services = [], ...row }: EventRow, state?: number | null) => {
   const { team_id, start_date, end_date } = row;
   const lines = services.map(Number).sort((one, other) => one - other);
-  return { date, event: { team_id, start_date, end_date, services: lines } };
+  return {
+    date,
+    event: { team_id, start_date, end_date, services: lines, state: state || undefined },
+  };
 };
 
 /** The request row for a changed event. It contains the event's lines only if they have changed. */

@@ -349,7 +349,7 @@ export class ScheduleService {
         const others = events.filter(({ _id }) => _id !== id);
         return others.length < events.length ? { events: others } : undefined;
       },
-      ...(event && { seen: seenEvent(eventPayload(event, date)) }),
+      ...(event && { seen: seenEvent(eventPayload(event, date), event.state) }),
     });
     if (outcome === 'taken') void this.loadStatistics();
     if (outcome !== 'failed') void this.forgetJobs([id]);

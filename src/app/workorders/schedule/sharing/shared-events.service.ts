@@ -250,14 +250,16 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
     const events = await this.eventsOn(String(seen.date), read);
     const event = events.find(({ id }) => saysSame(id, body.id));
-    return event && seenEvent(event);
+    return event && seenEvent(event, event.state);
   }
 
   describe({ mine, theirs }: Clash, { body }: Call) {
     const textOf = (version: Payload = {}) => {
-      const event = version.event as EventRow;
-      const services = `${this.translate.instant('c.services')}: ${event.services!.length}`;
-      return [this.times(event), this.crewName(event.team_id), services].join(', ');
+      const { state, ...event } = version.event as ReturnType<typeof seenEvent>['event'];
+      const services = `${this.translate.instant('c.services')}: ${event.services.length}`;
+      const progress = state ? this.translate.instant(stateName(state)) : '';
+      const parts = [this.times(event), this.crewName(event.team_id), services, progress];
+      return parts.filter(Boolean).join(', ');
     };
     const name = `${this.jobName(body.id)}, ${this.day(mine?.date)}`;
     return { name, mine: textOf(mine), theirs: textOf(theirs) };
