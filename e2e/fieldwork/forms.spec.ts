@@ -139,11 +139,13 @@ test('a job that is started and ended without network reaches the server with bo
   await page.goto(addressOf(job));
   const start = page.getByRole('button', { name: 'Start work' });
   await expect(start).toBeVisible();
-  // all that a first form needs has come in idle time
+  // what the job's forms ask comes at once, also while the user goes on
   const finishForm = '1134efb3cf77dace3f39660d';
-  await expect
-    .poll(async () => Object.keys(await keptOnDevice(page)).includes(`quorvin_form_${finishForm}`))
-    .toBe(true);
+  const isFormKept = async () => {
+    await page.keyboard.press('Shift');
+    return Object.keys(await keptOnDevice(page)).includes(`quorvin_form_${finishForm}`);
+  };
+  await expect.poll(isFormKept, { intervals: [100] }).toBe(true);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 

@@ -222,8 +222,15 @@ export class FormsService {
     if (config?.projectUrl) this.server.use(config);
   }
 
-  /** Loads the renderer and these definitions when idle, so that the first form opens offline too. */
+  /**
+   * Loads the renderer and these definitions, so that the first form opens offline too. Definitions that the device lacks
+   * don't wait until it is idle: a crew may lose the network soon after the start, and can't begin a job without its form.
+   */
   private async prefetch(formIds: string[]): Promise<void> {
+    await firstScreenShown();
+    for (const id of formIds) {
+      if (!this.fetched.has(id) && !(await this.keptDefinition(id))) await this.fetchDefinition(id);
+    }
     await whenIdle();
     const { preload } = await import('./renderer/load-renderer');
     await preload();
