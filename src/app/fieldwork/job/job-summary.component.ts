@@ -106,11 +106,14 @@ export class JobSummaryComponent {
   protected readonly isClockedIn = this.tracker.trackerState;
 
   constructor() {
-    // the lines that it has completed may have waited
+    // the lines that it has completed, or that the crew has added, may have waited
     this.core
       .on('sync')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => this.workIsDone() && this.reload.emit());
+      .subscribe(() => {
+        if (this.workIsDone()) this.reload.emit();
+        else void this.open.showSentLines();
+      });
   }
 
   // ── the form ──

@@ -65,3 +65,20 @@ it('adds kept amounts to what another crew has used meanwhile, and saved ones on
   await open.stop({ work_done: 'no', addons: [{ id: 4, used: 8 }] } as StopSummary, []);
   expect(open.used()).toEqual([{ id: 4, used: 8, before: 8 }]);
 });
+
+it('completes the work that the crew has added and the queue has sent, and leaves the amounts that are being entered', async () => {
+  const known = { id: 7, service_status: 0, addons: [{ id: 4, used: 0 }] } as Line;
+  const { open, server } = await openJob({ event_state: 2, estimate_services: [known] });
+  open.addedLines.set([{ id: -1, service_status: 0, isWaiting: true }]);
+  const [shown] = open.job()!.services;
+  const reading = open.showSentLines();
+  const added = { id: 8, service_status: 0, addons: [{ id: 5, used: 0 }] } as Line;
+  const data = { id: 1, event_state: 2, estimate_services: [known, added] };
+  const isJob = ({ url }: { url: string }) => url.includes('/jobs/fetch/1/');
+  await vi.waitFor(() => server.match(isJob).at(-1)!.flush({ status: true, data }));
+  await reading;
+  expect(open.job()?.services.map(({ id }) => id)).toEqual([7, 8]);
+  expect(open.job()?.services[0]).toBe(shown);
+  expect(open.addedLines()).toEqual([]);
+  expect(open.used().map(({ id }) => id)).toEqual([4, 5]);
+});

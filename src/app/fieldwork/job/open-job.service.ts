@@ -236,6 +236,27 @@ export class OpenJobService {
 
   // ── the summary ──
 
+  /**
+   * Shows the lines that the crew has added once the server has them, so that the summary completes them too. The other
+   * lines stay as they are, as the user may be entering used amounts.
+   */
+  async showSentLines(): Promise<void> {
+    const { id, date } = this.job()!;
+    if (!this.addedLines().length || (await this.events.fetch(id, date)).failure) return;
+    const [known, { entries }] = await Promise.all([
+      this.events.loadOne(id),
+      this.work.readToShow(),
+    ]);
+    const job = this.job();
+    if (!known || job?.id !== id) return;
+    const isNews = ({ id }: JobService) => !job.services.some((line) => line.id === id);
+    const sent = known.services.filter(isNews);
+    const { addons = [] } = this.seenSummary;
+    this.seenSummary = { ...this.seenSummary, addons: [...addons, ...usedAddons(sent)] };
+    this.addedLines.set(addedLines(entries, id));
+    this.update(id, { services: [...job.services, ...sent] });
+  }
+
   /** The used amounts on the screen, and what they were before the user entered theirs. */
   used(): KeptUse {
     const before = this.seenSummary.addons ?? [];
