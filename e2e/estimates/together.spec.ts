@@ -624,15 +624,19 @@ test('one draft on two devices: what is typed or picked after the other one has 
   await expect(page.locator('estimate-line')).toContainText(['800.00', '90.00']);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
 
+  const data = `data:image/png;base64,${PIXEL}`;
+  await laptop.ask('/estimates/confirm', { lead_id: 20068, data, is_email: 0, emails: [] });
   // the laptop may have changed the price too, so she says which one counts
   await page.locator('#estimateSubmit').click();
   const question = page.getByRole('dialog');
   await expect(question.getByRole('radio')).toHaveCount(2);
   await question.getByRole('radio', { name: '$ 800.00' }).check();
   await question.getByRole('button', { name: 'Save' }).click();
+  await expect(question).toContainText(/client has signed.*\$\s666\.70 → \$\s1,005\.70/);
+  await question.getByRole('button', { name: 'Go on all the same' }).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
   const saved = await read(laptop, estimate_id);
   expect(brief(saved)).toEqual(['Crown cleaning 800', 'Brush hauling 90']);
   expect(saved.estimate_crew_notes).toBe('Beware of the dog');
-  expect(saved.client_files.map(({ name }) => name)).toEqual(['permit.pdf']);
+  expect(saved.client_files.map(({ name }) => name)).toEqual(['permit.pdf', 'signature.png']);
 });

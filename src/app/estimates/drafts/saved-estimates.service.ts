@@ -23,6 +23,7 @@ import {
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
 import { signedTotal } from '../saving/signed-total';
+import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import type { KeptChanges } from './estimate-changes.service';
 import {
@@ -127,6 +128,8 @@ export class SavedEstimates {
         ...(items && { bundles_services: linesOf(items) }),
       }));
     const seen = { ...begun, estimates_service: linesOf(draft.items) };
+    // the other device had the drawing too, unless it was made here without network
+    if (!bringsDrawing(save)) Object.assign(seen, { presave_scheme: save.presave_scheme });
     const opened = await this.renewed({ ...save, estimate_id: id }, [seen]);
     const known = new Set(draft.items.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && known.has(tempId))) return undefined;
@@ -184,7 +187,11 @@ export class SavedEstimates {
       ...fixedTerms(now, isPeriodClosed),
     });
     const copy = await this.cache.get(Number(save.estimate_id));
-    const seen = joined.clashes.length ? versions : [now];
+    // the user sees by now whether the client has signed, and what
+    const { signed_total } = now;
+    const seen = joined.clashes.length
+      ? versions.map((version) => ({ ...version, signed_total }))
+      : [now];
     return { saved: withChanges(before, changed, copy), before, seen, versions: seen };
   }
 
