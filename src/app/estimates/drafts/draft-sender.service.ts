@@ -5,9 +5,11 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { CallPath, ReadPath } from '../../offline/calls';
+import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, Draft, isLineSent, isSent, unsentFields } from './draft';
+import { addFilesOf, FILES } from './merge-drafts';
 
 interface DraftIds {
   estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
@@ -22,6 +24,7 @@ interface DraftIds {
 export class DraftSender {
   private readonly ask = inject(AskService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly state = inject(EstimateState);
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
 
   /** Reads the server's draft. The answer has no `data` if there is none. */
@@ -96,6 +99,12 @@ export class DraftSender {
   }
 
   private async sendFields(draft: Draft): Promise<void> {
+    if (FILES in unsentFields(draft)) {
+      const { data, failure } = await this.read(draft);
+      if (failure) return;
+      addFilesOf(draft, data?.pre_uploaded_client_files ?? []);
+      this.state.redraw();
+    }
     const sent = { ...draft.progress.fields };
     const body = unsentFields(draft);
     if (!Object.keys(body).length) return;

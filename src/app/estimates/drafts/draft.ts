@@ -17,6 +17,8 @@ export interface Progress {
   lines: Record<number, LineChange>;
   /** The `tempId`s of removed lines that the server may still have. */
   removed: number[];
+  /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
+  files?: string[];
 }
 
 export interface LineChange {

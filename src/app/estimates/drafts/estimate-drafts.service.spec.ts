@@ -7,6 +7,7 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { FileModel } from '../../signin/models/file.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
@@ -24,6 +25,7 @@ function start() {
     calls,
     answer: {} as Answer<unknown>,
     lines: [{ tempId: 2 }, { tempId: 3 }],
+    files: [] as FileModel[],
     /** The leads that were made without network, with the ids that the server has given them. */
     settled: [] as { item: { name: string; id: number } }[],
     /** The calls since `heard` was last called, each as one word. */
@@ -37,7 +39,8 @@ function start() {
   const post = async (path: string, body: Record<string, unknown>) => {
     calls.push([path.split('/').at(-1)!, body]);
     if (!path.endsWith('getDraftEstimate')) return server.answer;
-    return { data: { lead: { estimate: { estimates_service: server.lines } } } };
+    const { lines: estimates_service, files: pre_uploaded_client_files } = server;
+    return { data: { lead: { estimate: { estimates_service, pre_uploaded_client_files } } } };
   };
   const none = async () => undefined;
   TestBed.configureTestingModule({
@@ -113,6 +116,25 @@ it('goes on later with what the server has not taken, also after a restart', asy
   server.answer = {};
   expect(await drafts.flush()).toBe(true);
   expect(server.heard()).toEqual(['Prune', 'Mats']);
+});
+
+it('sends its files with those of another device, but not those that were removed here', async () => {
+  const { drafts, estimate, server } = start();
+  const [oak, ash, elm] = ['oak', 'ash', 'elm'].map((uuid) => ({
+    ...{ uuid, filepath: `uploads/${uuid}.png` },
+  }));
+  const name = 'pre_uploaded_client_files';
+  const send = async (...files: FileModel[]) => {
+    estimate.clientFiles = files;
+    void drafts.setDraftField({ [name]: files });
+    await drafts.flush();
+    expect(server.calls.at(-1)![1][name]).toEqual(estimate.clientFiles);
+    return estimate.clientFiles;
+  };
+  server.files = [ash];
+  expect(await send(oak)).toEqual([oak, ash]);
+  server.files = [oak, ash, elm];
+  expect(await send(ash)).toEqual([ash, elm]);
 });
 
 it('leaves a saved estimate alone, and one whose draft was removed', async () => {

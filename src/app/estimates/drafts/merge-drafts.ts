@@ -1,5 +1,7 @@
 import { deepClone, newTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
+import { serverPathOf } from '../../offline/save-body';
+import { isScheme } from '../../signin/models/estimate.model';
 import type { FileModel } from '../../signin/models/file.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { allLines } from '../lines/line-order';
@@ -7,8 +9,10 @@ import { isPicked } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import type { SavedEstimate } from './opened-estimate';
 import { changeOf, Draft, isLineSent, Progress } from './draft';
+import { createPayloadForDraftFilesWithPdf } from './draft-files';
 
-const FILES = 'pre_uploaded_client_files';
+/** The name under which the list of the estimate's own files is sent. */
+export const FILES = 'pre_uploaded_client_files';
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
@@ -37,6 +41,7 @@ export function takeFromServer(
   server: Partial<WorkingEstimate>,
   raw: Record<string, unknown>,
 ): void {
+  addFilesOf(draft, server.clientFiles ?? []);
   const { estimate, progress } = draft;
   const items = server.items ?? [];
   const lines: Progress['lines'] = {};
@@ -57,6 +62,36 @@ export function takeFromServer(
     (name) => (raw[name] ?? null) !== null || (name === FILES && isFilled(raw['client_files'])),
   );
 }
+
+/**
+ * Adds the files that another device has put into the server's draft, if this one's list has changed too: that replaces the
+ * server's when it is sent.
+ */
+export function addFilesOf({ estimate, progress }: Draft, files: FileModel[]): void {
+  const own = estimate.clientFiles;
+  const known = new Set([...(progress.files ?? []), ...own.flatMap(keysOf)]);
+  progress.files = [...new Set([...known, ...files.flatMap(keysOf)])];
+  const change = progress.fields[FILES];
+  if (!change || !('value' in change)) return;
+
+  const isUploaded = ({ filepath }: FileModel) => !!serverPathOf(filepath);
+  for (const file of own.filter((file) => !isUploaded(file))) {
+    // the other device may have uploaded it since this one heard of it
+    Object.assign(
+      file,
+      files.filter(isUploaded).find(({ uuid }) => uuid === file.uuid),
+    );
+  }
+  const isNew = (file: FileModel) => !keysOf(file).some((key) => known.has(key));
+  // the drawing of the scheme is a field of its own
+  own.push(...files.filter((file) => isNew(file) && !isScheme(file.filepath)));
+  for (const [name, value] of Object.entries(createPayloadForDraftFilesWithPdf(estimate)))
+    progress.fields[name] = { time: change.time, value: deepClone(value) };
+}
+
+/** What tells a file from others. The lead's files have another `uuid` on each device. */
+const keysOf = ({ uuid, filepath }: FileModel): string[] =>
+  [uuid ?? '', serverPathOf(filepath)].filter(Boolean);
 
 /**
  * Merges another tab's version of the draft into this one. True when that version lacks a change that this tab has: the
@@ -168,6 +203,7 @@ function takeOver(
   estimate.items = items;
   progress.lines = lines;
   progress.removed = [...new Set([...others.removed, ...progress.removed])];
+  progress.files = [...new Set([...(others.files ?? []), ...(progress.files ?? [])])];
 }
 
 /**
