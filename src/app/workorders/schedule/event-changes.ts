@@ -1,4 +1,6 @@
 import { saysSame } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import { sortEventsByStartDate, Times } from './schedule-times';
 
@@ -76,6 +78,20 @@ export function seenSchedule(
       return ids ? [{ wo_id: workorder!._id, ids: [...ids, ...ownIds] }] : [];
     }),
   };
+}
+
+/**
+ * Whether a colleague has planned something of the same crew or lines that the user hasn't seen. Until the day shows it, they
+ * would be asked about it at each change.
+ */
+export function hasUnseen(seen: Payload, now: Payload): boolean {
+  const [list, day] = [seen.list, seen.day] as [EventRow[], DayRow[]];
+  const planned = [now.day, now.elsewhere].flatMap((rows) => toArray(rows as DayRow[]));
+  return planned.some(
+    ({ id, team_id, services }) =>
+      !day.some((row) => saysSame(row.id, id)) &&
+      list.some((row) => saysSame(row.team_id, team_id) || hasLine(row.services, services)),
+  );
 }
 
 /** Whether two events have a line in common. */

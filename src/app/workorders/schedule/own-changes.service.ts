@@ -19,6 +19,7 @@ import {
   eventChange,
   eventPayload,
   type EventRow,
+  hasUnseen,
   type OwnBooking,
   seenSchedule,
   withEvents,
@@ -165,7 +166,9 @@ export class OwnChangesService {
     const { path, body, seen, record, earlier = [], isText } = change;
     let [isMerged, isRefused] = [false, false];
     const onTaken = (_: unknown, saved?: Payload) => {
-      isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
+      if (!saved) return;
+      const isUnseen = path === UPDATE_EVENTS && hasUnseen(payloadOf(seen), saved);
+      isMerged = isUnseen || !!changedMembers(saved, payloadOf(body), {}).length;
     };
     const onRefused = () => void (isRefused = true);
     const { outcome, refreshed } = await listWhile(this.own, change, async () => {

@@ -150,6 +150,33 @@ describe('the schedule', () => {
     expect(question).toHaveBeenCalled();
   });
 
+  it('asks only once about a job that a colleague has planned again', async () => {
+    app = startLists({}, [
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
+    const question = vi.spyOn(TestBed.inject(MergeService), 'whatCounts').mockResolvedValue({});
+    schedule = TestBed.inject(ScheduleService);
+    await load(DAY);
+    await figures({ teams: {} });
+    const { teams, ...day } = dayWith();
+    const again = { ...teams[0].events[0], id: 2, event_team_id: 8 };
+    const now = { ...day, teams: [...teams, { ...teams[0], team_id: 8, events: [again] }] };
+    const readDay = () => app.answer(`/schedule/teams/get/${DAY}`, now);
+    const drag = (start: string) =>
+      schedule.updateEvents([{ ...team().events[0], startDate: `${DAY} ${start}` }]);
+    const first = drag('08:15');
+    await readDay();
+    await readDay(); // after the question
+    await app.answer('/schedule/event/update', { status: true });
+    await readDay(); // to show it
+    await first;
+    const second = drag('08:30');
+    await readDay();
+    await app.answer('/schedule/event/update', { status: true });
+    await second;
+    expect(question).toHaveBeenCalledOnce();
+  });
+
   it('saves what is typed once the user pauses, with its own day, and keeps it meanwhile', async () => {
     await figures({ teams: {} });
     const afterWhile: (() => void)[] = [];
