@@ -1,5 +1,6 @@
 import type { LeadFormRecord } from '../leads/lead-form.model';
-import type { LeadCompany } from '../leads/lead-payload';
+import { convertFullLeadPayloadToLead, type LeadCompany } from '../leads/lead-payload';
+import type { ServiceModel } from '../signin/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { clientCreationPayload, ClientFormRecord } from './client-payload';
 
@@ -45,4 +46,18 @@ it.each<[string, ClientFormRecord, LeadFormRecord, object]>([
   ],
 ])('makes a client and the first lead with %s', (_, client, lead, expected) => {
   expect(clientCreationPayload(client, lead, company, 5)).toMatchObject(expected);
+});
+
+it('tells what the client asks for while the creation waits', () => {
+  const wishes = { servicesId: [1, 2], productsId: [5], bundlesId: [9] };
+  const { services, products, bundles } = convertFullLeadPayloadToLead(
+    clientCreationPayload({ contacts }, wishes, company, 5),
+    {
+      timezone: () => 'UTC',
+      person: () => ({}),
+      service: (serviceId) => ({ serviceId }) as ServiceModel,
+    },
+  );
+  const ids = [services, products, bundles].map((items) => items.map((item) => item.serviceId));
+  expect(ids).toEqual([[1, 2], [5], [9]]);
 });

@@ -238,11 +238,13 @@ export function convertLeadToPartialLeadCreatePayload(
   };
 }
 
+/** Reads ids that stand in one text: a creation puts "|" between them, an update a comma. */
+const idsIn = (ids: unknown) =>
+  ids === undefined ? undefined : String(ids).split(/[|,]/).filter(Boolean).map(Number);
+
 /** What a change of a lead says, for its form. */
 export function changedLead(body: Payload): LeadFormRecord {
   const said = leadIn(body, 'update');
-  const idsIn = (ids: unknown) =>
-    ids === undefined ? undefined : String(ids).split(',').filter(Boolean).map(Number);
   const { lead_contact: contact } = body;
   return clearUndefined({
     ...said,
@@ -305,11 +307,13 @@ export interface People {
   person(id: number): Partial<PersonModel>;
 }
 
+type DraftCompany = People & Pick<LeadCompany, 'service'>;
+
 /** A payload that also makes the client holds no record of the client. */
 export const isFullPayload = (payload: Payload) => !('client' in payload);
 
 /** The leads that a waiting request is to make. What can't be read gives none, and hides no other. */
-export function draftsIn({ list, item, path, body }: Entry, people: People): LeadDraft[] {
+export function draftsIn({ list, item, path, body }: Entry, company: DraftCompany): LeadDraft[] {
   const { clients, lead } = SyncEndpoints;
   if (list !== 'requests' || (path !== clients.create && path !== lead.create)) return [];
   const ids = namesMadeBy(item)
@@ -318,8 +322,8 @@ export function draftsIn({ list, item, path, body }: Entry, people: People): Lea
   try {
     return ids.map((id) =>
       isFullPayload(body)
-        ? convertFullLeadPayloadToLead(body, people, Number(id))
-        : convertPartialLeadPayloadToLead(body, people),
+        ? convertFullLeadPayloadToLead(body, company, Number(id))
+        : convertPartialLeadPayloadToLead(body, company),
     );
   } catch (error) {
     console.error('Error while LeadDraft retrieving: ', error);
@@ -328,21 +332,23 @@ export function draftsIn({ list, item, path, body }: Entry, people: People): Lea
 }
 
 /** Reads the lead from a body for "/leads/create_lead". */
-export const convertPartialLeadPayloadToLead = (payload: Payload, people: People): LeadDraft =>
-  draftOf(payload, 'create', Number(payload.tmp_lead_id), people);
+export const convertPartialLeadPayloadToLead = (
+  payload: Payload,
+  company: DraftCompany,
+): LeadDraft => draftOf(payload, 'create', Number(payload.tmp_lead_id), company);
 
 /** Reads the first lead from a client's creation. The payload may lack its id. */
 export const convertFullLeadPayloadToLead = (
   payload: Payload,
-  people: People,
+  company: DraftCompany,
   id = Number(payload.tmp_lead_id),
-): LeadDraft => draftOf(payload, 'withClient', id, people);
+): LeadDraft => draftOf(payload, 'withClient', id, company);
 
 function draftOf(
   payload: Payload,
   call: 'create' | 'withClient',
   _id: number,
-  { person, timezone }: People,
+  { person, timezone, service }: DraftCompany,
 ): LeadDraft {
   const { fullAddress: _, ...said } = leadIn(payload, call);
   const isFull = call === 'withClient';
@@ -353,6 +359,11 @@ function draftOf(
   const { address, city, state, zip, country, ...place } = isDifferentAddress ? said : client;
   const estimatorId = Number(said.estimatorId) || 0;
   const contact = isRecord(payload.lead_contact) ? payload.lead_contact : undefined;
+  // a client's creation has only the ids of what the lead asks for
+  const items = (kind: Kind) =>
+    isFull
+      ? (idsIn(payload[`est_${kind}`]) ?? []).flatMap((id) => service(id) ?? [])
+      : listIn<ServiceModel>(payload[kind]);
   return {
     ...(said as Pick<LeadModel, keyof typeof said & keyof LeadModel>),
     _id,
@@ -373,9 +384,9 @@ function draftOf(
     statusId: 0,
     isCallClient: Number(said.isCallClient) as LeadModel['isCallClient'],
     tags: (said.tags ?? []) as LeadModel['tags'],
-    services: listIn<ServiceModel>(payload.services),
-    products: listIn<ServiceModel>(payload.products),
-    bundles: listIn<ServiceModel>(payload.bundles),
+    services: items('services'),
+    products: items('products'),
+    bundles: items('bundles'),
     files: listIn<FileModel | string>(said.files),
     refferedBy: Number(said.refferedBy) || 0,
     refferedClientId: Number(said.refferedClientId) || null,
