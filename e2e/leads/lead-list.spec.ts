@@ -162,3 +162,20 @@ test('an estimator with their own leads only sees no others, and names are plain
   await expect(page.getByRole('button', { name: 'Edit' })).toBeVisible();
   await expect(page.getByRole('button', { name: /Change assignee|Delete/ })).toHaveCount(0);
 });
+
+test('a lead that was tapped when the line had just gone opens once it is back', async ({
+  page,
+  app,
+}) => {
+  await open(page, 'olivia.hart');
+  app.isAway = true; // usually before the app has prefetched what a tap needs
+  const project = /client\/project\/lead\/20072$/;
+  const outcome = Promise.race([page.waitForEvent('requestfailed'), page.waitForURL(project)]);
+  await row(page, 'Margaret Whitlock').click();
+  await outcome;
+  app.isAway = false;
+  await expect(async () => {
+    if (!project.test(page.url())) await row(page, 'Margaret Whitlock').click();
+    await expect(page).toHaveURL(project, { timeout: 2000 });
+  }).toPass();
+});

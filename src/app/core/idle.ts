@@ -38,3 +38,19 @@ export async function whenIdle(): Promise<void> {
   }
   await whenUserPauses();
 }
+
+/**
+ * Loads in idle time what must be there without network. What the line has interrupted is loaded when the device is idle
+ * and online again.
+ */
+export async function prefetch(load: () => Promise<unknown>): Promise<void> {
+  for (let pause = HEAD_START; ; pause *= 2) {
+    await whenIdle();
+    try {
+      await load();
+      return;
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+  }
+}

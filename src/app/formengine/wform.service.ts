@@ -1,4 +1,5 @@
-import { injectAsync, Service, signal, Type } from '@angular/core';
+import { Service, signal, Type } from '@angular/core';
+import { injectLazy } from '../core/inject-lazy';
 import { allComponents, findComponent } from './form-rules';
 import type { FormComponentSpec, FormConfig, PreparedForm } from './form.model';
 import type { FieldKind } from './kinds/field-kind';
@@ -13,7 +14,7 @@ export class WFormService {
   /** Increases whenever kinds of fields were loaded. */
   readonly fetches = signal(0);
 
-  private readonly translator = injectAsync(
+  private readonly translator = injectLazy(
     async () => (await import('./translation/wtranslate.service')).WTranslateService,
   );
 

@@ -1,7 +1,8 @@
-import { inject, injectAsync, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { ClientService } from '../clients/client.service';
+import { injectLazy } from '../core/inject-lazy';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
@@ -39,17 +40,17 @@ export class LeadMenuService {
   private readonly clientDetails = inject(ClientDetailsService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly estimates = injectAsync(
+  private readonly estimates = injectLazy(
     async () => (await import('../estimates/estimate.service')).EstimateService,
   );
-  private readonly projects = injectAsync(
+  private readonly projects = injectLazy(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
-  private readonly menuEntries = injectAsync(
+  private readonly menuEntries = injectLazy(
     async () =>
       (await import('../clients/projects/project-menu-entries.service')).ProjectMenuEntries,
   );
-  private readonly stages = injectAsync(
+  private readonly stages = injectLazy(
     async () => (await import('../clients/projects/project-stages.service')).ProjectStagesService,
   );
   private readonly leads = inject(LeadService);

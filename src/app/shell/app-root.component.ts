@@ -8,7 +8,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
-import { whenIdle } from '../core/idle';
+import { prefetch } from '../core/idle';
 import { LocalStorageService } from '../core/local-storage.service';
 import { APP_LIFE } from '../core/platform/app-life';
 import { KEYBOARD } from '../core/platform/keyboard';
@@ -143,17 +143,15 @@ export class AppRootComponent {
       .then((analytics) => analytics?.mixpanelInit())
       .catch(console.error);
     // they must be there without network as well
-    void whenIdle()
-      .then(() =>
-        Promise.all([
-          loadActionMenu(),
-          loadContact(),
-          loadFileLibrary(),
-          loadSpinner(),
-          loadUpdateBanner(),
-        ]),
-      )
-      .catch(console.error);
+    void prefetch(() =>
+      Promise.all([
+        loadActionMenu(),
+        loadContact(),
+        loadFileLibrary(),
+        loadSpinner(),
+        loadUpdateBanner(),
+      ]),
+    );
   }
 
   /** Opens the stored last page instead of the first navigation. */

@@ -1,7 +1,8 @@
-import { inject, injectAsync, Injector } from '@angular/core';
+import { inject, Injector } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import { injectLazy } from '../core/inject-lazy';
 import { PLATFORM } from '../core/platform/platform';
 import { TEXT_ZOOM } from '../core/platform/text-zoom';
 import { ConfigService } from '../signin/config.service';
@@ -45,7 +46,7 @@ async function startPush(): Promise<void> {
 async function stopTrackerWithoutUser(): Promise<void> {
   const core = inject(CoreService);
   const users = inject(UserService);
-  const createReporting = injectAsync(
+  const createReporting = injectLazy(
     async () => (await import('../maps/position-reporting.service')).PositionReportingService,
   );
   await users.restored;

@@ -3,7 +3,6 @@ import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
 import { EventsService } from '../fieldwork/events.service';
 import { LeadMapService } from '../leads/lead-map/lead-map.service';
-import { WFormService } from '../formengine/wform.service';
 import { WorkorderService } from '../workorders/workorder.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { TagsService } from '../signin/catalogue/tags.service';
@@ -25,8 +24,5 @@ export class CompanyDataService {
     inject(ClientService);
     inject(WorkorderService);
     inject(EventsService); // takes back the steps of a job that the user gives up, on whichever screen
-    inject(WFormService)
-      .fetchKinds()
-      .catch(() => undefined); // the first form that needs one tries again
   }
 }

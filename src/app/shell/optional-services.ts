@@ -1,5 +1,6 @@
-import { inject, Injector, Type } from '@angular/core';
+import { inject, Type } from '@angular/core';
 import { environment } from '../core/environment';
+import { injectLazy } from '../core/inject-lazy';
 import { PLATFORM } from '../core/platform/platform';
 
 /**
@@ -7,8 +8,8 @@ import { PLATFORM } from '../core/platform/platform';
  * and returns undefined.
  */
 function optional<T>(isOn: boolean, load: () => Promise<Type<T>>): () => Promise<T | undefined> {
-  const injector = inject(Injector);
-  return async () => (isOn ? injector.get(await load()) : undefined);
+  const service = injectLazy(load);
+  return async () => (isOn ? service() : undefined);
 }
 
 const isPhone = () => inject(PLATFORM) !== 'web';

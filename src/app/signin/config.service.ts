@@ -1,4 +1,4 @@
-import { computed, inject, injectAsync, linkedSignal, Service, signal } from '@angular/core';
+import { computed, inject, linkedSignal, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
@@ -8,6 +8,7 @@ import { DataStoreService } from '../core/data-store.service';
 import type { Coordinate } from '../core/directions.service';
 import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
+import { injectLazy } from '../core/inject-lazy';
 import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
 import { closeOnBack } from '../core/platform/close-on-back';
@@ -65,7 +66,7 @@ export class ConfigService extends ConfigurationLookups {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   // the map's services inject this one
-  private readonly geocoding = injectAsync(
+  private readonly geocoding = injectLazy(
     async () => (await import('../maps/geocoding.service')).GeocodingService,
   );
   private readonly store = inject(DataStoreService);

@@ -1,7 +1,8 @@
-import { inject, injectAsync, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { FINISH, type OpenWork } from '../clients/projects/decisions/shared-finish.service';
+import { injectLazy } from '../core/inject-lazy';
 import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordCache } from '../offline/lists/record-cache.store';
@@ -38,7 +39,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly ux = inject(UxService);
   private readonly users = inject(UserService);
   // the project's services inject this one
-  private readonly projects = injectAsync(
+  private readonly projects = injectLazy(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
   private readonly kept = new RecordCache<WorkorderModel>('workorder', 150);

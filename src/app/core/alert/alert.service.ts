@@ -1,7 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core.service';
-import { whenIdle } from '../idle';
+import { prefetch } from '../idle';
 import type { PlacedComponent } from '../ui/dom.service';
 import type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
@@ -32,9 +32,7 @@ export class AlertService {
       .on('logout')
       .subscribe(() => this.destroyAll());
     // many an alert says that the network has gone
-    whenIdle()
-      .then(() => this.loadLook())
-      .catch(() => undefined); // the next alert tries again
+    void prefetch(() => this.loadLook());
   }
 
   /** Shows an alert, and resolves with its element once that is on the screen. */

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
 import { CoreService } from '../core.service';
 import { firstScreenShown } from '../first-screen';
-import { whenIdle } from '../idle';
+import { prefetch } from '../idle';
 import { APP_LIFE } from '../platform/app-life';
 import { takeBackStep } from '../platform/close-on-back';
 import { isRecord } from '../records';
@@ -62,7 +62,8 @@ export class ModalService {
     firstScreenShown()
       .then(loadContainer)
       .catch(() => undefined);
-    void whenIdle().then(() => this.fetchAll());
+    // dialogs open at once, and without network too
+    void prefetch(() => Promise.all(Object.values(this.config.modals).map((load) => load())));
   }
 
   /** Opens a dialog. The backdrop shows at once, the dialog when its code is loaded. An unknown key opens nothing. */
@@ -170,12 +171,6 @@ export class ModalService {
   destroy(): void {
     for (const { drop } of [...this.opened.values()]) drop?.();
     this.follow();
-  }
-
-  /** Loads the code of all dialogs, so that they open at once, and without network too. */
-  private async fetchAll(): Promise<void> {
-    // one that fails is tried again when it opens
-    await Promise.allSettled(Object.values(this.config.modals).map((load) => load()));
   }
 
   private loaderOf(component: ModalOptions['component']): Loader | undefined {

@@ -1,7 +1,8 @@
-import { effect, inject, injectAsync, Service, untracked } from '@angular/core';
+import { effect, inject, Service, untracked } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { filter, firstValueFrom, map, startWith } from 'rxjs';
 import { DateTz } from '../../core/dates';
+import { injectLazy } from '../../core/inject-lazy';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { FormRunService } from './form-run.service';
@@ -15,7 +16,7 @@ export class AppFormsService {
   private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
   private readonly users = inject(UserService);
-  private readonly events = injectAsync(
+  private readonly events = injectLazy(
     async () => (await import('../events.service')).EventsService,
   );
 

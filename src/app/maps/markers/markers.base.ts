@@ -1,8 +1,9 @@
-import { computed, inject, injectAsync, linkedSignal, signal } from '@angular/core';
+import { computed, inject, linkedSignal, signal } from '@angular/core';
 import type { MarkerStoreId } from '../../core/app-events';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
+import { injectLazy } from '../../core/inject-lazy';
 import { PLATFORM } from '../../core/platform/platform';
 import { copy } from '../../core/records';
 import { convertAddress } from '../../core/text';
@@ -55,7 +56,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private readonly spots: FreeSpots;
   /** Number of changes that removed markers: a stored list that is read later must not bring them back. */
   private drops = 0;
-  private readonly geocoding = injectAsync(
+  private readonly geocoding = injectLazy(
     async () => (await import('../geocoding.service')).GeocodingService,
   );
   /** The markers of records that were saved without a position, by their ids, until their addresses are looked up. */

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { BehaviorSubject, Subscription } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
-import { whenIdle } from '../../core/idle';
+import { prefetch } from '../../core/idle';
 import { CAMERA, Facing, LiveCamera } from '../../core/platform/camera';
 import { MediaDenied } from '../../core/platform/user-media';
 import { DomService } from '../../core/ui/dom.service';
@@ -41,10 +41,7 @@ export class CameraPreviewService implements CameraControls {
 
   constructor() {
     this.zoomLevel$.subscribe((level) => this.camera()?.zoom(level));
-    // it must open without network too; after a failure `getPhoto` tries again
-    whenIdle()
-      .then(loadPanel)
-      .catch(() => undefined);
+    void prefetch(loadPanel); // it must open without network too
   }
 
   /**

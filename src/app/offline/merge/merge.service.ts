@@ -1,7 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { whenIdle } from '../../core/idle';
+import { prefetch } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
@@ -61,10 +61,9 @@ export class MergeService {
   constructor() {
     // a change that is made without network needs them too
     const sharedRecords = inject(SHARED_RECORDS);
-    void whenIdle()
-      .then(sharedRecords)
-      .then((loaders) => Promise.allSettled(Object.values(loaders).map((load) => load())))
-      .catch(() => undefined); // each change asks for it again
+    void prefetch(async () =>
+      Promise.all(Object.values(await sharedRecords()).map((load) => load())),
+    );
   }
 
   /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */

@@ -19,8 +19,7 @@ const sheetPictures = (): string[] =>
   );
 
 /**
- * Preloads what screens import on first use, besides routes and dialogs. It must be available without network, and
- * browsers never repeat a failed import.
+ * Preloads what screens import on first use, besides routes and dialogs, as it must be available without network.
  */
 export async function fetchLazyParts(): Promise<void> {
   for (const path of [...drawings, ...cardPictures, ...sheetPictures()]) {
@@ -36,11 +35,13 @@ export async function fetchLazyParts(): Promise<void> {
     import('../../estimates/estimate.service'),
     import('../../fieldwork/events.service'),
     import('../../fieldwork/job-estimate-access.service'),
+    import('../../formengine/controls/phone/phone-format.service'),
     import('../../maps/geocoding.service'),
     import('../../maps/position-reporting.service'),
     import('../../media/capture/camera-panel.component'),
     import('../../signin/md5'),
-    // foreign names and other languages need other parts of the font
-    ...Array.from(document.fonts, (font) => font.load()),
+    import('inputmask'),
+    // Foreign names and other languages need other parts of the font. One that has failed can't be loaded again.
+    ...Array.from(document.fonts, (font) => font.load().catch(() => undefined)),
   ]);
 }

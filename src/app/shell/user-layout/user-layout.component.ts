@@ -1,11 +1,12 @@
-import { Component, computed, inject, injectAsync, linkedSignal } from '@angular/core';
+import { Component, computed, inject, linkedSignal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterLink, RouterOutlet } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { firstScreenShown } from '../../core/first-screen';
-import { whenIdle } from '../../core/idle';
+import { prefetch, whenIdle } from '../../core/idle';
+import { injectLazy } from '../../core/inject-lazy';
 import type { DialogKey } from '../../core/modal/dialog-options';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
@@ -14,6 +15,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { AppFormsService } from '../../fieldwork/forms/app-forms.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
+import { WFormService } from '../../formengine/wform.service';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { GpsService } from '../../maps/gps.service';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
@@ -103,25 +105,22 @@ export class UserLayoutComponent {
     inject(WithdrawnRecords); // follows the user's right to see clients
     inject(AppFormsService); // opens the forms that are due when the app starts
     void firstScreenShown().then(() => this.chat.getUnreadMessagesCount());
-    const companyData = injectAsync(
+    const companyData = injectLazy(
       async () => (await import('../company-data.service')).CompanyDataService,
     );
-    whenIdle().then(companyData).catch(console.error);
+    void prefetch(companyData);
+    const wforms = inject(WFormService);
+    void prefetch(() => wforms.fetchKinds()); // every form must open without network
     const phones = inject(PhoneViewService);
     void whenIdle().then(() => phones.load()); // must be available without network
     const texts = inject(TextsService);
     void whenIdle().then(() => texts.loadAll());
-    // A map must open without network too. If this fails, the first map tries again.
-    whenIdle()
-      .then(() => import('../../maps/view/library'))
-      .then(({ loadMapLibrary }) => loadMapLibrary())
-      .catch(() => undefined);
+    // a map must open without network too
+    void prefetch(async () => (await import('../../maps/view/library')).loadMapLibrary());
     if (!isNative) {
       // the app on a phone includes all files
-      whenIdle().then(fetchLazyParts).catch(console.error);
-      whenIdle()
-        .then(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer())
-        .catch(() => undefined); // the first document tries again
+      void prefetch(fetchLazyParts);
+      void prefetch(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer());
     }
     this.ux.allow_back.set(true);
     inject(SwipeDirectivesService).setDirective(inject(SwipeDirective));

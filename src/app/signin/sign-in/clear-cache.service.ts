@@ -1,7 +1,8 @@
-import { inject, injectAsync, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { injectLazy } from '../../core/inject-lazy';
 import { DATA_PREFIX, kindOfKey, TRACKER_OWNER_KEY } from '../../core/stored-keys';
 import { LOCATION_CONSENT_KEY } from '../onboarding/store-keys';
 
@@ -19,7 +20,7 @@ export class ClearCacheService {
   private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
-  private readonly files = injectAsync(
+  private readonly files = injectLazy(
     async () => (await import('../../offline/files/clear-files.service')).ClearFilesService,
   );
 

@@ -1,4 +1,4 @@
-import { computed, inject, injectAsync, Service, signal } from '@angular/core';
+import { computed, inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type {
   EquipmentItem,
@@ -9,6 +9,7 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { injectLazy } from '../../core/inject-lazy';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
@@ -79,7 +80,7 @@ export class ScheduleService {
   private readonly ux = inject(UxService);
   private readonly waiting = inject(WaitingChangesService);
   private readonly work = inject(WaitingWorkService);
-  private readonly jobs = injectAsync(
+  private readonly jobs = injectLazy(
     async () => (await import('../../fieldwork/events.service')).EventsService,
   );
 
