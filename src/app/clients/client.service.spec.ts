@@ -124,17 +124,19 @@ describe('ClientService', () => {
     },
   );
 
-  it('finds a client who waits to be made among those of the server', async () => {
+  it('finds a client who waits to be made among those of the server, but not by the country', async () => {
     const { clients, online } = start();
     online.set(false);
     const id = 1_700_000_000_000;
-    await clients.create({ _id: id, name: 'Elm Court', type: 1 }, {});
+    const addressInfo = { address: '9 Oak Road', city: 'Barrie', country: 'Canada' };
+    await clients.create({ _id: id, name: 'Elm Court', type: 1, addressInfo }, {});
     await vi.waitFor(() => expect(idsOf(clients.clientsEdited())).toEqual([id]));
     const server = [{ _id: 3, type: 1 }] as ClientModel[];
     const filters = clients.filters();
     const found = (search: string, userType: string) =>
       idsOf(clients.withWaiting(server, search, { ...filters, userType }));
-    expect([found('elm', '1'), found('oak', '1'), found('', '2')]).toEqual([[id, 3], [3], [3]]);
+    const all = [found('elm', '1'), found('oak', '1'), found('ana', '1'), found('', '2')];
+    expect(all).toEqual([[id, 3], [id, 3], [3], [3]]);
   });
 
   it("shows a new client's first lead where the server will put it, also after the client's address was mended", async () => {

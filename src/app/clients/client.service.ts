@@ -305,8 +305,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   protected readonly passes = clientPasses;
 
   protected texts(client: ClientModel) {
-    const { address, city, state, zip, country } = client;
-    return [address, city, state, zip, country, ...clientTexts(client)];
+    // not the country: nearly all clients share it, and "Ana" is in "Canada"
+    return [client.address, client.city, client.zip, ...clientTexts(client)];
   }
 
   /** Changes a project in both caches: in its own record, and in that of its client. */
