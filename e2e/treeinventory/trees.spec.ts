@@ -1,7 +1,9 @@
 import type { Page, Request } from '@playwright/test';
+import type { TreeInventoryData } from '../../server/treeinventory/records.ts';
 import { answer, expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
+import { Office } from '../office.ts';
 
 /** Taps the map at these fractions of its width and height. */
 async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<void> {
@@ -214,4 +216,42 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
     await expect(page.getByRole('dialog')).toContainText(found);
     await page.locator('#closeBtn').click();
   }
+});
+
+test('an estimate whose answer was lost is made once, and follows a price that was corrected since', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
+  const make = async () => {
+    await page.locator('#treeEstimate').click();
+    await page.locator('#treeEstimateSelect').click();
+  };
+  const path = '/treeinventory/create_estimate';
+  await page.route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch({ url: `http://127.0.0.1:${companyPort}/app${path}` });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await make();
+  await expectTold(page, 'check your internet connection');
+  await page.locator('#closeBtn').click();
+
+  await page.locator('#treeList .tree-row', { hasText: 'Tree #2' }).locator('.tree-open').click();
+  await page.getByLabel('Cost').fill('999');
+  await page.locator('#treeSave').click();
+  await expect(page.locator('#treeSave')).toHaveCount(0);
+  await make();
+  await expect(page.locator('#changedTrees')).toContainText('$ 999.00');
+  await page.locator('#applyBtn').click();
+  await expect(page).toHaveURL(/estimate\/create/);
+  await expect(page.locator('body')).toContainText('$ 999.00');
+
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
+  expect(data.client.leads.filter(({ estimate_id }) => !estimate_id)).toHaveLength(1);
 });

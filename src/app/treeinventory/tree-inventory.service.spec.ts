@@ -289,13 +289,14 @@ describe('trees', () => {
     }
   });
 
-  it('have another estimate after a price was corrected, though the answer for the first one was lost', async () => {
+  it('have one estimate, also when a price was corrected after the answer for the first try was lost', async () => {
     const post = vi.spyOn(TestBed.inject(AskService), 'post');
     device.server.answer = () => 0;
-    for (const ti_cost of [450, 540]) {
-      await service().createEstimate([tree({ ti_id: 21, ti_cost })], 'new', '');
-    }
+    const answers = [];
+    for (const ti_cost of [450, 540])
+      answers.push(await service().createEstimate([tree({ ti_id: 21, ti_cost })], 'new', ''));
     const [first, second] = post.mock.calls.map(([, body]) => (body as Payload)[MARK]);
-    expect(second).not.toBe(first);
+    expect(second).toBe(first);
+    expect(answers).toMatchObject([{ isRetry: false }, { isRetry: true }]);
   });
 });

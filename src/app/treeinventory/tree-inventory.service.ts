@@ -37,6 +37,9 @@ import {
   withWaitingTrees,
 } from './waiting-trees';
 
+/** `isRetry`: an earlier request for the same had no clear answer, so that this may be what that one has created. */
+type Creation<T> = Answer<T> & { isRetry: boolean };
+
 /** Whether a photo was added on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
 
@@ -222,20 +225,19 @@ export class TreeInventoryService {
 
   /**
    * Creates an estimate for trees. `lead` is "new" or the id of one without an estimate, and `map` is a picture of the
-   * trees or "".
+   * trees or "". The estimate may have been made at an earlier try (`isRetry`), with the prices of then.
    */
   createEstimate(
     trees: readonly Tree[],
     lead: number | 'new',
     map: string,
-  ): Promise<Answer<{ client_id: number; lead_id: number }>> {
+  ): Promise<Creation<{ client_id: number; lead_id: number }>> {
     const content = {
       lead_id: lead,
       ti_ids: `[${trees.map(({ ti_id }) => ti_id).join(', ')}]`,
       ti_tis_id: trees[0].ti_tis_id,
     };
-    // the first try may have taken over a price that the user has corrected since
-    return this.create([content, trees.map(treeFields)], (mark) =>
+    return this.create(content, (mark) =>
       this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
         ...content,
         screen_map: map,
@@ -259,13 +261,14 @@ export class TreeInventoryService {
   private async create<T>(
     content: unknown,
     send: (mark: string) => Promise<Answer<T>>,
-  ): Promise<Answer<T>> {
+  ): Promise<Creation<T>> {
     const key = JSON.stringify(content);
-    const mark = this.unanswered.get(key) ?? this.core.UUID();
+    const earlier = this.unanswered.get(key);
+    const mark = earlier ?? this.core.UUID();
     this.unanswered.set(key, mark);
     const answer = await send(mark);
     if (!isUnanswered(answer) && !answer.isFault) this.unanswered.delete(key);
-    return answer;
+    return { ...answer, isRetry: !!earlier };
   }
 
   /** Updates the cached projects of a client, as the network may be gone before they are loaded again. */

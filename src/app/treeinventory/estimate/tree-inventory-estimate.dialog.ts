@@ -97,7 +97,8 @@ export class TreeInventoryEstimateComponent {
     // whoever has closed the dialog meanwhile may be elsewhere
     if (this.destroyRef.destroyed) return;
     const { lead_id, client_id } = answer.data;
-    if (this.leadId() !== 'new') await this.followTrees(lead_id, client_id, now.all);
+    if (this.leadId() !== 'new' || answer.isRetry)
+      await this.followTrees(lead_id, client_id, now.all);
     this.close()();
     await this.estimates.navigateToEstimateCreating(lead_id, client_id);
   }
