@@ -26,6 +26,8 @@ export class DraftSender {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly state = inject(EstimateState);
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
+  /** The drafts for which an urgent job waits. */
+  private readonly urgent = new WeakSet<DraftIds>();
 
   /** Reads the server's draft. The answer has no `data` if there is none. */
   async read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
@@ -36,9 +38,17 @@ export class DraftSender {
     return { ...answer, data: answer.data?.lead?.estimate };
   }
 
-  /** Runs a job after the earlier ones of the same draft. Nothing else of the draft is sent until it has ended. */
-  inTurn<T>(draft: DraftIds, job: () => Promise<T>): Promise<T> {
-    const turn = (this.last.get(draft) ?? Promise.resolve()).then(job, job);
+  /**
+   * Runs a job after the earlier ones of the same draft. Nothing else of the draft is sent until it has ended. An urgent one
+   * only waits for the call that is under way: `send` leaves the rest for later.
+   */
+  inTurn<T>(draft: DraftIds, job: () => Promise<T>, isUrgent = false): Promise<T> {
+    if (isUrgent) this.urgent.add(draft);
+    const run = () => {
+      if (isUrgent) this.urgent.delete(draft);
+      return job();
+    };
+    const turn = (this.last.get(draft) ?? Promise.resolve()).then(run, run);
     this.last.set(draft, turn);
     return turn;
   }
@@ -49,7 +59,7 @@ export class DraftSender {
    */
   async send(draft: Draft, noted: () => void): Promise<boolean> {
     const tried = new Set<ServiceModel>();
-    while (await this.sendRemoved(draft)) {
+    while (!this.urgent.has(draft) && (await this.sendRemoved(draft))) {
       const { estimate } = draft;
       const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
       if (!line) {

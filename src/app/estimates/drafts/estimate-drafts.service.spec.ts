@@ -12,6 +12,7 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
+import { DraftSender } from './draft-sender.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 
 const lineOf = (tempId: number, name: string): ServiceModel =>
@@ -116,6 +117,17 @@ it('goes on later with what the server has not taken, also after a restart', asy
   server.answer = {};
   expect(await drafts.flush()).toBe(true);
   expect(server.heard()).toEqual(['Prune', 'Mats']);
+});
+
+it('lets a save go before what is still to be sent, and goes on afterwards', async () => {
+  const { drafts, estimate, server } = start();
+  drafts.setDraftItem(estimate.items[1]);
+  const sending = drafts.flush();
+  const heard = async () => server.heard();
+  expect(await TestBed.inject(DraftSender).inTurn(drafts.begin(estimate), heard, true)).toEqual([]);
+  expect(await sending).toBe(false);
+  expect(await drafts.flush()).toBe(true);
+  expect(server.heard()).toEqual(['Prune', 'Fell']);
 });
 
 it('sends its files with those of another device, but not those that were removed here', async () => {

@@ -75,12 +75,13 @@ export class EstimateOpening {
 
   /**
    * Takes over what the draft of the open estimate has got elsewhere. True when that changes what the user would save.
-   * Saved estimates have no draft, and without an answer all stays as it is.
+   * Saved estimates have no draft, and without an answer all stays as it is. `isSaving`: what the server's draft still lacks
+   * isn't sent before, as the save has it all.
    */
-  async joinDraft(estimate: WorkingEstimate): Promise<boolean> {
+  async joinDraft(estimate: WorkingEstimate, isSaving = false): Promise<boolean> {
     const draft = estimate._id ? undefined : await this.drafts.find(estimate.leadId);
     if (draft?.estimate !== estimate) return false;
-    return this.sender.inTurn(draft, async () => {
+    const join = async () => {
       const { data, failure } = await this.sender.read(draft);
       if (failure || !data || !this.state.isOpen(estimate)) return false;
       const before = filled(this.saved.snapshotOf(estimate));
@@ -93,7 +94,8 @@ export class EstimateOpening {
       await this.priceLines(estimate);
       void this.drafts.saveDraft();
       return !isSameSave(before, filled(this.saved.snapshotOf(estimate)));
-    });
+    };
+    return this.sender.inTurn(draft, join, isSaving);
   }
 
   /** Ends when the estimate that was opened last has all that the server knew of it, or can't get that. */

@@ -71,12 +71,13 @@ export class EstimateSaving {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
       // nobody saves a total that they haven't seen
-      if (await this.opening.joinDraft(estimate)) {
-        this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
-        return undefined;
-      }
-      const saved = await this.changes.whileSaving(estimate, () => this.save(estimate, type));
+      const isJoined = await this.opening.joinDraft(estimate, true);
+      if (isJoined) this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
+      const saved = isJoined
+        ? undefined
+        : await this.changes.whileSaving(estimate, () => this.save(estimate, type));
       if (saved) void this.changes.forget(estimate);
+      else void this.drafts.flush();
       return saved;
     } finally {
       this.isSaving = false;
