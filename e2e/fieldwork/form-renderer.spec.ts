@@ -207,7 +207,7 @@ test('a second tap takes an answer back only if the form can do without it', asy
   await expect(answer('brakes')).toBeChecked();
 });
 
-test('a saved row shows its answers, and is opened again by a button that says so', async ({
+test('no row is left out; once saved, it shows its answers and can be opened again', async ({
   page,
 }) => {
   const cause = { type: 'select', data: { values: [{ label: 'Wear', value: 'wear' }] } };
@@ -215,13 +215,15 @@ test('a saved row shows its answers, and is opened again by a button that says s
   await openForm(page, {
     components: [
       field('defects', {
-        type: 'editgrid',
+        ...{ type: 'editgrid', openWhenEmpty: true },
         components: [field('what', {}), field('cause', cause)],
       }),
     ],
   });
   await page.getByRole('button', { name: 'Add another' }).click();
   await page.getByLabel('what').fill('Lamp');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText('Save the open row first')).toBeVisible();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('listitem').last()).toHaveText(/^\s*Lamp\s*$/);
   await page.getByRole('button', { name: 'Edit' }).click();

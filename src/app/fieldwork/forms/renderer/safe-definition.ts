@@ -10,7 +10,8 @@ const TYPES = (
 
 /**
  * Field settings that are kept. Others are dropped, such as those that load editors or maps, submit to another URL, use
- * the app's CSS classes, or replace the renderer's markup.
+ * the app's CSS classes, or replace the renderer's markup. Without `openWhenEmpty`, the user opens the first row of an
+ * edit grid; with it, the form would be sent without a row that is filled in but not saved.
  */
 const SETTINGS = new Set(
   (
@@ -28,7 +29,7 @@ const SETTINGS = new Set(
     'rows autoExpand showWordCount showCharCount footer width height keepOverlayRatio ' +
     'html content tag components columns size push pull offset title legend collapsible collapsed ' +
     'header numRows numCols cellAlignment striped bordered hover condensed cloneRows ' +
-    'addAnother addAnotherPosition removeRow saveRow initEmpty reorder disableAddingRemovingRows openWhenEmpty ' +
+    'addAnother addAnotherPosition removeRow saveRow initEmpty reorder disableAddingRemovingRows ' +
     'keyLabel keyBeforeValue valueComponent layoutFixed enableRowGroups rowGroups ' +
     'questions action theme block leftIcon rightIcon ' +
     'filePattern fileMinSize fileMaxSize image imageSize'
