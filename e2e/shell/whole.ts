@@ -20,6 +20,8 @@ interface Fixtures {
 export const test = base.extend<Fixtures>({
   leaveWithFiles: async ({ app }, use) => {
     await use(async (page) => {
+      // a browser lists 250 files unless it is told otherwise, and the app has more
+      await page.evaluate(() => performance.setResourceTimingBufferSize(2000));
       // under load, a pause may be longer than those that `otherScreensLoaded` knows
       await page.waitForFunction(() => {
         const files = performance.getEntriesByType('resource').map(({ name }) => name);
