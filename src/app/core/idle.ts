@@ -49,7 +49,8 @@ export async function prefetch(load: () => Promise<unknown>): Promise<void> {
     try {
       await load();
       return;
-    } catch {
+    } catch (error) {
+      console.error(error);
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
   }
