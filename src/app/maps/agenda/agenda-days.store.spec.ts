@@ -89,3 +89,14 @@ it('goes on to the new day when the user returns after midnight', async () => {
   expect(await answer('server 2026-12-28-2026-12-28', ['new'])).toEqual(['new', false, false]);
   vi.useRealTimers();
 });
+
+it('shows what a colleague has changed, such as an address, while it stays open', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
+  const { days, answer } = start();
+  void days.choose(['1']);
+  await answer('server 1-1', ['old']);
+  vi.advanceTimersByTime(60_000);
+  expect(await answer('server 1-1', ['new'])).toEqual(['new', false, false]);
+  vi.useRealTimers();
+});

@@ -61,7 +61,8 @@ export class AgendaDays<T> {
     merge(core.on('sync'), isBack$)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.dates().length && void this.load());
-    refreshOnReturn(() => this.refreshQuietly());
+    // a crew may have it before them all day, and starts its travel from here
+    refreshOnReturn(() => this.refreshQuietly(), { whileOpen: true });
   }
 
   /** Today in the company's zone, wherever the device is. */
