@@ -143,10 +143,11 @@ test('a job form that is refused after it has waited is corrected, and goes befo
   const sent = page.waitForRequest('**/submission');
   await send.click();
   expect((await sent).postDataJSON().data).toMatchObject({ likelihood: 1, severity: 2 });
-  await expect(page.locator('#usWaiting')).toBeHidden();
-  const now = (await todaysJobs(company)).find(({ id }) => id === job.id)!;
-  expect(now).toMatchObject({
+  // the form's page doesn't show what waits
+  const now = async () => (await todaysJobs(company)).find(({ id }) => id === job.id);
+  await expect.poll(now).toMatchObject({
     event_state: 2,
     forms: { safety: { submission_id: expect.any(String) } },
   });
+  await expect(page.locator('#usWaiting')).toBeHidden();
 });
