@@ -142,3 +142,19 @@ test('on a phone held sideways, the menu button covers nothing of the next step'
   await next.click({ position: { x: width - 10, y: height / 2 } });
   await expect(page).toHaveURL(/estimate\/create/);
 });
+
+test('a visit that stays open shows where its lead is now', async ({
+  page,
+  context,
+  companyPort,
+}) => {
+  await context.clock.install();
+  await signIn(page, 'olivia.hart');
+  await openTask(page, 70013);
+  const address = page.locator('#taskAddress');
+  await expect(address).toContainText('61 Larkspur Crescent');
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
+  await office.ask('/leads/update_lead', { lead_id: 20072, lead_address: '54 Elm Street' });
+  await page.clock.fastForward(60_000);
+  await expect(address).toContainText('54 Elm Street');
+});

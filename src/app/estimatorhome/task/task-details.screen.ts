@@ -155,9 +155,12 @@ export class TaskDetailsComponent {
     this.destroyRef.onDestroy(inject(APP_LIFE).onActive(sendTyped));
     // a description that the server has refused
     holdRestartWhile(() => this.isTextEdited());
-    refreshOnReturn(async () => {
-      if (this.task() && !this.isTextEdited()) await this.load();
-    });
+    refreshOnReturn(
+      async () => {
+        if (this.task() && !this.isTextEdited()) await this.load();
+      },
+      { whileOpen: true },
+    );
   }
 
   /** Loads the task. A typed description that isn't sent yet is sent first. */
