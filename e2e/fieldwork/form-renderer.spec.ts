@@ -261,12 +261,22 @@ test('in French, a comma and a point both start the decimals', async ({ page }) 
   expect(data.degrees).toBe(-7.5);
 });
 
-test('a form isn’t sent while too few boxes are ticked', async ({ page }) => {
-  const values = ['Helmet', 'Gloves', 'Chaps'].map((label) => ({ label, value: label }));
+test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({
+  page,
+}) => {
+  const choices = (...names: string[]) => names.map((label) => ({ label, value: label }));
+  const validate = { minSelectedCount: 2 }; // made for boxes only
   await signIn(page, 'diego.ramos');
-  await openForm(page, {
-    components: [field('worn', { type: 'selectboxes', values, validate: { minSelectedCount: 2 } })],
-  });
+  const definition = {
+    components: [
+      field('crew', { type: 'select', multiple: true, data: { values: choices('Nia') }, validate }),
+      field('worn', {
+        ...{ type: 'selectboxes', validate },
+        values: choices('Helmet', 'Gloves', 'Chaps'),
+      }),
+    ],
+  };
+  await openForm(page, definition, { crew: ['Nia'] });
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   const send = page.getByRole('button', { name: 'Send' });
   await page.getByLabel('Helmet').check();

@@ -312,6 +312,16 @@ function prepare(): void {
     const isValid = checkBoxes.apply(this, given);
     return isValid || faults.length > length ? isValid : checkAny.apply(this, given);
   };
+  // A check that can't run, as its setting doesn't fit the field, would end all checks, and the form would be sent.
+  const holder = Components.components.nested.prototype;
+  const checkField = holder.validationProcessor;
+  holder.validationProcessor = function (this: unknown, ...given: unknown[]) {
+    try {
+      checkField.apply(this, given);
+    } catch (error) {
+      console.error(error);
+    }
+  };
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
   prepareFiles();
