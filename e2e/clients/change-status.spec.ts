@@ -124,6 +124,7 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   await apply.click();
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(page.locator('#invoiceAddPayment')).toBeVisible();
+  await expect(page.getByText(/payment may have been taken/)).toBeHidden({ timeout: 2000 });
   await page.locator('#invoiceStatus').click();
   await choosePaid();
   await expect(amount).toBeHidden();

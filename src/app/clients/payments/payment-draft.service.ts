@@ -7,6 +7,7 @@ import { ConfigService } from '../../signin/config.service';
 import { CreditCardService } from '../cards/credit-card.service';
 import { isComplete, newPayment, type PaymentEntry } from './payment';
 import { paymentForm, type PaymentHooks } from './payment-form';
+import { PaymentService } from './payment.service';
 
 /** The payment that the user is entering. Each dialog has a draft of its own. */
 @Injectable()
@@ -23,8 +24,12 @@ export class PaymentDraft {
   readonly cards = computed(() => this.cardService.cards()[this.entry.clientId ?? 0] ?? []);
 
   constructor() {
-    // what was drawn on this receipt isn't for the next one
-    inject(DestroyRef).onDestroy(() => this.dropDrawing());
+    const payments = inject(PaymentService);
+    inject(DestroyRef).onDestroy(() => {
+      // what was drawn on this receipt isn't for the next one
+      this.dropDrawing();
+      payments.hideUnanswered();
+    });
   }
 
   /** Begins another client's payment. The method and the company's account stay, but not the client's bank account. */

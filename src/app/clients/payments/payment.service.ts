@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { READING_TIME } from '../../core/alert/alert.model';
+import { type AlertOptions, READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -73,6 +73,8 @@ export class PaymentService {
   /** Allows one payment at a time in all tabs, so that each knows of those before it. */
   private readonly inTurn = createMutex();
   private sent: SentPayment[] = [];
+  /** The message that a payment got no answer. */
+  private unanswered?: AlertOptions;
 
   /**
    * Sends a payment, without automatic retries, and only while the dues are those that the user has seen: somebody else
@@ -119,12 +121,22 @@ export class PaymentService {
       this.alert.error({ text: message || text('a.paymentNotAdded'), position, unique });
     else if (failure === 'offline') this.ask.tell(answer);
     else if (failure)
-      this.alert.warning({ text: text('a.paymentUnanswered'), timeout, position, unique });
+      this.alert.warning(
+        (this.unanswered = { text: text('a.paymentUnanswered'), timeout, position, unique }),
+      );
     else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout, unique });
     else this.alert.success({ text: text('a.paymentAdded'), unique });
     if (failure === 'refused' || failure === 'offline') return 'failed';
     this.loadDues();
     return failure ? 'unanswered' : 'taken';
+  }
+
+  /**
+   * Removes the message that a payment got no answer. It says what to do in the payment's dialog, and would cover the
+   * tabs below that.
+   */
+  hideUnanswered(): void {
+    this.unanswered?.close?.();
   }
 
   /** Sends the payment under its idempotency key, by which the server carries it out only once. */
