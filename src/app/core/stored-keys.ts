@@ -30,6 +30,8 @@ const DATA_KEYS: Table = [
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   // The times of jobs without a summary, under their owner.
   ['work', /^job_work /],
+  // A tap on "Clock in" or "Clock out" that isn't in a list yet, under its owner.
+  ['work', /^(start|stop)_tracker /],
   // A picture in a form of the form service that is being filled, or waits.
   ['file', /^form\.picture_/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],

@@ -1,6 +1,4 @@
 import { effect, inject, Service, untracked } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
-import { filter, firstValueFrom, map, startWith } from 'rxjs';
 import { DateTz } from '../../core/dates';
 import { injectLazy } from '../../core/inject-lazy';
 import { ConfigService } from '../../signin/config.service';
@@ -13,7 +11,6 @@ import { FormsService } from './forms.service';
 export class AppFormsService {
   private readonly company = inject(ConfigService);
   private readonly forms = inject(FormsService);
-  private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
   private readonly users = inject(UserService);
   private readonly events = injectLazy(
@@ -32,15 +29,8 @@ export class AppFormsService {
 
   private async ask(): Promise<void> {
     await this.forms.load();
-    // a form that the last run of the app has left open comes first
-    await firstValueFrom(
-      this.router.events.pipe(
-        filter((event) => event instanceof NavigationEnd),
-        map(() => true),
-        startWith(!this.router.currentNavigation()),
-        filter((isSettled) => isSettled && !this.router.url.startsWith('/form/')),
-      ),
-    );
+    // a form that the last run of the app has left open comes first, and may be one of these
+    await this.runs.untilFree();
     if (this.forms.isUsed()) await this.runs.fill(await this.forms.appForms());
   }
 

@@ -12,11 +12,14 @@ function start() {
   localStorage.clear();
   startApp();
   const router = TestBed.inject(Router);
-  router.resetConfig([{ path: 'form/tracker/in/:id', children: [] }]);
+  router.resetConfig([
+    { path: '', children: [] },
+    { path: 'form/tracker/in/:id', children: [] },
+  ]);
   const runs = TestBed.inject(FormRunService);
   const stands = (id: string) =>
     vi.waitFor(() => expect(router.url).toBe(`/form/tracker/in/${id}`));
-  return { runs, stands, leave: vi.fn(async () => undefined) };
+  return { runs, stands, leave: vi.fn(() => router.navigateByUrl('/')) };
 }
 
 it('opens the owed forms in a row, and ends when the last one is done', async () => {
@@ -31,14 +34,19 @@ it('opens the owed forms in a row, and ends when the last one is done', async ()
   expect([await end, leave.mock.calls.length]).toEqual([true, 1]);
 });
 
-it('comes to nothing when the user leaves half-way, or a form has no screen', async () => {
+it('comes to nothing when the user leaves half-way, or a form has no screen, and then opens those that waited', async () => {
   const { runs, stands, leave } = start();
   const end = runs.fill(owed);
+  const withoutScreen = runs.fill([{ ...owed[0], entity: 'app' }]);
+  const last = runs.fill([owed[1]]);
   await stands('a');
   runs.abandon();
   expect(await end).toBe(false);
   // a form that is filled by hand is on its own
   await runs.goOn('a', leave);
   expect(leave).toHaveBeenCalledOnce();
-  expect(await runs.fill([{ ...owed[0], entity: 'app' }])).toBe(false);
+  expect(await withoutScreen).toBe(false);
+  await stands('b');
+  await runs.goOn('b', leave);
+  expect(await last).toBe(true);
 });

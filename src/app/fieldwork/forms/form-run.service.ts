@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
+import { filter, firstValueFrom, map, startWith } from 'rxjs';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { formUrl } from './company-forms';
@@ -19,11 +20,38 @@ export class FormRunService {
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
   private run?: Run;
+  private last: Promise<unknown> = Promise.resolve();
 
-  /** Opens these forms in turn. Returns true once all are done, false if the user has gone elsewhere. */
+  /**
+   * Opens these forms in turn, after those that are open already. Returns true once all are done, false if the user has
+   * gone elsewhere.
+   */
   async fill(forms: FormDescriptor[]): Promise<boolean> {
-    if (!forms.length) return true; // others may be open, such as those of a clock-in
-    this.abandon();
+    if (!forms.length) return true;
+    const filling = this.last.then(async () => {
+      await this.untilFree(forms);
+      return this.begin(forms);
+    });
+    this.last = filling;
+    return filling;
+  }
+
+  /** Waits until no form is open, such as one that the app's last run has left open. One of `forms` may be. */
+  async untilFree(forms: FormDescriptor[] = []): Promise<void> {
+    const isFree = () =>
+      !this.router.url.startsWith('/form/') ||
+      forms.some((form) => formUrl(form) === this.router.url);
+    await firstValueFrom(
+      this.router.events.pipe(
+        filter((event) => event instanceof NavigationEnd),
+        map(() => true),
+        startWith(!this.router.currentNavigation()),
+        filter((isSettled) => isSettled && isFree()),
+      ),
+    );
+  }
+
+  private async begin(forms: FormDescriptor[]): Promise<boolean> {
     const { url } = this.router;
     const isInForm = url.startsWith('/form/'); // the app has started there
     if (!isInForm) await this.store.setJson(NAVIGATED_FROM, url);

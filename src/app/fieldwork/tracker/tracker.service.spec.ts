@@ -183,7 +183,7 @@ describe('TrackerService', () => {
     fill.mockImplementation(() => new Promise((done) => (end = done)));
     void tracker.start();
     await pass(1000);
-    expect(fill).toHaveBeenCalledWith('in', '2025-03-19T07:30:00');
+    expect(fill).toHaveBeenCalledWith('in');
     end(false);
     await pass();
     await answer(trackerData());
@@ -198,21 +198,31 @@ describe('TrackerService', () => {
   });
 
   it.each([
-    ['start', '2025-03-19T07:10:00', { login: '2025-03-19T07:10:00' }],
-    ['start', '2025-03-18T07:10:00', { login: '2025-03-19T07:30:00' }],
-    ['start', 'true', { login: '2025-03-19T07:30:00' }],
-    ['stop', '2025-03-18T17:00:00', { logout: '2025-03-18T17:00:00' }],
-  ])('goes on with a %s of %s whose forms were done when the app ended', async (what, at, sent) => {
-    const key = `quorvin_${what}_tracker`;
-    await open(true, { ...signedIn(tokenOf(), { id: 7 }), [key]: at });
-    await answer(trackerData(what === 'stop' ? atWork('00:00:00') : {}));
-    TestBed.inject(CoreService).complete('config');
-    await pass(1000);
-    const request = server.expectOne(TIMER);
-    expect(request.request.body).toMatchObject(sent);
-    await answer({ login_time: '07:30:00', new_rec_id: 5 }, request);
-    expect([tracker.trackerState(), localStorage.getItem(key)]).toEqual([what === 'start', null]);
-  });
+    ['in', 'login', '2025-03-19T12:00:00-04:00'],
+    ['in', 'login', '2025-03-20T07:00:00-04:00'],
+    ['out', 'logout', '2025-03-20T07:00:00-04:00'],
+  ] as const)(
+    'clocks %s with the time of the tap (%s) when the app ends before the forms are known, and is back at %s',
+    async (kind, member, back) => {
+      await start(kind === 'out' ? atWork('07:00:00') : {});
+      const hangs = new Promise<never>(() => undefined);
+      vi.spyOn(TestBed.inject(ClockFormsService), 'fill').mockReturnValue(hangs);
+      void (kind === 'in' ? tracker.start() : tracker.stop());
+      await pass();
+
+      vi.setSystemTime(Date.parse(back));
+      await open(true);
+      await pass();
+      const request = server.expectOne(TIMER);
+      expect(request.request.body).toMatchObject({ [member]: '2025-03-19T07:30:00' });
+      await answer({}, request);
+      await pass(1000);
+      expect(tracker.trackerState()).toBe(kind === 'in');
+      await open(true);
+      await pass(1000);
+      server.expectNone(TIMER);
+    },
+  );
 
   describe('of a user whose position the company wants', () => {
     const tracked = { permissions: { GPS: 1 } };

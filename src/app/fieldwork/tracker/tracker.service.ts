@@ -15,6 +15,7 @@ import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ChangesService } from '../../offline/changes.service';
 import { currentOwner, readUserList, writeUserList } from '../../offline/own-records';
+import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
@@ -27,6 +28,7 @@ import { ScreenStateService } from '../../signin/screen-state.service';
 import { UserService } from '../../signin/user.service';
 import { ClockFormsService } from '../forms/clock-forms.service';
 import type { ClockKind } from '../forms/company-forms';
+import { type ClockTap, ClockTapsService } from './clock-taps.service';
 import {
   addDays,
   afterTimer,
@@ -57,6 +59,8 @@ const TIME_TO_READ = 6000;
 /** Minimum milliseconds between two updates of today's data while the app is in the background. */
 const POCKET_PAUSE = 5 * 60_000;
 
+const markOf = ({ kind, time }: ClockTap) => `clock_${kind} ${time}`;
+
 /** The user's working time: clocking in and out, today's running time, and the days of a week. */
 @Service()
 export class TrackerService {
@@ -66,6 +70,7 @@ export class TrackerService {
   private readonly requests = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
   private readonly store = inject(DataStoreService);
+  private readonly taps = inject(ClockTapsService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
@@ -157,7 +162,9 @@ export class TrackerService {
     const core = inject(CoreService);
     core.on('logout').subscribe(() => this.forget());
     core.on('sync').subscribe(() => void this.refreshAndTell());
-    void core.onComplete('config').then(() => this.takeUp());
+    effect(() => {
+      if (this.config.done()) untracked(() => void this.takeUp());
+    });
     // once the company's zone is known, when the network comes or goes, and on a new day
     effect(() => {
       this.config.online();
@@ -251,43 +258,51 @@ export class TrackerService {
   // ── clocking in and out ──
 
   /** Clocks the user in at the time of the tap, however long the network and the forms take. */
-  start(tapped = this.time()): Promise<void> {
-    return this.clock('in', tapped, async () => {
-      // who comes back to the forms on another day hasn't worked since
-      const login = tapped.slice(0, 10) === this.time().slice(0, 10) ? tapped : this.time();
-      if (!(await this.checkWorkHours(login))) return;
-      await this.send({ ...this.position(), login, office: 1 });
-    });
+  start(): Promise<void> {
+    return this.clock({ kind: 'in', time: this.time() });
   }
 
-  stop(tapped = this.time()): Promise<void> {
-    return this.clock('out', tapped, () =>
-      this.send({ ...this.position(), logout: tapped, id: this.today().login_rec_id }),
-    );
+  stop(): Promise<void> {
+    return this.clock({ kind: 'out', time: this.time() });
   }
 
-  /** Finishes a clock-in or clock-out during which the app ended. */
+  /** Goes on with a tap during which the app or the session has ended. */
   private async takeUp(): Promise<void> {
-    const begun = await this.forms.begun();
-    if (!begun) return;
+    const tap = await this.taps.interrupted();
+    if (!tap) return;
     await this.restore();
-    await (begun.kind === 'in' ? this.start(begun.time) : this.stop(begun.time));
+    const { entries } = await this.work.readToShow();
+    const queued = entries.find(({ note }) => note.mark === markOf(tap));
+    if (queued) this.acceptWaiting(queued.body as unknown as TimerRequest);
+    await this.clock(tap);
   }
 
-  private async clock(kind: ClockKind, tapped: string, change: () => Promise<void>): Promise<void> {
+  private async clock(tap: ClockTap): Promise<void> {
     if (this.clocking()) return;
     this.clocking.set(true);
     const owner = currentOwner(this.http);
-    const isDue = () =>
-      owner === currentOwner(this.http) && this.trackerState() === (kind === 'out');
-    const prepareAndChange = async () => {
-      if (!isDue()) return;
-      if (!(await this.forms.fill(kind, tapped))) return void this.refresh(); // that may have taken a while
-      if (isDue() && (await this.mayBeLocated(kind)) && isDue()) await change();
-    };
-    const ended = prepareAndChange().finally(() => this.forms.end());
+    const ended = this.taps.begin(tap).then((end) => this.finish(tap, owner).finally(end));
     await Promise.all([ended, new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
     if (owner === currentOwner(this.http)) this.clocking.set(false);
+  }
+
+  /** Does all that a stored tap needs until it is sent or queued. */
+  private async finish(tap: ClockTap, owner: string): Promise<void> {
+    const { kind, time } = tap;
+    // a device that knows nothing of today may have lost its caches
+    const isDue = () =>
+      owner === currentOwner(this.http) &&
+      (!this.known() || this.trackerState() === (kind === 'out'));
+    if (!isDue()) return;
+    if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
+    if (!isDue() || !(await this.mayBeLocated(kind)) || !isDue()) return;
+    if (kind === 'out') {
+      return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
+    }
+    if (!(await this.checkWorkHours(time))) return;
+    await this.send(tap, { ...this.position(), login: time, office: 1 });
+    const isOfEarlierDay = time.slice(0, 10) < this.date();
+    if (isOfEarlierDay && this.trackerState()) this.tellSince(formatDate(this.config, time));
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
@@ -312,12 +327,13 @@ export class TrackerService {
     return this.alert.confirm(question, { class: '_danger' }, undefined, TIME_TO_ANSWER);
   }
 
-  private async send(request: TimerRequest): Promise<void> {
+  private async send(tap: ClockTap, request: TimerRequest): Promise<void> {
     if (!this.config.online() || !(await this.work.callForNow(TIMER))) return this.queue(request);
     const owner = currentOwner(this.http);
     let reply: { data?: TimerReply } = {};
-    // stored before it is sent, as a phone may end the app during a slow request
-    const outcome = await this.changes.send(TIMER, request, (answer) => {
+    // the app may end while it is sent, and the next run must not do it twice
+    const marked = { ...request, [MARK]: markOf(tap) };
+    const outcome = await this.changes.send(TIMER, marked, (answer) => {
       reply = answer as typeof reply;
     });
     if (owner !== currentOwner(this.http)) return;
@@ -352,14 +368,18 @@ export class TrackerService {
 
   private acceptWaiting(request: TimerRequest): void {
     this.turn++;
-    this.accept(asCounted(this.users.user(), request), {});
+    this.take(withWaiting(this.today(), asCounted(this.users.user(), request)));
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
-    void this.forms.renew();
     this.now.set(Date.now());
     const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
-    this.setData(afterTimer(this.today(), request, counted));
+    this.take(afterTimer(this.today(), request, counted));
+  }
+
+  private take(data: TrackerData): void {
+    void this.forms.renew();
+    this.setData(data);
     this.otherDay.set(null);
   }
 
@@ -378,7 +398,10 @@ export class TrackerService {
     this.wereTimesLate = false;
     const { date, current_login_row } = this.today();
     if (!this.trackerState() || !current_login_row) return;
-    const since = formatDate(this.config, `${date} ${current_login_row.login}`, 'time');
+    this.tellSince(formatDate(this.config, `${date} ${current_login_row.login}`, 'time'));
+  }
+
+  private tellSince(since: string): void {
     this.alert.info({
       text: `${this.translate.instant('a.clockedInSince')} ${since}`,
       unique: 'tracker',
