@@ -1,5 +1,5 @@
 import type { DataStoreService } from '../core/data-store.service';
-import { readStored, writeStored } from './stored-work';
+import { ifDamaged, readStored, writeStored } from './stored-work';
 import { RECEIPTS_KEY } from './waiting-lists';
 import type { KnownId, Noted, WorkList } from './waiting-work';
 
@@ -66,8 +66,15 @@ export class ReceiptBook {
     return pages;
   }
 
+  /** A damaged page goes with all after it, as these build on it. What they say is sent again, which does no harm. */
   private page(number: number): Promise<Receipt[] | null> {
-    return readStored(this.store, RECEIPTS_KEY + number);
+    const dropRest = async () => {
+      const numberOf = (key: string) => Number(key.slice(RECEIPTS_KEY.length));
+      const keys = await this.store.keys(RECEIPTS_KEY);
+      await this.store.removeMany(keys.filter((key) => numberOf(key) >= number));
+      return null;
+    };
+    return readStored<Receipt[]>(this.store, RECEIPTS_KEY + number).catch(ifDamaged(dropRest));
   }
 }
 

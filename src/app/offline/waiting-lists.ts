@@ -14,3 +14,9 @@ export const RECEIPTS_KEY = 'waiting_receipts_';
 
 /** Storage key that takes up some room while there is enough, so that a full device can still note what it sends. */
 export const RESERVE_KEY = 'waiting_reserve';
+
+/** Storage key, without the time and the list's key, of a damaged list that was put aside. */
+export const ASIDE_KEY = 'waiting_aside_';
+
+/** Storage key that is there until the user has read that a list was put aside. */
+export const UNREAD_KEY = 'waiting_unread';

@@ -13,7 +13,7 @@ import { gmt, OfflineQueue, OfflineRequest, pathOf, Payload } from './offline-re
 import { currentOwner } from './own-records';
 import { notedTries, Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
 import { hasToWait } from './replay/order';
-import { readStored, writeStored } from './stored-work';
+import { asNone, ifDamaged, putAside, readStored, writeStored } from './stored-work';
 import { payloadOf, withServerIds } from './temporary-ids';
 import { IDS_LIST, LAST_PLACE_KEY, notesKey, RESERVE_KEY, WORK_LISTS } from './waiting-lists';
 import type {
@@ -40,7 +40,8 @@ const RESERVE = 8000;
 
 /**
  * The only reader and writer of the queue. Whoever asks sees and changes the entries of one user, one edit after
- * another, in all tabs. What can't be read or written fails, and stays as it was.
+ * another, in all tabs. What can't be read or written fails, and stays as it was; only a damaged list is put aside, so that
+ * the others go on.
  */
 @Service()
 export class WaitingWorkService {
@@ -251,7 +252,8 @@ export class WaitingWorkService {
       case 'estimatesConfirmed':
         return ['/estimates/confirm', item];
       case 'wo_update_status_payload_holds': {
-        const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, item));
+        const hold =
+          note.hold ?? (await readStored<StatusChangeHold>(this.store, item).catch(asNone));
         const body: Payload = { ...hold?.updateStatusPayload, lead_id: hold?.leadId };
         return ['/estimates/update_status', body];
       }
@@ -277,7 +279,17 @@ export class WaitingWorkService {
   }
 
   /** The list as it is stored, with the entries that have been sent. */
-  private async load<L extends List>(
+  private load<L extends List>(
+    list: L,
+    owner: string,
+    receipts: Receipt[],
+  ): Promise<Noted<Items[L]>[]> {
+    // without its notes nobody knows whose the entries are, and which of them the server may have
+    const without = () => putAside(this.store, [list, notesKey(list)]).then(() => []);
+    return this.loadWhole(list, owner, receipts).catch(ifDamaged<Noted<Items[L]>[]>(without));
+  }
+
+  private async loadWhole<L extends List>(
     list: L,
     owner: string,
     receipts: Receipt[],
@@ -301,7 +313,7 @@ export class WaitingWorkService {
   private async noted<T>(drafts: Draft<T>[], owner: string): Promise<Noted<T>[]> {
     if (!owner) throw new Error('Nobody is signed in');
     // the device's clock may be set back, and much happens in one millisecond
-    const before = (await readStored<number>(this.store, LAST_PLACE_KEY)) ?? 0;
+    const before = (await readStored<number>(this.store, LAST_PLACE_KEY).catch(asNone)) ?? 0;
     let last = before;
     const noted = drafts.map(({ item, note }) => ({
       item,

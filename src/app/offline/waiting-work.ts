@@ -235,5 +235,8 @@ export const isUsersWork = ({ list, path }: Entry) => list !== 'get_requests' ||
 
 export const isDeletion = (path: string) => path.endsWith('/delete');
 
-/** Milliseconds for which the device remembers temporary ids, and keeps the files of forms that were never saved. */
+/**
+ * Milliseconds for which the device remembers temporary ids, and keeps the files of forms that were never saved. What a
+ * draft names stays as long as the draft.
+ */
 export const KEEP_TIME = 30 * 24 * 3600_000;

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import { readText } from '../stored-work';
+import { ASIDE_KEY } from '../waiting-lists';
 import { ImageBackupService } from './image-backup.service';
 
 /** Removes files and editor states when the user clears the cache. */
@@ -11,9 +12,14 @@ export class ClearFilesService {
   private readonly device = inject(DEVICE_FILES);
   private readonly backups = inject(ImageBackupService);
 
-  /** Removes cached files. The users' folders stay while a file of any user waits in them for its upload. */
+  /**
+   * Removes cached files. The users' folders stay while a file of any user waits in them for its upload, and while there is
+   * a damaged list that may name one.
+   */
   async clearCachedFiles(): Promise<void> {
     await this.backups.removeAllTmpStoredImagesThings();
-    if (!(await readText(this.store, 'uploadRequests'))) await this.device.removeFolder('quorvin');
+    const isNeeded =
+      (await readText(this.store, 'uploadRequests')) || (await this.store.keys(ASIDE_KEY)).length;
+    if (!isNeeded) await this.device.removeFolder('quorvin');
   }
 }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
 import type { MediaFile } from '../../core/media-file';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
@@ -7,6 +8,7 @@ import type { UploadPath } from '../calls';
 import type { Payload } from '../offline-request';
 import { Answer, Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
+import { WaitingWorkService } from '../waiting-work.service';
 import { FileUploadService } from './file-upload.service';
 import { provideUniqBackupMapKey } from './held-file';
 import { HeldFilesService } from './held-files.service';
@@ -368,6 +370,29 @@ describe('held files', () => {
       { lead_id: '2', 'files[0]': 'second.pdf' },
     ]);
     expect([server.log.length, device.replay.waiting()]).toEqual([4, []]);
+  });
+
+  it('of a form stay while a draft names them, and so do the temporary ids in it', async () => {
+    await sync().storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: L });
+    const upload = request('/estimates/services/preupload', { lead_id: L, serviceId: 4 });
+    const files = ['kept.png', 'given-up.png'].map((name) => pickedFile(name));
+    await add(files, upload, 'service4');
+    await TestBed.inject(DataStoreService).setJson(`estimateDraft_${L}_ann`, { files: [files[0]] });
+    device.start();
+    await device.online(true);
+    const known = async () => Object.keys((await TestBed.inject(WaitingWorkService).readAll()).ids);
+
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 24 * 3600_000 });
+    device.start();
+    await device.replay.sync();
+    expect([heldBytes(), await known()]).toEqual([
+      ['quorvin/user_ann/service4/kept.png'],
+      [`lead_${L}`],
+    ]);
+    await TestBed.inject(DataStoreService).remove(`estimateDraft_${L}_ann`);
+    device.start();
+    await device.replay.sync();
+    expect([heldBytes(), await known()]).toEqual([[], []]);
   });
 
   it('of a form that is still open get their paths when the network is back', async () => {

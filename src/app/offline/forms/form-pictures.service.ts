@@ -5,6 +5,7 @@ import { deepCopy } from '../../core/deep-copy';
 import { whenIdle } from '../../core/idle';
 import { isRecord } from '../../core/records';
 import { readText } from '../stored-work';
+import { ASIDE_KEY } from '../waiting-lists';
 
 const PREFIX = 'form.picture_';
 /** Characters from which on an answer is stored by itself. Only photos, files and signatures are as long. */
@@ -64,7 +65,10 @@ export class FormPicturesService {
     const keys = await this.store.keys(PREFIX);
     const old = keys.filter((key) => parseInt(key.slice(PREFIX.length), 36) < Date.now() - GRACE);
     if (!old.length) return;
-    const holders = ['formSubmitted', ...(await this.store.keys('form.data'))];
+    const [drafts, aside] = await Promise.all(
+      ['form.data', ASIDE_KEY].map((it) => this.store.keys(it)),
+    );
+    const holders = ['formSubmitted', ...drafts, ...aside];
     const texts = await Promise.all(holders.map((key) => readText(this.store, key)));
     const isNamed = (key: string) => texts.some((text) => text?.includes(key.slice(PREFIX.length)));
     await this.store.removeMany(old.filter((key) => !isNamed(key)));

@@ -6,7 +6,7 @@ import { ClientDetailsCache } from '../lists/client-details-cache.service';
 import { ProjectCache } from '../lists/project-cache.service';
 import type { OfflineRequest } from '../offline-request';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
-import { readStored, writeStored } from '../stored-work';
+import { asNone, readStored, writeStored } from '../stored-work';
 import { namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
 import { ServerIdsService } from './server-ids.service';
@@ -38,7 +38,7 @@ export class LocalRecordsService {
     { item: key, note }: Entry<'wo_update_status_payload_holds'>,
     lead?: ConfirmedLead,
   ): Promise<void> {
-    const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, key));
+    const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, key).catch(asNone));
     if (hold) await this.replaceWorkorder(hold, note.owner, lead?.estimate?.workorder?.id);
     // another user of the device may have confirmed the same estimate
     const keys = (await readStored<string[]>(this.store, 'wo_update_status_payload_holds')) ?? [];

@@ -560,6 +560,35 @@ describe('the replay', () => {
     expect(stored('post_requests')).toMatchObject([{ url: '/refused' }]);
   });
 
+  it.each([
+    { damaged: 'post_requests', sent: ['/clients/create', '/new'], isWorkLost: true },
+    { damaged: 'post_requests_owners', sent: ['/clients/create', '/new'], isWorkLost: true },
+    { damaged: 'formSubmitted', sent: ['/clients/create', '/a', '/new'], isWorkLost: true },
+    { damaged: 'temporary_ids', sent: ['/clients/create', '/a', '/new'], isWorkLost: true },
+    { damaged: 'waiting_last', sent: ['/clients/create', '/a', '/new'], isWorkLost: false },
+    { damaged: 'waiting_receipts_0', sent: ['/clients/create', '/a', '/new'], isWorkLost: false },
+  ])(
+    'sends all that can be read beside a damaged "$damaged", which it keeps',
+    async ({ damaged, sent, isWorkLost }) => {
+      await queue('/clients/create', { id: C, client_id: C });
+      await hold('/a');
+      const text =
+        `${localStorage.getItem(`quorvin_${damaged}`) ?? '[{"a":1}]'}`.slice(0, -1) + ',';
+      localStorage.setItem(`quorvin_${damaged}`, text);
+      device.start();
+      await device.replay.sync();
+      await hold('/new');
+      expect(device.told.includes('a.workUnreadable')).toBe(isWorkLost);
+      await device.online(true);
+      expect([server.paths, device.replay.waiting()]).toEqual([sent, []]);
+      const aside = Object.keys(localStorage).filter(
+        (key) => key.includes('waiting_aside_') && key.endsWith(`_${damaged}`),
+      );
+      const texts = new Set(aside.map((key) => localStorage.getItem(key)));
+      expect([...texts]).toEqual(isWorkLost ? [text] : []);
+    },
+  );
+
   it.each([1, 2, 3])(
     'knows whose each entry is when writing number %i of an edit fails',
     async (count) => {

@@ -12,11 +12,19 @@ import { isStorageFull } from '../../core/storage-full';
 import { photosIn } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
 import { Clashing, MergeService } from '../merge/merge.service';
+import { readDrafts } from '../drafts-on-device';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
-import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
-import { madeBy, namesIn, seenWithServerIds, serverName, withServerIds } from '../temporary-ids';
+import { IDS_LIST, notesKey, RECEIPTS_KEY, UNREAD_KEY, WORK_LISTS } from '../waiting-lists';
+import {
+  idOf,
+  madeBy,
+  namesIn,
+  seenWithServerIds,
+  serverName,
+  withServerIds,
+} from '../temporary-ids';
 import {
   Entry,
   isRefused,
@@ -132,6 +140,8 @@ export class ReplayService {
   private readonly silences = new Map<string, number>();
   /** Whether the form service gives no answer. Until it has taken a form again, other work doesn't wait behind it. */
   private isFormServerSilent = false;
+  /** The user whose old files and ids have been looked through since the app started. */
+  private tidiedFor = '';
   /** Counts the edits of the lists in all tabs. A round ends at the next one. */
   private edits = 0;
   private round?: Round;
@@ -188,7 +198,9 @@ export class ReplayService {
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
     // another tab's replay may keep this one waiting for long
-    void this.look().catch(console.error);
+    void this.look()
+      .then(() => this.tellIfUnread())
+      .catch(console.error);
     return this.start(true);
   }
 
@@ -465,10 +477,13 @@ export class ReplayService {
       !note.path &&
       !isRefused(note) &&
       this.files.awaited.has(item.files[0].uuid);
-    const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
-    const steps = all.filter(
-      (step) => step.entry.list !== 'uploadRequests' || !loose.includes(step),
-    );
+    const loose = all.flatMap((step) => {
+      const { entry } = step;
+      return isLoose(step, all) && entry.list === 'uploadRequests' && !isAwaited(entry)
+        ? entry
+        : [];
+    });
+    const steps = all.filter(({ entry }) => !(loose as Entry[]).includes(entry));
     const tried = new Set(waiting.firstTries);
     // a report's photos go with its first try
     for (const { entry, files } of tried.size ? all : [])
@@ -492,13 +507,38 @@ export class ReplayService {
     return { steps, loose, waiting, isOnFirstTry };
   }
 
-  private async tidyUp(owner: string, loose: Step[]): Promise<void> {
+  /** Removes old files of forms that were never saved, and old temporary ids, unless something still names them. */
+  private async tidyUp(owner: string, loose: Entry<'uploadRequests'>[]): Promise<void> {
     this.silences.clear();
-    await this.serverIds.forgetOld(owner);
-    for (const { entry } of loose) {
-      const isOld = madeAt(entry.note) < Date.now() - KEEP_TIME;
-      if (isOld && entry.list === 'uploadRequests') await this.dropFile(entry);
-    }
+    if (this.tidiedFor === owner) return;
+    this.tidiedFor = owner;
+    const isOld = ({ note }: Noted<unknown>) => madeAt(note) < Date.now() - KEEP_TIME;
+    const files = loose.filter(isOld);
+    const ids = (await this.work.read(IDS_LIST, owner)).filter(isOld).map(({ item }) => item.name);
+    if (!files.length && !ids.length) return;
+
+    const isInDraft = await readDrafts(this.store);
+    const gone = files.filter(({ item }) => {
+      const [{ uuid, fileName }] = item.files;
+      return !isInDraft(uuid) && !isInDraft(fileName);
+    });
+    for (const file of gone) await this.dropFile(file);
+    const left = JSON.stringify(
+      loose.filter((file) => !gone.includes(file)).map(({ item }) => item),
+    );
+    const isNamed = (id: string) => isInDraft(id) || left.includes(id);
+    await this.serverIds.forget(
+      owner,
+      ids.filter((name) => !isNamed(idOf(name))),
+    );
+  }
+
+  /** Tells the user that a damaged list was put aside, at each start until they have closed the alert. */
+  private async tellIfUnread(): Promise<void> {
+    if (!currentOwner(this.http) || !(await this.store.get(UNREAD_KEY))) return;
+    const text = this.translate.instant('a.workUnreadable');
+    const onClose = () => void this.store.remove(UNREAD_KEY);
+    void this.alert.show({ type: 'error', text, timeout: 0, unique: 'unread', onClose });
   }
 
   private async dropFile({ note }: Entry<'uploadRequests'>): Promise<void> {

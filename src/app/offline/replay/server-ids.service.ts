@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Payload } from '../offline-request';
 import { kindOf } from '../temporary-ids';
 import { IDS_LIST } from '../waiting-lists';
-import { KEEP_TIME, KnownId, madeAt, Noted } from '../waiting-work';
+import type { KnownId, Noted } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 
 /** Keeps the one map from temporary ids to the server's. Screens go on using the temporary ones for long. */
@@ -61,9 +61,9 @@ export class ServerIdsService {
     if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
-  /** Forgets old temporary ids. Call it only when nothing waits that could name them. */
-  async forgetOld(owner: string): Promise<void> {
-    await this.work.remove(IDS_LIST, ({ note }) => madeAt(note) < Date.now() - KEEP_TIME, owner);
+  /** Forgets these records' temporary ids. Call it only when nothing on the device names them. */
+  async forget(owner: string, names: string[]): Promise<void> {
+    await this.work.remove(IDS_LIST, ({ item }) => names.includes(item.name), owner);
   }
 
   private add(owner: string, known: KnownId[]): Promise<void> {
