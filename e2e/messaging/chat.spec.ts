@@ -176,6 +176,29 @@ test('a file that the page lost before it was uploaded is told, and leaves the m
   await expect(page.locator('#chatSendBtn')).toBeEnabled();
 });
 
+test('a file that was sent before stays in the box until it is sent again', async ({
+  page,
+  company,
+}) => {
+  const writer = await colleague(company, 'diego.ramos');
+  await signInConnected(page, 'olivia.hart');
+  await stepTo(page, `/chat/${diego}`);
+  const sent = messages(page).filter({ hasText: 'plan.pdf' });
+  const attach = async () => {
+    await page.locator('#chatAddFile input').setInputFiles(pdf('plan.pdf'));
+    await expect(page.locator('#chatSendBtn')).toBeEnabled();
+  };
+  await attach();
+  await page.locator('#chatSendBtn').click();
+  await expect(sent).toHaveCount(1);
+  await attach();
+  await writer.write(olivia, 'Which plan?');
+  await expect(messages(page).last()).toContainText('Which plan?');
+  await page.locator('#chatSendBtn').click();
+  await expect(sent).toHaveCount(2);
+  await expect(page.locator('photo-tile')).toHaveCount(0);
+});
+
 test('a HEIC photo, which few browsers can show, is sent as a file', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);

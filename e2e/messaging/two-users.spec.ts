@@ -1,6 +1,15 @@
 import type { Browser, Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectSignedIn,
+  FAULT,
+  signIn,
+  signOut,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 import { pdf, photo, saveInEditor } from '../media/strip.ts';
 
 const [olivia, diego] = [1, 4];
@@ -141,5 +150,43 @@ test('signing out in the middle of a message leaves nothing of the talk to the n
   await expectSignedIn(page);
   await page.goto(`/chat/${diego}`);
   await expect(page.getByText('No messages yet')).toBeVisible();
+  await expect(box(page)).toBeEmpty();
+});
+
+test('an unsent message outlasts a session that the server ends, for its user alone, and a sign-out deletes it', async ({
+  page,
+}) => {
+  const tile = page.locator('photo-tile');
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await write(page, 'Half a sentence');
+  await page.locator('#chatAddFile input').setInputFiles(pdf('plan.pdf'));
+  await expect(page.locator('#chatSendBtn')).toBeEnabled();
+  const ended = { ...FAULT, status: 401, json: { message: 'Unregistered Token' } };
+  await page.route('**/allUsers', (route) => route.fulfill(ended), { times: 1 });
+  await page.reload();
+
+  await submitSignIn(page, 'marcus.lind');
+  await expectSignedIn(page);
+  await page.goto(`/chat/${diego}`);
+  await expect(page.getByText('No messages yet')).toBeVisible();
+  await expect(box(page)).toBeEmpty();
+  await expect(tile).toHaveCount(0);
+  await page.locator('#chatBack').click();
+  await signOut(page);
+
+  await submitSignIn(page, 'olivia.hart');
+  await expectSignedIn(page);
+  await openChat(page, diego);
+  await expect(box(page)).toHaveText('Half a sentence');
+  await expect(tile).toHaveCount(1);
+  await page.locator('#chatBack').click();
+  await page.locator('#usMenu').click();
+  await page.locator('#usLogout').click();
+  await expect(page.getByRole('alertdialog')).toContainText('not sent yet will be deleted');
+  await answer(page, 'Yes');
+  await submitSignIn(page, 'olivia.hart');
+  await expectSignedIn(page);
+  await openChat(page, diego);
   await expect(box(page)).toBeEmpty();
 });

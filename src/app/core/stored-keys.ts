@@ -23,7 +23,7 @@ export type KeyKind = 'work' | 'file' | 'setting' | 'form' | 'draft' | 'session'
 
 type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
 
-/** The keys of `DataStoreService` by kind. One that isn't listed is a cache. */
+/** The keys of `DataStoreService` by kind, except for the caches. */
 const DATA_KEYS: Table = [
   ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
@@ -41,9 +41,43 @@ const DATA_KEYS: Table = [
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i, /^estimateDraft_/],
   // What is typed and not sent yet, and in a form of the form service; under its owner. It may hold pictures.
-  ['draft', /^typed_/, /^form\.data\S+ /],
+  ['draft', /^typed_/, /^form\.data\S+ /, /^(chatsWithDraftIds|chat_\d+_data) /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
   ['session', 'formio_config', 'recent_changes', 'records_access'],
+  // When the user has tapped to clock in or out, while its forms are open.
+  ['session', 'start_tracker', 'stop_tracker'],
+];
+
+/**
+ * The keys of the caches: what they hold may go at any time, as the server has it or the user doesn't miss it. The app takes
+ * every key for one that isn't in `DATA_KEYS`; a test finds those that are in neither.
+ */
+const CACHE_KEYS: Table = [
+  [
+    'cache',
+    'cached_chats',
+    /^chat_\d+_messages$/,
+    'chat_user',
+    'global_search',
+    'global_search_query',
+  ],
+  ['cache', /^offline_(transport|tools|crew|services|servicesMap|products|bundles|tags)$/],
+  ['cache', 'time_zone', /^latLong/, 'seenPictures', 'navigation_info', 'navigatedFrom'],
+  [
+    'cache',
+    'LeadMap',
+    'WorkorderMap',
+    'AgendaEstimatorMap',
+    'AgendaFieldworkoerMap',
+    'TiSchemeMap',
+  ],
+  ['cache', 'clientProjectsFilters', 'workorderSelectFilters', 'woSelectCameraConfig'],
+  ['cache', 'fwagenda', 'fwdashboard', 'agendaTab', 'estimatorAgendaDates', /^agendaTasks/],
+  ['cache', 'repairFormEquipmentTypes', 'repairFormEquipment', 'incidentFormJobs'],
+  // Without them, the user is asked again for a form that they have filled or skipped.
+  ['cache', 'event_forms', /^form_/, 'filledClockForms', 'skippedForms', 'jobForms'],
+  // What was drawn on a picture, so that it can be changed. The picture itself shows it too.
+  ['cache', /^(payment|treeinventory)objects/],
 ];
 
 /** The other keys of the web view's storage by kind, without "quorv_". One that isn't listed belongs to the session. */
@@ -65,6 +99,9 @@ export function kindOfKey(key: string): KeyKind {
     ? (find(DATA_KEYS, key.slice(DATA_PREFIX.length)) ?? 'cache')
     : (find(WEB_VIEW_KEYS, key.replace(/^quorv_/, '')) ?? 'session');
 }
+
+/** Whether a key of `DataStoreService`, without its prefix, has been given a kind. */
+export const isListed = (key: string) => !!find([...DATA_KEYS, ...CACHE_KEYS], key);
 
 export const goesAtSignOut = (key: string) => ['session', 'cache'].includes(kindOfKey(key));
 

@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
 import type { HeldFile } from '../offline/waiting-work';
-import { signedIn, startApp } from '../signin/session.testing';
+import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
 import { UserService } from '../signin/user.service';
 import { ChatDraftsService } from './chat-drafts.service';
 
@@ -63,13 +65,34 @@ it('learns the end of the files that wait for the next start', async () => {
   expect(restored.getChatCombinedData(5).files).toEqual([uploaded]);
 });
 
-it('a sign-out removes them, and what a closing screen still writes', async () => {
+it.each([
+  ['by the server', 'Half a sentence'],
+  ['by the user, who was told so', ''],
+])('a session that is ended %s leaves "%s", for its user alone', async (how, left) => {
   const drafts = await open(signedIn());
+  const core = TestBed.inject(CoreService);
+  const endSession = async () => {
+    const ended = firstValueFrom(core.on('logout_complete'));
+    core.emit('logout');
+    drafts.setMessage(5, 'written by a screen that closes');
+    await ended;
+  };
+  const signIn = async (id: number) => {
+    localStorage.setItem('quorv_user_id', `${id}`);
+    const http = TestBed.inject(HttpService);
+    http.setUrl(COMPANY);
+    http.set('authorization', tokenOf());
+    core.emit('login', true);
+    await drafts.restored;
+    return drafts.getChatCombinedData(5);
+  };
+  drafts.setMessage(5, 'Half a sentence');
   drafts.addFilesToMap(5, [file]);
-  TestBed.inject(CoreService).emit('logout');
-  drafts.setMessage(5, 'too late');
-  expect(drafts.getChatCombinedData(5)).toEqual({ message: '', files: [] });
-  await vi.waitFor(() => {
-    expect(Object.keys(localStorage).filter((key) => /chat/i.test(key))).toEqual([]);
-  });
+  if (how !== 'by the server') drafts.discard();
+  await endSession();
+
+  expect([await signIn(8), drafts.hasUnsent()]).toEqual([{ message: '', files: [] }, false]);
+  drafts.setMessage(5, 'Of the next user');
+  await endSession();
+  expect(await signIn(7)).toEqual({ message: left, files: left ? [file] : [] });
 });

@@ -34,6 +34,8 @@ export interface DraftFile {
   serverType?: string;
   serverUrl?: string;
   url?: string;
+  /** See `SendAttempt.after`. A file may be sent more than once, always under the same address. */
+  after?: number;
 }
 
 /** Text and files that the user has entered in a chat, and not sent yet. */

@@ -97,6 +97,8 @@ export class AttachmentsService {
       })
       .catch(console.error);
     this.travelling.update((uuids) => uuids.filter((other) => other !== uuid));
+    // the session may have ended meanwhile, and another one of the same user begun
+    await this.drafts.restored;
     // the upload may have been cut off, and its file held, after the user had removed it
     if (!this.drafts.getChatIdByUuid(uuid)) void this.files.removeHeldFile(uuid);
   }

@@ -161,8 +161,9 @@ export class ComposerComponent {
     const { files } = this.draft();
     this.isSending.set(true);
     let failure = text ? await this.sendText(to, text) : undefined;
-    for (const { uuid, serverUrl, serverType } of files) {
+    for (const { uuid, serverUrl, serverType, after = this.latestId() } of files) {
       if (failure && failure.failure !== 'refused') break;
+      this.drafts.updateFileInMap(to, { uuid, after });
       const body = { to, path: serverUrl, type: serverType, message: '', [MARK]: uuid };
       const end = await this.post(body, () => this.drafts.deleteFileFromMap(to, uuid));
       failure ??= end;
@@ -174,18 +175,18 @@ export class ComposerComponent {
   private sendText(to: number, text: string): Promise<Answer<unknown> | undefined> {
     const { attempt, message: html } = this.draft();
     const { mark, after } =
-      attempt?.text === text
-        ? attempt
-        : {
-            mark: this.core.UUID(),
-            after: this.isCurrent() ? (this.messages().at(-1)?.id ?? 0) : undefined,
-          };
+      attempt?.text === text ? attempt : { mark: this.core.UUID(), after: this.latestId() };
     this.drafts.setAttempt(to, { text, html, mark, after });
     const body = { to, message: text, type: 'text', [MARK]: mark };
     return this.post(body, () => {
       this.forgetText(to, html);
       this.app.tick(); // before the next key, which would bring the sent text back with what is in the box
     });
+  }
+
+  /** Id of the latest message; undefined if the chat may not be up to date. */
+  private latestId(): number | undefined {
+    return this.isCurrent() ? (this.messages().at(-1)?.id ?? 0) : undefined;
   }
 
   /** Sends a message. Returns the answer if it is a failure. */
@@ -210,15 +211,12 @@ export class ComposerComponent {
   private forgetLost(): void {
     const { attempt, files } = this.draft();
     const own = this.messages().filter(({ from }) => Number(from) === this.users.UserId());
-    const { after, text, html } = attempt ?? {};
-    if (after !== undefined && own.some(({ id, message }) => id > after && message === text)) {
-      this.forgetText(this.partner(), html!);
-    }
-    for (const { uuid, serverUrl } of files) {
-      if (serverUrl && own.some(({ message }) => message === serverUrl)) {
-        this.drafts.deleteFileFromMap(this.partner(), uuid);
-      }
-    }
+    const isSent = (content: string | undefined, after: number | undefined) =>
+      after !== undefined && own.some(({ id, message }) => id > after && message === content);
+    if (attempt && isSent(attempt.text, attempt.after))
+      this.forgetText(this.partner(), attempt.html);
+    for (const { uuid, serverUrl, after } of files)
+      if (isSent(serverUrl, after)) this.drafts.deleteFileFromMap(this.partner(), uuid);
   }
 }
 

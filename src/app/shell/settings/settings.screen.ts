@@ -21,6 +21,7 @@ import { PLATFORM } from '../../core/platform/platform';
 import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { ConfigService, Language } from '../../signin/config.service';
 import { LanguageListComponent } from '../../signin/language-list.component';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
@@ -51,6 +52,7 @@ export class SettingsComponent {
   private readonly app = inject(ApplicationRef);
   private readonly cache = inject(ClearCacheService);
   private readonly core = inject(CoreService);
+  private readonly messages = inject(ChatDraftsService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
   private readonly texts = inject(TextsService);
@@ -148,6 +150,7 @@ export class SettingsComponent {
 
   private async signOutAndClear(): Promise<void> {
     const signedOut = firstValueFrom(this.core.on('logout_complete'));
+    this.messages.discard();
     this.core.emit('logout');
     await signedOut;
     try {

@@ -18,6 +18,8 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
+import { ChatDraftsService } from '../../messaging/chat-drafts.service';
+import { rowOf } from '../../offline/calls';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { uploadedFilesAmount } from '../../offline/upload-amount';
 import { ConfigService } from '../../signin/config.service';
@@ -44,6 +46,7 @@ export class SideMenuComponent {
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
+  private readonly messages = inject(ChatDraftsService);
   private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly phones = inject(PhoneViewService);
@@ -95,14 +98,21 @@ export class SideMenuComponent {
   protected async logout(): Promise<void> {
     this.alert.destroy();
     const { totalFilesToUpload, uploadedFiles } = uploadedFilesAmount();
+    // the files of a message go with it
+    const deleted = this.replay
+      .waiting()
+      .filter(({ path }) => rowOf(path).uploads === 'message').length;
     const question = [
       totalFilesToUpload > uploadedFiles && 'x.logoutEndsUploads',
-      this.replay.unsent() && 'x.logoutUnsent',
+      this.replay.unsent() > deleted && 'x.logoutUnsent',
+      this.messages.hasUnsent() && 'x.logoutDeletesMessage',
       'a.sureLogout',
     ].flatMap((key) => (key ? [this.translate.instant(key)] : []));
     const timeout = question.length > 1 ? WARNING_TIME : undefined;
-    if (await this.alert.confirm(question.join(' '), { class: '_danger' }, undefined, timeout))
+    if (await this.alert.confirm(question.join(' '), { class: '_danger' }, undefined, timeout)) {
+      this.messages.discard();
       this.core.emit('logout');
+    }
   }
 
   private apply(mode: string): void {

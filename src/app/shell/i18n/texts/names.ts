@@ -81,6 +81,7 @@ export const namesDictionary = {
   job: { en: 'Job', sp: 'Trabajo', fr: 'Chantier', ar: 'عمل' },
   justify: { en: 'Justify', sp: 'Justificar', fr: 'Justifier', ar: 'ضبط' },
   leaveWithoutSaving: { en: 'Leave without saving your changes?', sp: '¿Salir sin guardar los cambios?', fr: 'Quitter sans enregistrer vos modifications?', ar: 'هل تريد المغادرة دون حفظ التعديلات؟' },
+  logoutDeletesMessage: { en: 'Messages to colleagues that you have not sent yet will be deleted.', sp: 'Se eliminarán los mensajes a colegas que aún no ha enviado.', fr: 'Les messages à vos collègues que vous n’avez pas encore envoyés seront supprimés.', ar: 'ستُحذف رسائلك إلى الزملاء التي لم تُرسل بعد.' },
   logoutEndsUploads: { en: 'Files are still being uploaded. Logging out cancels that.', sp: 'Aún se están subiendo archivos. Al cerrar sesión se cancelará la subida.', fr: 'Des fichiers sont en cours de téléversement. La déconnexion l’annulera.', ar: 'ما زال رفع الملفات جاريًا. تسجيل الخروج يلغي ذلك.' },
   logoutUnsent: { en: 'Some of your work has not been sent yet. It stays on this device until you sign in here again.', sp: 'Parte de su trabajo aún no se ha enviado. Quedará en este dispositivo hasta que vuelva a iniciar sesión aquí.', fr: 'Une partie de votre travail n’a pas encore été envoyée. Elle restera sur cet appareil jusqu’à votre prochaine connexion ici.', ar: 'لم يُرسل بعض عملك بعد. سيبقى على هذا الجهاز إلى أن تسجّل الدخول هنا مرة أخرى.' },
   menu: { en: 'Menu', sp: 'Menú', fr: 'Menu', ar: 'القائمة' },
