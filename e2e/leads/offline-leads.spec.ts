@@ -134,3 +134,20 @@ test('twenty leads taken in a row, half of them without network, are each on the
   // the list has each once too, under its number
   await expect(page.getByText('Not in offline')).toHaveCount(0);
 });
+
+test('a lead that is saved when the network has gone right after the start leads on to the list', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/lead/create?client_id=10014');
+  const client = page.getByRole('combobox', { name: 'Client', exact: true });
+  await expect(client).toHaveText('Tobias Lindqvist');
+  await context.setOffline(true); // the app's own files too
+  await expect(offlineNote(page)).toBeVisible();
+  await page.getByLabel('Lead description').fill('Two oaks');
+  await page.locator('#formButton_createLeadCreate').click();
+  await expect(
+    page.locator('#leadList .lead', { hasText: 'Tobias Lindqvist' }).first(),
+  ).toBeVisible();
+});

@@ -3,19 +3,47 @@ import { Routes } from '@angular/router';
 import type { ProjectStage } from '../../clients/projects/project.model';
 import { EstDashboardDocuments } from '../../estimatorhome/dashboard/est-dashboard-documents.service';
 import { ClientsGuard } from './rights.guards';
-import { areaStart, loadLineEditor, screen } from './route-helpers';
+import { areaStart, loadLineEditor, loadWithNext, screen } from './route-helpers';
 
-const loadLeadCreate = async () =>
-  (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent;
+const loadDashboard = async () =>
+  (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
+    .EstimatorDashboardComponent;
 
-const loadEstimateCreate = async () =>
-  (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent;
+const loadLeadList = async () =>
+  (await import('../../leads/lead-list/lead-list.screen')).LeadListComponent;
 
-const loadEstimateFill = async () =>
-  (await import('../../estimates/fill/estimate-fill.screen')).EstimateFillComponent;
+const loadClientProfile = async () =>
+  (await import('../../clients/profile/client-profile.screen')).ClientProfileComponent;
 
-const loadTaskForm = async () =>
-  (await import('../../estimatorhome/task/task-mutate.screen')).TaskMutateComponent;
+const loadEstimateNavigate = async () =>
+  (await import('../../estimates/after-save/estimate-navigate.screen')).EstimateNavigateComponent;
+
+const loadLeadCreate = loadWithNext(
+  async () => (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent,
+  loadLeadList,
+);
+
+const loadEstimateCreate = loadWithNext(
+  async () =>
+    (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent,
+  loadEstimateNavigate,
+);
+
+const loadEstimateFill = loadWithNext(
+  async () => (await import('../../estimates/fill/estimate-fill.screen')).EstimateFillComponent,
+  loadEstimateCreate,
+);
+
+const loadTaskForm = loadWithNext(
+  async () => (await import('../../estimatorhome/task/task-mutate.screen')).TaskMutateComponent,
+  loadDashboard,
+);
+
+const loadClientForm = loadWithNext(
+  async () =>
+    (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,
+  loadClientProfile,
+);
 
 const loadScheme = async () =>
   (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
@@ -55,10 +83,7 @@ const officeScreens: Routes = [
     loadComponent: async () =>
       (await import('../../estimates/estimate-list/estimate-list.screen')).EstimateListComponent,
   }),
-  screen('lead/list', 'Leads', {
-    loadComponent: async () =>
-      (await import('../../leads/lead-list/lead-list.screen')).LeadListComponent,
-  }),
+  screen('lead/list', 'Leads', { loadComponent: loadLeadList }),
   screen('lead/map', 'Leads Map', {
     loadComponent: async () =>
       (await import('../../leads/lead-map/lead-map.screen')).LeadMapComponent,
@@ -77,11 +102,7 @@ const officeScreens: Routes = [
   }),
   screen('fill/:type', '', { loadComponent: loadEstimateFill }),
   screen('fill/:type/:client_id', '', { loadComponent: loadEstimateFill }),
-  screen('navigation/:entity/:type', 'Navigation', {
-    loadComponent: async () =>
-      (await import('../../estimates/after-save/estimate-navigate.screen'))
-        .EstimateNavigateComponent,
-  }),
+  screen('navigation/:entity/:type', 'Navigation', { loadComponent: loadEstimateNavigate }),
   screen('estimate/create', 'Create Estimate', {
     children: [
       { path: '', loadComponent: loadEstimateCreate },
@@ -107,18 +128,12 @@ const officeScreens: Routes = [
       (await import('../../workorders/schedule/appointment/workorder-appointment.screen'))
         .WorkorderAppointmentPageComponent,
   }),
-  screen('client/create', 'Create Client', {
-    loadComponent: async () =>
-      (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,
-  }),
+  screen('client/create', 'Create Client', { loadComponent: loadClientForm }),
   screen('client/list', 'Clients', {
     loadComponent: async () =>
       (await import('../../clients/client-list/client-list.screen')).ClientListComponent,
   }),
-  screen('client/profile/:id', 'Client Profile', {
-    loadComponent: async () =>
-      (await import('../../clients/profile/client-profile.screen')).ClientProfileComponent,
-  }),
+  screen('client/profile/:id', 'Client Profile', { loadComponent: loadClientProfile }),
   screen('client/project', 'Project Profile', {
     loadComponent: async () =>
       (await import('../../clients/projects/project-screen/client-project.screen'))
@@ -143,8 +158,7 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () => {
       // reads the cached figures while the screen loads, so that its first frame shows them
       inject(EstDashboardDocuments);
-      return (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
-        .EstimatorDashboardComponent;
+      return loadDashboard();
     },
   }),
   screen('agenda', 'Agenda', {

@@ -1,3 +1,4 @@
+import { Type } from '@angular/core';
 import { Route } from '@angular/router';
 import { LeaveGuard } from '../../core/leaving';
 import { MetaGuard } from '../../core/meta/meta.guard';
@@ -17,3 +18,14 @@ export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: 'dash
 /** Loads the editor for a line of an estimate, which both areas use. */
 export const loadLineEditor = async () =>
   (await import('../../estimates/line-editor/estimate-service.screen')).EstimateServiceComponent;
+
+/**
+ * Loads a form's screen, and beside it the screen that follows its save. In a browser, the network may go before the
+ * other screens are preloaded: the saved form would then wait for the next screen for ever.
+ */
+export const loadWithNext =
+  <T>(load: () => Promise<Type<T>>, loadNext: () => Promise<unknown>) =>
+  (): Promise<Type<T>> => {
+    loadNext().catch(console.error);
+    return load();
+  };
