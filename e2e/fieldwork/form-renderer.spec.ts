@@ -240,7 +240,9 @@ test('a list that can’t be loaded says why, and keeps its value', async ({ pag
   expect((await sent).postDataJSON()).toMatchObject({ data: { leader: 5 } });
 });
 
-test('in French, a comma and a point both start the decimals', async ({ page }) => {
+test('in French, a comma and a point both start the decimals, by which a whole number is rounded', async ({
+  page,
+}) => {
   await signIn(page, 'diego.ramos');
   await page.evaluate(() => localStorage.setItem('quorvin_lang', 'fr'));
   const texts = ['12.5', '12,5', '1 234,56', '-0.75'];
@@ -248,17 +250,24 @@ test('in French, a comma and a point both start the decimals', async ({ page }) 
     texts.map((text, at) => field(type + at, { type, label: `${type} ${text}` })),
   );
   const degrees = field('degrees', { type: 'number' });
-  await openForm(page, { components: [...fields, degrees] });
+  const [trees, steps] = ['trees', 'steps'].map((name) =>
+    field(name, { type: 'number', validate: { integer: true } }),
+  );
+  await openForm(page, { components: [...fields, degrees, trees!, steps!] });
   for (const [at, { label }] of fields.entries()) {
     await page.getByLabel(label!).pressSequentially(texts[at % texts.length]!);
   }
   await page.getByLabel('degrees').fill('-7,5'); // at once, as when it is pasted or dictated
+  await page.getByLabel('steps').pressSequentially('1,250');
+  await page.getByLabel('trees').pressSequentially('7,9');
+  await page.getByLabel('trees').blur();
+  await expect(page.getByLabel('trees')).toHaveValue('8');
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await page.getByRole('button', { name: 'Envoyer' }).click();
   const { data } = (await sent).postDataJSON();
   const amounts = [12.5, 12.5, 1234.56, -0.75];
   expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
-  expect(data.degrees).toBe(-7.5);
+  expect([data.degrees, data.trees, data.steps]).toEqual([-7.5, 8, 1250]);
 });
 
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({

@@ -23,6 +23,12 @@ const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0
 
 const mostDecimals = ({ isQuantity, decimals = isQuantity ? 8 : 2 }: MoneyFormat) => decimals;
 
+/**
+ * Maximum number of decimals while the user types. A whole number takes them too, and is rounded: without its comma,
+ * "7,9" would be 79.
+ */
+const typedDecimals = (format: MoneyFormat) => mostDecimals(format) || 2;
+
 export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): string {
   if (format.isSigned && amount < 0) return `-${writeAmount(-amount, format, decimals)}`;
   if (format.isQuantity) {
@@ -38,9 +44,10 @@ export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): 
 }
 
 /** Reads the amount from a field's text. */
-export function readAmount(text: string, { prefix, suffix, isSigned }: MoneyFormat): number | null {
-  const amount = parseAmount(text.replace(prefix, '').replace(suffix, ''));
-  return amount && isSigned && text.startsWith('-') ? -amount : amount;
+export function readAmount(text: string, format: MoneyFormat): number | null {
+  const typed = parseAmount(text.replace(format.prefix, '').replace(format.suffix, ''));
+  const amount = typed && Number(typed.toFixed(mostDecimals(format)));
+  return amount && format.isSigned && text.startsWith('-') ? -amount : amount;
 }
 
 export function moneyMask(format: MoneyFormat): MaskitoOptions {
@@ -51,7 +58,7 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     thousandSeparator: separatorOf(format),
     decimalSeparator: '.',
     decimalPseudoSeparators: [],
-    maximumFractionDigits: mostDecimals(format),
+    maximumFractionDigits: typedDecimals(format),
     min: format.isSigned ? -LARGEST_AMOUNT : 0,
     minusSign: '-',
     max: format.max ?? LARGEST_AMOUNT,
@@ -105,7 +112,8 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
       /^(.*[1-9].*)\.(\d+)$/.exec(value.slice(prefix.length, end)) ?? [];
     const decimals = fraction + lost;
     const hasParted = isAtEnd && !!mark && !!whole;
-    const isThird = /\d/.test(key) && decimals.length === 2 && mark === thousands;
+    const mayPart = mark === thousands || !mostDecimals(format);
+    const isThird = /\d/.test(key) && decimals.length === 2 && mayPart;
     if (hasParted && (isThird || (isMark && decimals.length === 3))) {
       thousands = mark;
       mark = isMark ? key : '';
@@ -121,7 +129,7 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
       mark = key === mark || !/\d\./.test(value) ? key : '';
       return { elementState, data: '.' };
     }
-    if (hasParted && fraction.length >= mostDecimals(format)) lost += key;
+    if (hasParted && fraction.length >= typedDecimals(format)) lost += key;
     return { elementState, data: key };
   };
 }
