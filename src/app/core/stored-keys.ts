@@ -44,8 +44,6 @@ const DATA_KEYS: Table = [
   ['draft', /^typed_/, /^form\.data\S+ /, /^(chatsWithDraftIds|chat_\d+_data) /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
   ['session', 'formio_config', 'recent_changes', 'records_access'],
-  // When the user has tapped to clock in or out, while its forms are open.
-  ['session', 'start_tracker', 'stop_tracker'],
 ];
 
 /**
@@ -53,24 +51,10 @@ const DATA_KEYS: Table = [
  * every key for one that isn't in `DATA_KEYS`; a test finds those that are in neither.
  */
 const CACHE_KEYS: Table = [
-  [
-    'cache',
-    'cached_chats',
-    /^chat_\d+_messages$/,
-    'chat_user',
-    'global_search',
-    'global_search_query',
-  ],
+  ['cache', 'cached_chats', 'chat_user', /^chat_\d+_messages$/, /^global_search(_query)?$/],
   ['cache', /^offline_(transport|tools|crew|services|servicesMap|products|bundles|tags)$/],
   ['cache', 'time_zone', /^latLong/, 'seenPictures', 'navigation_info', 'navigatedFrom'],
-  [
-    'cache',
-    'LeadMap',
-    'WorkorderMap',
-    'AgendaEstimatorMap',
-    'AgendaFieldworkoerMap',
-    'TiSchemeMap',
-  ],
+  ['cache', /^(Lead|Workorder|AgendaEstimator|AgendaFieldworkoer|TiScheme)Map$/],
   ['cache', 'clientProjectsFilters', 'workorderSelectFilters', 'woSelectCameraConfig'],
   ['cache', 'fwagenda', 'fwdashboard', 'agendaTab', 'estimatorAgendaDates', /^agendaTasks/],
   ['cache', 'repairFormEquipmentTypes', 'repairFormEquipment', 'incidentFormJobs'],

@@ -196,11 +196,10 @@ export class FileUploadService {
     const keep = () => {
       if (isLasting && !isStopped) holding ??= this.holdDuringTry(options, form, cutOff, owner);
     };
-    // nobody has asked the user, who signs in again and expects the files
+    // A draft outlasts any sign-out, and names its files. Whoever signs out is told that other uploads end. But when the
+    // server ends the session, nobody has asked the user, who signs in again and expects the files.
     let isSessionOver = false;
-    const sessionEnd = this.core.on('sessionEnded').subscribe(() => {
-      // an unsent chat message ends with the session
-      if (!isOfRecord(requestUrl) && !isOfDraft && requestUrl !== PAINT_PATH) return;
+    const sessionEnd = this.core.on(isOfDraft ? 'logout' : 'sessionEnded').subscribe(() => {
       isSessionOver = true;
       keep();
     });

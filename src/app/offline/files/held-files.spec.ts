@@ -272,19 +272,25 @@ describe('held files', () => {
   );
 
   it.each([
-    ['by itself', 2],
-    ['by the user', 0],
-  ])('that are on their way when the session is ended %s: %i outlast it', async (how, kept) => {
+    ['by itself', ['a.pdf', 'b.pdf', 'of a draft.pdf', 'of a message.pdf']],
+    ['by the user', ['of a draft.pdf']],
+  ])('that are on their way when the session is ended %s: %o outlast it', async (how, kept) => {
     await device.online(true);
     server.waitWith('/leads/upload');
-    const adding = Promise.all(['a.pdf', 'b.pdf'].map((name) => add([pickedFile(name)])));
-    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+    server.waitWith('/estimates/preupload');
+    const adding = Promise.all([
+      ...['a.pdf', 'b.pdf'].map((name) => add([pickedFile(name)])),
+      add([pickedFile('of a draft.pdf')], request('/estimates/preupload', LEAD)),
+      add([pickedFile('of a message.pdf')], request('/chat/attachment', { to: 4 })),
+    ]);
+    await vi.waitFor(() => expect(server.paths).toHaveLength(2));
     device.signOut();
     if (how === 'by itself') TestBed.inject(CoreService).emit('sessionEnded');
     await adding;
     device.signIn('ann');
     const waiting = await TestBed.inject(HeldFilesService).waiting();
-    expect([waiting.length, heldBytes().length]).toEqual([kept, kept]);
+    expect(waiting.map(({ item }) => item.files[0].name).sort()).toEqual(kept);
+    expect(heldBytes()).toHaveLength(kept.length);
   });
 
   it('are there again when the app ends while a drawing is on its way', async () => {
