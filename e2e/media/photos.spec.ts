@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 import { stepTo } from './documents.ts';
 import {
   add,
@@ -288,4 +289,27 @@ test('when the network is back the button waits for held files, but not for a re
   await followed;
   const { data } = await (await made).json();
   await expectNames(await open(page, 'lead', data.lead_id), ['permit.pdf, Lead', 'plan.pdf, Lead']);
+});
+
+test('a photo for a lead that a colleague has deleted can still be looked at and saved', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  const files = await open(page);
+  await loadDialogs(files);
+  await goOffline(context, appUrl);
+  await add(files, await photo(page, 'stump.jpg'));
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  await marcus.ask('/leads/delete', { id: 20072 });
+  await goOnline(context);
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await page.getByRole('button', { name: 'Details stump.jpg' }).click();
+  const viewer = page.getByRole('dialog').last();
+  await expectDrawn(viewer.locator('img'));
+  const download = page.waitForEvent('download');
+  await viewer.getByRole('button', { name: 'Download' }).click();
+  expect((await download).suggestedFilename()).toBe('stump.jpg');
 });

@@ -501,12 +501,14 @@ export const calls = {
   '/jobs/start/:job': {
     does: 'changes',
     of: 'work',
+    names: { entity_id: 'job' },
     label: ['f.startWork', 'helmet'],
     notCompared: "only the job's own crew sends it",
   },
   '/jobs/stop/:job': {
     does: 'changes',
     of: 'work',
+    names: { entity_id: 'job', ev_event_id: 'job' },
     label: ['b.jobFinish', 'clipboard'],
     notCompared: "only the job's own crew sends it",
   },

@@ -7,6 +7,7 @@ import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
 import type { WaitingPath } from './calls';
+import { JobDocumentsStore } from './document-stores';
 import { withHeldPost } from './held-changes';
 import { Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
@@ -16,12 +17,15 @@ import { ServerIdsService } from './replay/server-ids.service';
 import { notKeptText } from './stored-work';
 import {
   type Call,
+  idOf,
+  kindOf,
   madeByPost,
+  namesIn,
   payloadOf,
   seenWithServerIds,
   withServerIds,
 } from './temporary-ids';
-import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-work';
+import type { Draft, HeldCall, HeldJob, Items, Note, Noted, ServerIds } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** Stores what the user has decided about a call before it leaves. `seen`: the record about which they were asked. */
@@ -67,6 +71,7 @@ interface TryOptions {
 export class HeldCallsService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
+  private readonly jobs = inject(JobDocumentsStore);
   private readonly network = inject(NetworkService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly work = inject(WaitingWorkService);
@@ -143,11 +148,14 @@ export class HeldCallsService {
     const mark = draft.note?.mark ?? this.core.UUID();
     const isThere = () => !!owner && owner === currentOwner(this.http);
     const isIt = ({ note }: Noted<Items[L]>) => note.mark === mark;
-    const entry = { item: draft.item, note: { ...draft.note, mark, isTried } };
+    const note: Partial<Note> & { mark: string } = { ...draft.note, mark, isTried };
+    const entry = { item: draft.item, note };
 
     let end: (() => Promise<unknown>) | undefined;
     const add = async (own: Noted<Items[L]>[]) => {
       end ??= await this.work.firstTries.begin(mark);
+      const job = await this.jobOf(call);
+      if (job) note.job = job;
       if (own.some(isIt)) return own;
       return isTried && !replacesAtOnce ? [...own, entry] : join(own, entry);
     };
@@ -190,6 +198,15 @@ export class HeldCallsService {
     const call = { path, body };
     const ids = await this.whenItsTurn(call, '', currentOwner(this.http), false);
     return ids && withServerIds(call, ids);
+  }
+
+  /** What the device knows of the job that a call is about. */
+  private async jobOf(call: Call): Promise<HeldJob | undefined> {
+    const name = namesIn(call).find((name) => kindOf(name) === 'job');
+    const job = name && (await this.jobs.get(Number(idOf(name))).catch(() => undefined));
+    if (!job) return undefined;
+    const { client_name: client, formatted_event_start: start, event_wo_id, workorder_no } = job;
+    return { client, start, workorder: Number(event_wo_id), workorderNo: workorder_no };
   }
 
   tellWaiting(): void {

@@ -78,6 +78,15 @@ export interface Items {
 
 export type WorkList = (typeof WORK_LISTS)[number];
 
+/** What tells a crew, and the office, which job it is. */
+export interface HeldJob {
+  client: string;
+  /** Start in the company's time zone, "YYYY-MM-DD HH:mm:ss". */
+  start: string;
+  workorder: number;
+  workorderNo: string;
+}
+
 /** What the device knows about an entry. Notes stand beside the list, whose shape is the server's and the screens'. */
 export interface Note {
   owner: string;
@@ -89,6 +98,8 @@ export interface Note {
   mark: string;
   /** Why the entry wasn't taken, in the server's words; "" when the server has said nothing. */
   refusal?: string;
+  /** HTTP status of the refusal: 404 if what the entry is about is gone, 403 if it isn't the user's any more. */
+  status?: number;
   /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
   isClash?: boolean;
   /**
@@ -106,6 +117,8 @@ export interface Note {
   /** Whether the server may have this post, save or file, as it was stored for its first try or has left the device. */
   isTried?: boolean;
 
+  /** The job that the entry is about. Once the office has taken it off the plan, nothing else here knows it. */
+  job?: HeldJob;
   /** Whether this status of a job's line comes of the job's summary. */
   isOfSummary?: boolean;
   /** Whether the save under this signature was given up. It is never sent then, for it would confirm another one. */

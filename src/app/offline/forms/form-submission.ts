@@ -73,9 +73,9 @@ export function withForm(
   );
   if (!older) return [...own, added];
   // what the form service has of the earlier one is edited
-  const { at, made, firstTry } = older.note;
+  const { at, made, firstTry, job } = older.note;
   const submitted = added.note?.submitted ?? older.note.submitted;
   const item = { ...added.item, _submitionId: added.item._submitionId || older.item._submitionId };
-  const draft = { item, note: { firstTry, ...added.note, submitted, at, made } };
+  const draft = { item, note: { firstTry, job, ...added.note, submitted, at, made } };
   return own.map((held) => (held === older ? draft : held));
 }

@@ -54,9 +54,10 @@ export class CourierService {
     if (!this.canSend(owner)) throw new Unanswered();
     const outcome = await this.uploads.send<T>(path, form, undefined, ofReplay());
     if (outcome.end === 'answered') return outcome.reply.data;
+    const { failure } = outcome;
     throw outcome.end === 'refused'
-      ? new Refused(outcome.message || refusalMessage(outcome.failure.error))
-      : failureOf(outcome.failure);
+      ? new Refused(outcome.message || refusalMessage(failure.error), undefined, failure.status)
+      : failureOf(failure);
   }
 
   /** Downloads a file from the server; null when there is nothing at this address. */

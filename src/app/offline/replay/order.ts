@@ -213,7 +213,8 @@ export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
-  if (list === 'formSubmitted') return entry.item.job_id ? [`job_${entry.item.job_id}`] : [];
+  if (list === 'formSubmitted')
+    return entry.item.job_id ? [serverName(`job_${entry.item.job_id}`, ids)] : [];
   const { of } = rowOf(path);
   // a client's creation writes their first lead too
   if (typeof of === 'function')

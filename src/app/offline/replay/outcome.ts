@@ -1,11 +1,15 @@
 import { isRecord } from '../../core/records';
 import { GivenUp } from '../../core/time-limit.interceptor';
 
-/** Failure of a call that the server has refused. The message is its reason, for the user; it may be empty. */
+/**
+ * Failure of a call that the server has refused. The message is its reason, for the user; it may be empty. `status`: that of
+ * the HTTP reply, as far as it says why.
+ */
 export class Refused extends Error {
   constructor(
     message?: string,
     readonly reply?: unknown,
+    readonly status?: number,
   ) {
     super(message);
   }
@@ -57,5 +61,5 @@ export function failureOf(failure: { status: number; error: unknown }): Error {
   if (failure instanceof GivenUp && failure.reason === 'new try') return new Interrupted();
   if (isSilence(failure.status)) return new Unanswered();
   const Refusal = failure.status === 500 ? Fault : Refused;
-  return new Refusal(refusalMessage(failure.error), failure.error);
+  return new Refusal(refusalMessage(failure.error), failure.error, failure.status);
 }

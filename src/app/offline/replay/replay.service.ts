@@ -217,8 +217,15 @@ export class ReplayService {
     return this.sync();
   }
 
-  /** Gives up an entry, at the user's wish, with what only makes sense together with it. */
-  async discard(entry: Entry): Promise<void> {
+  /** Gives up entries, at the user's wish, with what only makes sense together with them. */
+  async discard(...entries: Entry[]): Promise<void> {
+    // none of them may be sent because the one before it has gone
+    for (const entry of [...entries].reverse()) await this.giveUp(entry);
+    this.core.emit('sync', true);
+    await this.start(false); // what has waited for them
+  }
+
+  private async giveUp(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.localRecords.afterStatus(entry);
     const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
@@ -232,8 +239,6 @@ export class ReplayService {
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.refusalOver$.next(entry);
     this.left.update((left) => left.filter(({ note }) => note.at !== entry.note.at));
-    this.core.emit('sync', true);
-    await this.start(false); // what has waited for it
   }
 
   /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. */
@@ -290,7 +295,7 @@ export class ReplayService {
     const lost = madeBy(save).filter((name) => !ids[name] && !made.includes(name));
     for (const entry of entries) {
       const isOfLost = namesIn(entry).some((name) => lost.includes(name));
-      if (entry.list === 'wo_update_status_payload_holds' && isOfLost) await this.discard(entry);
+      if (entry.list === 'wo_update_status_payload_holds' && isOfLost) await this.giveUp(entry);
     }
   }
 
@@ -426,7 +431,8 @@ export class ReplayService {
       return new Map();
     } catch (failure) {
       if (!(failure instanceof Refused) || isStumble(failure, entries)) throw failure;
-      const refusal = { refusal: failure.message, isClash: failure instanceof Clashing };
+      const { message, status } = failure;
+      const refusal = { refusal: message, status, isClash: failure instanceof Clashing };
       return new Map(entries.map((entry) => [entry, refusal]));
     }
   }
@@ -451,15 +457,18 @@ export class ReplayService {
   /** Notes that an entry was refused, unless it has been changed on the way. */
   private async refuse(
     entry: Entry,
-    { refusal, isClash = false, unanswered = false }: Partial<Note>,
+    { refusal, status, isClash = false, unanswered = false }: Partial<Note>,
   ): Promise<void> {
     const { note } = entry;
-    if (note.refusal === refusal && !!note.unanswered === unanswered) return;
+    const isKnown = note.refusal === refusal && note.status === status;
+    if (isKnown && !!note.unanswered === unanswered) return;
     // a full device gets room only when the others go on
-    await this.work.addNote(entry, { refusal, isClash, unanswered }, 'mark').catch((error) => {
-      console.error(error);
-      this.tellIfFull(error);
-    });
+    await this.work
+      .addNote(entry, { refusal, status, isClash, unanswered }, 'mark')
+      .catch((error) => {
+        console.error(error);
+        this.tellIfFull(error);
+      });
   }
 
   private tellIfFull(failure: unknown): void {

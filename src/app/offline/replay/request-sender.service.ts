@@ -38,7 +38,7 @@ import { ServerIdsService } from './server-ids.service';
 type Request = Entry<'requests'>;
 
 /** Entries that weren't taken, and what is noted of them. */
-export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
+export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'status' | 'isClash' | 'unanswered'>>;
 
 /** Whether a call is about a contact or a tree. For one made on the device, the answer to its making brings the id. */
 const isOfPart = (path: string) => rowOf(path).replaces === 'joined';

@@ -61,6 +61,14 @@ export class ServerIdsService {
     if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
+  /** Directs all that waits about a record to another one, such as a job that was planned in the place of a deleted one. */
+  async redirect(name: string, id: number): Promise<void> {
+    await this.work.edit(IDS_LIST, (own) => [
+      ...own.filter(({ item }) => item.name !== name),
+      { item: { name, id } },
+    ]);
+  }
+
   /** Forgets these records' temporary ids. Call it only when nothing on the device names them. */
   async forget(owner: string, names: string[]): Promise<void> {
     await this.work.remove(IDS_LIST, ({ item }) => names.includes(item.name), owner);

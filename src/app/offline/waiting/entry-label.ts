@@ -14,6 +14,18 @@ const TELLING = [
   ...['ev_description', 'repair_description', 'injury'],
 ];
 
+const withoutTags = (text: unknown) =>
+  String(text)
+    .replace(/<[^>]*>/g, ' ')
+    .trim();
+
+/** All words that the user has typed into an entry. Its record may be gone, so that they can be read nowhere else. */
+export const typedIn = ({ body }: Entry): string =>
+  [...new Set([...TELLING, 'cc_phone', 'cc_email'].map((member) => body[member]))]
+    .filter((text) => text && typeof text === 'string')
+    .map(withoutTags)
+    .join('\n');
+
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
 export function labelOf({ list, item, path, body, note }: Entry) {
   if (list === 'formSubmitted')
@@ -30,9 +42,7 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   return {
     kind,
     icon,
-    name: String(name)
-      .replace(/<[^>]*>/g, ' ')
-      .replace(/^(.{80}).+/su, '$1…'),
+    name: withoutTags(name).replace(/^(.{80}).+/su, '$1…'),
   };
 }
 

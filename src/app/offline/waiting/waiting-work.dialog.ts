@@ -11,7 +11,8 @@ import {
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { toTzDate } from '../../core/dates';
+import { formatDate, toTzDate } from '../../core/dates';
+import { fileType } from '../../core/files';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { questionAbout } from '../../core/text';
@@ -19,10 +20,13 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 import { MembersDay } from '../../signin/members-day.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { HeldFilesService } from '../files/held-files.service';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../temporary-ids';
-import { Entry, madeAt } from '../waiting-work';
-import { addressOf, isMessage, isOfMember, isSignature, labelOf } from './entry-label';
+import { Entry, isRefused, madeAt } from '../waiting-work';
+import { addressOf, isMessage, isOfMember, isSignature, labelOf, typedIn } from './entry-label';
+import { type LostJob, lostJobs } from './lost-jobs';
+import { ReplannedJobsService } from './replanned-jobs.service';
 
 /** Least milliseconds for which "Try again" is busy, so that it is seen. `LONGEST_TRY` ends it while a try hangs. */
 const SHORTEST_TRY = 500;
@@ -46,19 +50,32 @@ export class WaitingWorkModalComponent {
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
   private readonly days = inject(MembersDay);
+  private readonly files = inject(HeldFilesService);
+  private readonly replanned = inject(ReplannedJobsService);
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly isConnected = inject(NetworkService).isConnected;
   protected readonly isTrying = signal(false);
   private isAsking = false;
 
-  protected readonly rows = computed(() =>
-    [...new Set([...this.replay.refused(), ...this.replay.waiting()])].map((entry) => ({
-      ...labelOf(entry),
-      ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
-      entry,
-      made: toTzDate(this.config.timezone())(madeAt(entry.note)),
+  /** The jobs whose work can't be handed in, each with all that waits for it: only together does it make sense. */
+  protected readonly jobs = computed(() =>
+    lostJobs(this.replay.waiting()).map((lost) => ({
+      ...lost,
+      name: this.nameOf(lost),
+      labels: lost.entries.map(labelOf),
     })),
   );
+  protected readonly rows = computed(() => {
+    const ofJobs = this.jobs().flatMap(({ entries }) => entries);
+    return [...new Set([...this.replay.refused(), ...this.replay.waiting()])]
+      .filter((entry) => !ofJobs.includes(entry))
+      .map((entry) => ({
+        ...labelOf(entry),
+        ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
+        entry,
+        made: toTzDate(this.config.timezone())(madeAt(entry.note)),
+      }));
+  });
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
@@ -67,28 +84,54 @@ export class WaitingWorkModalComponent {
     this.alert.destroy();
     this.replay.noteAt = 'topCenter';
     inject(DestroyRef).onDestroy(() => (this.replay.noteAt = undefined));
-    effect(() => this.rows().length || this.close()());
+    effect(() => this.rows().length || this.jobs().length || this.close()());
+  }
+
+  private nameOf({ job, entries }: LostJob): string {
+    if (!job) return formatDate(this.config, new Date(madeAt(entries[0].note)), 'date');
+    const client = this.config.permissions().SCPI ? job.client : '';
+    const day = formatDate(this.config, job.start, 'date');
+    return [client || `#${job.workorderNo}`, day].join(' · ');
   }
 
   protected async tryAgain(): Promise<void> {
     if (this.isTrying()) return;
     this.isTrying.set(true);
     const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
-    await Promise.all([
-      pause(SHORTEST_TRY),
-      Promise.race([this.replay.tryAgain(), pause(LONGEST_TRY)]),
-    ]);
+    await Promise.all([pause(SHORTEST_TRY), Promise.race([this.tryAll(), pause(LONGEST_TRY)])]);
     this.isTrying.set(false);
   }
 
-  /** Whether the entry has a dialog that shows all of it. */
-  protected readonly isTree = ({ path }: Entry) => path === TREE_SAVE;
+  private async tryAll(): Promise<void> {
+    await this.replanned.take(this.jobs());
+    await this.replay.tryAgain();
+  }
 
-  protected show(entry: Entry): void {
-    this.modal.show({ component: 'waitingTree', entry });
+  protected readonly isRefused = isRefused;
+  protected readonly isFile = ({ list, note }: Entry) =>
+    list === 'uploadRequests' && !note.isDeleted;
+  /** Whether all of an entry can be shown here, as its record may be gone. */
+  protected readonly canShow = (entry: Entry) => entry.path === TREE_SAVE || this.isFile(entry);
+
+  protected async show(entry: Entry): Promise<void> {
+    if (entry.list !== 'uploadRequests') {
+      this.modal.show({ component: 'waitingTree', entry });
+      return;
+    }
+    const [file] = entry.item.files;
+    const contents = await this.files.read(file);
+    if (!contents) return this.alert.error(this.translate.instant('x.fileLost'));
+    const url = URL.createObjectURL(contents.bytes);
+    this.modal.open({
+      component: 'gallery',
+      files: [{ url, name: file.name, type: fileType(file.name), uuid: file.uuid }],
+      actions: { allowDownload: true, allowEditing: false, allowDelete: false, allowHide: false },
+      onClose: () => URL.revokeObjectURL(url),
+    });
   }
 
   protected readonly addressOf = addressOf;
+  protected readonly typedIn = typedIn;
   protected readonly isMessage = isMessage;
   protected readonly isSignature = isSignature;
 
@@ -113,13 +156,13 @@ export class WaitingWorkModalComponent {
     this.isAsking = false;
   }
 
-  protected async discard(entry: Entry, kind: string, name: string | number): Promise<void> {
+  protected async discard(entries: Entry[], kind: string, name: string | number): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.delete'), class: '_danger' };
-    const mayArrive = isMessage(entry.path) && !entry.note.refusal;
+    const mayArrive = entries.some(({ path, note }) => isMessage(path) && !note.refusal);
     const sure = text(mayArrive ? 'x.sureTakeBack' : 'x.sureDiscard');
     const question = questionAbout(sure, text(kind), `${name}`);
     if (!(await this.alert.confirm(question, yes))) return;
-    await this.replay.discard(entry).catch(() => this.alert.error(text('a.somethingWrong')));
+    await this.replay.discard(...entries).catch(() => this.alert.error(text('a.somethingWrong')));
   }
 }
