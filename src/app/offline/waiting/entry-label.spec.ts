@@ -1,5 +1,5 @@
 import type { Entry } from '../waiting-work';
-import { labelOf } from './entry-label';
+import { labelOf, typedIn } from './entry-label';
 
 it.each([
   [
@@ -23,4 +23,13 @@ it.each([
 ])('%s is called by its step of the day', (path, kind) => {
   const entry = { list: 'post_requests', path, body: {}, item: { url: path }, note: {} };
   expect(labelOf(entry as unknown as Entry)).toMatchObject({ kind });
+});
+
+it('all that was typed into an entry can be read', () => {
+  const [contact, notes] = [
+    { cc_client_id: 5, cc_name: 'Ann', cc_phone: '7055550100', cc_email: '' },
+    { id: 6, estimate_crew_notes: `<p>${'Mind the dog. '.repeat(9)}</p>` },
+  ].map((body) => typedIn({ body } as unknown as Entry));
+  expect(contact).toBe('Ann\n7055550100');
+  expect(notes).toBe('Mind the dog. '.repeat(9).trim());
 });

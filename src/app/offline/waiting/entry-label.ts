@@ -12,6 +12,7 @@ const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
   ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
   ...['ev_description', 'repair_description', 'injury'],
+  ...['estimate_crew_notes', 'estimate_office_notes'],
 ];
 
 const withoutTags = (text: unknown) =>

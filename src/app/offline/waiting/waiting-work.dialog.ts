@@ -131,7 +131,11 @@ export class WaitingWorkModalComponent {
   }
 
   protected readonly addressOf = addressOf;
-  protected readonly typedIn = typedIn;
+  /** What was typed into a refused entry that no screen shows, unless its name says it already. */
+  protected onlyHere({ entry, name }: { entry: Entry; name: string }): string {
+    const typed = isRefused(entry.note) && !addressOf(entry) ? typedIn(entry) : '';
+    return typed === name ? '' : typed;
+  }
   protected readonly isMessage = isMessage;
   protected readonly isSignature = isSignature;
 
