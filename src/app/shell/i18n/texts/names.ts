@@ -68,7 +68,7 @@ export const namesDictionary = {
   form: { en: 'Form', sp: 'Formulario', fr: 'Formulaire', ar: 'نموذج' },
   fullScreen: { en: 'Full screen', sp: 'Pantalla completa', fr: 'Plein écran', ar: 'ملء الشاشة' },
   goOnAllTheSame: { en: 'Go on all the same', sp: 'Continuar de todos modos', fr: 'Continuer quand même', ar: 'المتابعة رغم ذلك' },
-  handInForNewJob: { en: 'The office has planned this job again. Hand in your work for it?', sp: 'La oficina volvió a programar este trabajo. ¿Registrar en él lo que ya hizo?', fr: 'Le bureau a de nouveau planifié ce chantier. Y enregistrer votre travail?', ar: 'أعاد المكتب جدولة هذا العمل. هل تريد تسجيل ما أنجزته فيه؟' },
+  handInForNewJob: { en: 'This job is on the plan. Hand in your work for it?', sp: 'Este trabajo está en el calendario. ¿Registrar en él lo que ya hizo?', fr: "Ce chantier est à l'horaire. Y enregistrer votre travail?", ar: 'هذا العمل مدرج في الجدول. هل تريد تسجيل ما أنجزته فيه؟' },
   heading: { en: 'Heading', sp: 'Título', fr: 'Titre', ar: 'عنوان' },
   help: { en: 'Help', sp: 'Ayuda', fr: 'Aide', ar: 'المساعدة' },
   hiddenFromClient: { en: 'Hidden from the client', sp: 'Oculto para el cliente', fr: 'Masqué pour le client', ar: 'مخفي عن العميل' },
