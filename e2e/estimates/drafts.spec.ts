@@ -196,6 +196,55 @@ test('a late call of one tab does not undo the price that another has given sinc
   await expect.poll(() => onServer(server)).toEqual(['', 'Brush hauling 90']);
 });
 
+test('a line keeps the price of another device when its text is changed here; two prices are a question', async ({
+  page,
+  server,
+}) => {
+  await price(page, 'Stump grinding', '100');
+  await expect.poll(() => onServer(server)).toEqual(['', 'Stump grinding 100']);
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const onDesk = async () => {
+    const answer = await desk.ask<{ lead: { estimate: Draft } }>(
+      '/estimates/getDraftEstimate',
+      ORCHARD,
+    );
+    return answer.lead.estimate.estimates_service[0]!;
+  };
+  const priceAtDesk = async (service_price: number) => {
+    const estimates_service = { ...(await onDesk()), service_price };
+    await desk.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
+  };
+  await priceAtDesk(180);
+  await page.locator('#servDescription').fill('Two stumps at the fence');
+  await expect
+    .poll(onDesk)
+    .toMatchObject({ service_price: 180, service_description: 'Two stumps at the fence' });
+  await expect(page.locator('#servTotal')).toHaveValue('$ 180.00');
+
+  let isPriced = () => undefined as void;
+  const priced = new Promise<void>((resolve) => (isPriced = resolve));
+  await page.route('**/estimates/getDraftEstimate', (route) => priced.then(() => route.continue()));
+  await page.locator('#servTotal').fill('150');
+  await priceAtDesk(190);
+  isPriced();
+  await page.goBack();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('Saved meanwhile')).toBeVisible();
+  expect((await onDesk()).service_price).toBe(190);
+  await page.getByText('$ 150.00').last().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  const { data } = await desk.get<{ data: { lead: { estimate: Estimate } } }>(
+    `/leads/fetch/${ORCHARD.lead_id}`,
+  );
+  const { data: saved } = await desk.get<{ data: Estimate }>(
+    `/estimates/fetch/${data.lead.estimate.estimate_id}`,
+  );
+  expect(saved.estimates_service).toMatchObject([
+    { service_price: 150, service_description: 'Two stumps at the fence' },
+  ]);
+});
+
 test('what the draft has got on another device is shown before the save, and saved', async ({
   page,
   server,

@@ -172,8 +172,13 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.drafts.saveDraft();
   }
 
-  /** Sends the changes that still wait for their pause. True when the server's draft lacks nothing. */
-  flushDraft(): Promise<boolean> {
+  /**
+   * Sends the changes that still wait for their pause. True when the server's draft lacks nothing; undefined when the user
+   * doesn't decide what counts of theirs and another device's changes.
+   */
+  async flushDraft(): Promise<boolean | undefined> {
+    const estimate = this.estimate();
+    if (estimate && (await this.opening.settleDraft(estimate)) === 'left') return undefined;
     return this.drafts.flush();
   }
 

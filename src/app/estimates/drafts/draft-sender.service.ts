@@ -8,7 +8,8 @@ import type { CallPath, ReadPath } from '../../offline/calls';
 import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { changeOf, Draft, isLineSent, isSent, unsentFields } from './draft';
+import { changeOf, Draft, forgetSent, isDisputed, isLineSent, isSent, unsentFields } from './draft';
+import { DraftJoining } from './draft-joining.service';
 import { addFilesOf, FILES } from './merge-drafts';
 
 interface DraftIds {
@@ -24,6 +25,7 @@ interface DraftIds {
 export class DraftSender {
   private readonly ask = inject(AskService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly joining = inject(DraftJoining);
   private readonly state = inject(EstimateState);
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
   /** The drafts for which an urgent job waits. */
@@ -58,10 +60,17 @@ export class DraftSender {
    * refuses is retried the next time. `noted` is called after each answer.
    */
   async send(draft: Draft, noted: () => void): Promise<boolean> {
+    // another device may have gone on with it
+    const { data, failure } = await this.read(draft);
+    if (failure) return false;
+    if (data) await this.joining.joinContent(draft, data);
+    else forgetSent(draft);
     const tried = new Set<ServiceModel>();
+    const isNext = (line: ServiceModel) =>
+      !isLineSent(draft, line) && !isDisputed(draft, line.tempId!) && !tried.has(line);
     while (!this.urgent.has(draft) && (await this.sendRemoved(draft))) {
       const { estimate } = draft;
-      const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
+      const line = estimate.items.find(isNext);
       if (!line) {
         await this.sendFields(draft);
         noted();
@@ -77,11 +86,12 @@ export class DraftSender {
 
   /** Removes deleted lines on the server. False if that failed: later lines would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
-    if (!draft.progress.removed.length) return true;
+    const ids = draft.progress.removed.filter((id) => !isDisputed(draft, id));
+    if (!ids.length) return true;
     const { data, failure } = await this.read(draft);
     if (failure) return false;
     const lines = [...(data?.estimates_service ?? [])];
-    for (const id of draft.progress.removed) {
+    for (const id of ids) {
       const serviceIndex = lines.findIndex(({ tempId }) => Number(tempId) === id);
       if (serviceIndex >= 0) {
         const criteria = { serviceIndex };
@@ -90,6 +100,7 @@ export class DraftSender {
         lines.splice(serviceIndex, 1);
       }
       draft.progress.removed = draft.progress.removed.filter((other) => other !== id);
+      delete draft.progress.seen?.[id];
     }
     return this.sendRemoved(draft);
   }
@@ -100,9 +111,11 @@ export class DraftSender {
     const crew = (id: number) => this.catalogue.crew(id);
     const id = line.tempId!;
     const { time } = changeOf(draft.progress, id);
+    const answered = noteSending(draft, { [id]: this.joining.rowOf(line, draft.estimate) });
     const { failure } = await this.post(draft, '/estimates/setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
     });
+    if (!failure) answered();
     const last = changeOf(draft.progress, id);
     if (!failure && last.time === time) draft.progress.lines[id] = { ...last, isSent: true };
     return !failure || (failure === 'refused' && !isTemporaryId(leadId));
@@ -116,9 +129,13 @@ export class DraftSender {
       this.state.redraw();
     }
     const sent = { ...draft.progress.fields };
-    const body = unsentFields(draft);
+    const body = Object.fromEntries(
+      Object.entries(unsentFields(draft)).filter(([name]) => !isDisputed(draft, name)),
+    );
     if (!Object.keys(body).length) return;
+    const answered = noteSending(draft, body);
     const { failure } = await this.post(draft, '/estimates/setEstimateDraftField', body);
+    if (!failure) answered();
     const { fields } = draft.progress;
     for (const name of failure ? [] : Object.keys(body)) {
       if (fields[name] === sent[name]) fields[name] = { time: sent[name].time };
@@ -137,4 +154,13 @@ export class DraftSender {
       ...body,
     });
   }
+}
+
+/** Notes what the server may have from now on. The returned function notes that it has it. */
+function noteSending({ progress }: Draft, values: Record<string, unknown>): () => void {
+  const seen = (progress.seen ??= {});
+  for (const [key, value] of Object.entries(values)) seen[key] = [...(seen[key] ?? []), value];
+  return () => {
+    for (const [key, value] of Object.entries(values)) progress.seen![key] = [value];
+  };
 }

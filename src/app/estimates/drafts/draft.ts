@@ -1,5 +1,7 @@
+import { deepClone } from '../../core/records';
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
+import { draftFieldsOf } from './draft-fields';
 
 /** An estimate that isn't saved yet. The server and the device each keep one for a lead. */
 export interface Draft {
@@ -17,6 +19,13 @@ export interface Progress {
   lines: Record<number, LineChange>;
   /** The `tempId`s of removed lines that the server may still have. */
   removed: number[];
+  /**
+   * What the server had of the fields and lines when this device last heard of them, by their names and `tempId`s: more
+   * than one version each while an answer is missing.
+   */
+  seen?: Record<string, unknown[]>;
+  /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
+  disputed?: string[];
   /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
   files?: string[];
 }
@@ -32,7 +41,12 @@ export interface LineChange {
 export const newDraft = (key: string, estimate: WorkingEstimate): Draft => ({
   key,
   estimate,
-  progress: { fields: {}, lines: {}, removed: [] },
+  progress: {
+    ...{ fields: {}, lines: {}, removed: [] },
+    seen: Object.fromEntries(
+      Object.entries(draftFieldsOf(estimate)).map(([name, value]) => [name, [deepClone(value)]]),
+    ),
+  },
 });
 
 /** The last change of a line. The `tempId` tells the time of a line that is still as it was added. */
@@ -41,6 +55,14 @@ export const changeOf = ({ lines }: Progress, tempId: number): LineChange =>
 
 export const isLineSent = ({ progress }: Draft, { tempId }: ServiceModel) =>
   !!changeOf(progress, tempId!).isSent;
+
+/** Whether the user has changed a field since the server has had it. */
+export const isUnsent = ({ progress }: Draft, name: string) =>
+  'value' in (progress.fields[name] ?? {});
+
+/** Whether the user first has to decide what counts in a field or line. */
+export const isDisputed = ({ progress }: Draft, key: string | number) =>
+  !!progress.disputed?.includes(String(key));
 
 /** The fields that the server lacks, by the names under which they are sent. */
 export const unsentFields = ({ progress }: Draft): Record<string, unknown> =>
@@ -57,5 +79,9 @@ export const isSent = (draft: Draft) =>
 
 /** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
-  for (const change of Object.values(progress.lines)) delete change.isSent;
+  progress.disputed = [];
+  for (const [id, change] of Object.entries(progress.lines)) {
+    delete change.isSent;
+    delete progress.seen?.[id];
+  }
 }

@@ -12,6 +12,7 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
+import { DraftJoining } from './draft-joining.service';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 
@@ -22,6 +23,7 @@ const lineOf = (tempId: number, name: string): ServiceModel =>
 function start() {
   localStorage.clear();
   const calls: [call: string, body: Record<string, unknown>][] = [];
+  const changes = () => calls.splice(0).filter(([call]) => call !== 'getDraftEstimate');
   const server = {
     calls,
     answer: {} as Answer<unknown>,
@@ -29,9 +31,9 @@ function start() {
     files: [] as FileModel[],
     /** The leads that were made without network, with the ids that the server has given them. */
     settled: [] as { item: { name: string; id: number } }[],
-    /** The calls since `heard` was last called, each as one word. */
+    /** The changes since `heard` was last called, each as one word. */
     heard: () =>
-      calls.splice(0).map(([call, { estimates_service: line, criteria, ...fields }]) => {
+      changes().map(([call, { estimates_service: line, criteria, ...fields }]) => {
         const { service_name } = (line ?? {}) as { service_name?: string };
         const { serviceIndex } = (criteria ?? {}) as { serviceIndex?: number };
         return service_name ?? serviceIndex ?? (fields['estimate_crew_notes'] as string) ?? call;
@@ -49,6 +51,7 @@ function start() {
       { provide: AlertService, useValue: {} },
       { provide: AskService, useValue: { post } },
       { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
+      { provide: DraftJoining, useValue: { joinContent: none, rowOf: none } },
       { provide: EstimatePricing, useValue: {} },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
@@ -97,7 +100,7 @@ it('removes a line at the place that it has on the server, and drops what waited
   drafts.deleteDraftItem(grind);
   estimate.items.pop();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(server.heard()).toEqual(['getDraftEstimate', 1, 'Prune']);
+  expect(server.heard()).toEqual([1, 'Prune']);
 });
 
 it('goes on later with what the server has not taken, also after a restart', async () => {

@@ -90,9 +90,10 @@ it('keeps what the user changes while a draft is open but its lead is still on i
   await vi.advanceTimersByTimeAsync(3000);
   answer();
   await opening;
-  expect(estimate).toMatchObject({ officeNotes: 'Gate code 4711', items: [line] });
+  expect(estimate).toMatchObject({ officeNotes: 'Gate\nGate code 4711', items: [line] });
   await vi.advanceTimersByTimeAsync(3000);
-  expect(calls).toEqual(['getDraftEstimate', 'setEstimateDraftService', 'setEstimateDraftField']);
+  const changes = calls.filter((call) => call !== 'getDraftEstimate');
+  expect(changes).toEqual(['setEstimateDraftService', 'setEstimateDraftField']);
 });
 
 it('opens a lead’s estimate for its own client, whomever the address names', async () => {

@@ -6,7 +6,8 @@ import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
-import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { MergeService } from '../../offline/merge/merge.service';
+import type { Choices, Clash } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -16,20 +17,20 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { fullAddress } from '../../signin/models/server-image';
-import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
+import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { isKnown } from '../saving/estimate-payload';
-import { schemeHold } from '../scheme/scheme-state';
-import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateChanges } from './estimate-changes.service';
+import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
-import { addDrafted, leftDiscount, takeFromServer } from './merge-drafts';
+import { addDrafted, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
@@ -47,6 +48,7 @@ export class EstimateOpening {
   private readonly pricing = inject(EstimatePricing);
   private readonly drafts = inject(EstimateDrafts);
   private readonly documents = inject(EstimateDraftDocuments);
+  private readonly joining = inject(DraftJoining);
   private readonly sender = inject(DraftSender);
   private readonly saved = inject(SavedEstimates);
   private readonly leads = inject(LeadService);
@@ -54,8 +56,8 @@ export class EstimateOpening {
   private readonly config = inject(ConfigService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly changes = inject(EstimateChanges);
-  private readonly images = inject(ImageBackupService);
-  private readonly ux = inject(UxService);
+  private readonly merge = inject(MergeService);
+  private readonly shared = inject(SharedEstimate);
   private readonly money = new MoneyPipe();
 
   private latest: Promise<unknown> = Promise.resolve();
@@ -74,28 +76,58 @@ export class EstimateOpening {
   }
 
   /**
-   * Takes over what the draft of the open estimate has got elsewhere. True when that changes what the user would save.
-   * Saved estimates have no draft, and without an answer all stays as it is. `isSaving`: what the server's draft still lacks
-   * isn't sent before, as the save has it all.
+   * Takes over what the draft of the open estimate has got elsewhere. Saved estimates have no draft, and without an answer all
+   * stays as it is.
    */
-  async joinDraft(estimate: WorkingEstimate, isSaving = false): Promise<boolean> {
+  async joinDraft(estimate: WorkingEstimate): Promise<void> {
+    const draft = await this.draftOf(estimate);
+    if (draft) await this.sender.inTurn(draft, () => this.join(draft));
+  }
+
+  /**
+   * Joins the draft before a save or preview, and asks the user what counts where another device has changed the same. What the
+   * server's draft still lacks isn't sent before, as a save has it all. "joined" if the user would save something else than
+   * they have seen; "left" if they don't decide.
+   */
+  async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
+    const draft = await this.draftOf(estimate);
+    if (!draft) return 'same';
+    const before = filled(this.saved.snapshotOf(estimate));
+    const isDecided = await this.sender.inTurn(draft, () => this.settle(draft), true);
+    if (!isDecided) return 'left';
+    const after = filled(this.saved.snapshotOf(estimate));
+    return isSameSave(before, after) ? 'same' : 'joined';
+  }
+
+  private async draftOf(estimate: WorkingEstimate): Promise<Draft | undefined> {
     const draft = estimate._id ? undefined : await this.drafts.find(estimate.leadId);
-    if (draft?.estimate !== estimate) return false;
-    const join = async () => {
-      const { data, failure } = await this.sender.read(draft);
-      if (failure || !data || !this.state.isOpen(estimate)) return false;
-      const before = filled(this.saved.snapshotOf(estimate));
-      const held = await this.heldScheme(estimate);
-      const { scheme } = estimate;
-      this.takeServerDraft(draft, data);
-      // the server doesn't have this drawing yet
-      if (held || this.state.schemeIsStoring()) estimate.scheme = scheme;
-      completeEstimate(estimate, this.saved.company());
-      await this.priceLines(estimate);
-      void this.drafts.saveDraft();
-      return !isSameSave(before, filled(this.saved.snapshotOf(estimate)));
-    };
-    return this.sender.inTurn(draft, join, isSaving);
+    return draft?.estimate === estimate ? draft : undefined;
+  }
+
+  /** Joins a draft with the server's until nothing is left to ask the user. False if they don't decide. */
+  private async settle(draft: Draft): Promise<boolean> {
+    const { data, clashes } = await this.join(draft);
+    if (!clashes.length) return true;
+    const rows = clashes.map((clash) => ({ key: clash.key, ...this.shared.describe(clash) }));
+    const choices = await this.merge.whatCounts(rows, false, draft.estimate.client.name ?? '');
+    if (!choices) return false;
+    await this.join(draft, { data, choices });
+    // it may have been changed again while the user was thinking
+    return this.settle(draft);
+  }
+
+  private async join(
+    draft: Draft,
+    known?: { data?: RawEstimateDraft; choices: Choices },
+  ): Promise<{ data?: RawEstimateDraft; clashes: Clash[] }> {
+    const { estimate } = draft;
+    const { data } = known ?? (await this.sender.read(draft));
+    if (!data || !this.state.isOpen(estimate)) return { clashes: [] };
+    const clashes = await this.joining.join(draft, data, known?.choices);
+    completeEstimate(estimate, this.saved.company());
+    await this.priceLines(estimate);
+    void this.drafts.saveDraft();
+    return { data, clashes };
   }
 
   /** Ends when the estimate that was opened last has all that the server knew of it, or can't get that. */
@@ -181,7 +213,8 @@ export class EstimateOpening {
       const { estimate } = draft;
       if (lead && client) this.takeRecords(estimate, lead, client, contact);
       if (isOutdated) await this.drafts.follow(draft);
-      else if (!answer.failure) this.takeServerDraft(draft, answer.data);
+      else if (answer.data) await this.joining.join(draft, answer.data);
+      else if (!answer.failure) forgetSent(draft);
       completeEstimate(estimate, this.saved.company());
       if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
@@ -219,15 +252,9 @@ export class EstimateOpening {
     Object.assign(estimate.lead, { projectContact, projectContactId });
   }
 
-  private takeServerDraft(draft: Draft, raw: RawEstimateDraft | undefined): void {
-    if (!raw) return forgetSent(draft);
-    const server = this.ux.getFormattedEstimateDraft({ draft: raw });
-    takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
-  }
-
   /** Takes the scheme's drawing from the device, if the server doesn't have it yet. */
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
-    const held = await this.heldScheme(estimate);
+    const held = await this.joining.heldScheme(estimate);
     if (!this.state.isOpen(estimate)) return;
     if (held) {
       estimate.scheme = held;
@@ -236,10 +263,6 @@ export class EstimateOpening {
     estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
     this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
     this.state.redraw();
-  }
-
-  private heldScheme({ leadId }: WorkingEstimate): Promise<SchemeState | null> {
-    return this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
   }
 
   private async readSaved(

@@ -1,7 +1,7 @@
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { isLineSent, newDraft } from './draft';
-import { addDrafted, takeFromServer, takeFromTab } from './merge-drafts';
+import { newDraft } from './draft';
+import { addDrafted, takeFromTab } from './merge-drafts';
 
 /** Makes a draft from "A b C": a capital for a line that the server has, a small letter for one changed since. */
 function draftOf(text: string, removed = '') {
@@ -20,39 +20,6 @@ function draftOf(text: string, removed = '') {
 const idOf = (name: string) => name.toUpperCase().charCodeAt(0);
 const lineOf = (name: string) => ({ tempId: idOf(name), files: [] }) as unknown as ServiceModel;
 const textOf = ({ items }: WorkingEstimate) => items.map(({ name }) => name).join(' ');
-
-it.each([
-  ['a draft that was begun elsewhere', '', '', 'A B', 'A B'],
-  ['changes of both', 'A b c', '', 'A B D', 'A b c D'],
-  ['a line that was removed elsewhere', 'A B C', '', 'A C', 'A C'],
-  ['… although it was changed here', 'A b C', '', 'A C', 'A b C'],
-  ['a line that was removed here', 'A C', 'B', 'A B C', 'A C'],
-])('takes from the server %s', (_, own, removed, server, result) => {
-  const draft = draftOf(own, removed);
-  const before = draft.estimate.items.find(({ name }) => name === 'A');
-  takeFromServer(draft, draftOf(server).estimate, {});
-  expect(textOf(draft.estimate)).toBe(result);
-  // a screen that shows a line goes on with it
-  if (before) expect(draft.estimate.items).toContain(before);
-  for (const line of draft.estimate.items) expect(isLineSent(draft, line)).toBe(line.name < 'a');
-});
-
-it('has a line without an id sent with one, and puts it in the place of none', () => {
-  const draft = draftOf('A b');
-  const line = { name: 'X', files: [] } as unknown as ServiceModel;
-  takeFromServer(draft, { items: [...draftOf('A').estimate.items, line] }, {});
-  expect(textOf(draft.estimate)).toBe('A b X');
-  expect([line.tempId, isLineSent(draft, line)]).toEqual([expect.any(Number), false]);
-});
-
-it('keeps the fields that are changed here, and those that the server was never told', () => {
-  const draft = draftOf('');
-  Object.assign(draft.estimate, { officeNotes: 'mine', crewNotes: 'mine', phones: ['1'] });
-  draft.progress.fields = { estimate_office_notes: { time: 1, value: 'mine' } };
-  const server = { officeNotes: 'theirs', crewNotes: 'theirs', phones: [] };
-  takeFromServer(draft, server, { estimate_office_notes: 'theirs', estimate_crew_notes: 'theirs' });
-  expect(draft.estimate).toMatchObject({ officeNotes: 'mine', crewNotes: 'theirs', phones: ['1'] });
-});
 
 it('joins the changes of two tabs', () => {
   const [one, other] = [draftOf('A b c', 'E'), draftOf('A B d E', 'C')];

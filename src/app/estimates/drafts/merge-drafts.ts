@@ -1,4 +1,4 @@
-import { deepClone, newTemporaryId } from '../../core/records';
+import { deepClone, deepEqual } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
 import { serverPathOf } from '../../offline/save-body';
 import { isScheme } from '../../signin/models/estimate.model';
@@ -8,13 +8,11 @@ import { allLines } from '../lines/line-order';
 import { isPicked } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import type { SavedEstimate } from './opened-estimate';
-import { changeOf, Draft, isLineSent, Progress } from './draft';
+import { changeOf, Draft, Progress } from './draft';
 import { createPayloadForDraftFilesWithPdf } from './draft-files';
 
 /** The name under which the list of the estimate's own files is sent. */
 export const FILES = 'pre_uploaded_client_files';
-
-const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
 /** The estimate's fields that the server's draft has too, by the names under which they are sent. */
 const sentFields = {
@@ -34,34 +32,6 @@ const sentFields = {
   estimate_pdf_files: 'estimatePdfFiles',
   presave_scheme: 'scheme',
 } as const satisfies Record<string, keyof WorkingEstimate>;
-
-/** Merges the server's draft into the device's. `server` is made from the server's record `raw`. */
-export function takeFromServer(
-  draft: Draft,
-  server: Partial<WorkingEstimate>,
-  raw: Record<string, unknown>,
-): void {
-  addFilesOf(draft, server.clientFiles ?? []);
-  const { estimate, progress } = draft;
-  const items = server.items ?? [];
-  const lines: Progress['lines'] = {};
-  for (const line of estimate.items.filter((line) => isLineSent(draft, line))) {
-    // another device has removed the line, unless the server still has it
-    lines[line.tempId!] = { time: changeOf(progress, line.tempId!).time, isRemoved: true };
-  }
-  for (const line of items) {
-    if (line.tempId) lines[line.tempId] = { time: lines[line.tempId]?.time ?? 0, isSent: true };
-  }
-  // Lines that were made on the web have no id. They get one, as the server finds a line by it.
-  for (const line of allLines(items)) line.tempId ??= newTemporaryId();
-  takeOver(
-    draft,
-    server,
-    { fields: {}, lines, removed: [] },
-    // a map of the trees that the draft was made of stands among the other files
-    (name) => (raw[name] ?? null) !== null || (name === FILES && isFilled(raw['client_files'])),
-  );
-}
 
 /**
  * Adds the files that another device has put into the server's draft, if this one's list has changed too: that replaces the
@@ -99,7 +69,7 @@ const keysOf = ({ uuid, filepath }: FileModel): string[] =>
  */
 export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): boolean {
   const isMissing = hasNewer(draft, other);
-  takeOver(draft, other.estimate, other.progress, () => true);
+  takeOver(draft, other.estimate, other.progress);
   // both tabs save the same estimate
   draft.estimate.temporaryId ??= other.estimate.temporaryId;
   return isMissing;
@@ -168,7 +138,6 @@ function takeOver(
   { estimate, progress }: Draft,
   other: Partial<WorkingEstimate>,
   others: Progress,
-  has: (name: string) => boolean,
 ): void {
   const isKept = (name: string): boolean => {
     const [own, theirs] = [progress.fields[name], others.fields[name]];
@@ -177,7 +146,7 @@ function takeOver(
   const clientFiles = joinFiles(estimate.clientFiles, other.clientFiles ?? []);
   const values: Partial<WorkingEstimate> = { ...other, clientFiles };
   for (const [name, field] of Object.entries(sentFields)) {
-    if (has(name) && !isKept(name)) Object.assign(estimate, { [field]: values[field] });
+    if (!isKept(name)) Object.assign(estimate, { [field]: values[field] });
   }
   const kept = Object.entries(progress.fields).filter(([name]) => isKept(name));
   progress.fields = { ...progress.fields, ...others.fields, ...Object.fromEntries(kept) };
@@ -204,6 +173,15 @@ function takeOver(
   progress.lines = lines;
   progress.removed = [...new Set([...others.removed, ...progress.removed])];
   progress.files = [...new Set([...(others.files ?? []), ...(progress.files ?? [])])];
+  const seen = [progress.seen ?? {}, others.seen ?? {}];
+  progress.seen = Object.fromEntries(
+    seen.flatMap(Object.keys).map((key) => {
+      const versions = seen.flatMap((one) => one[key] ?? []);
+      const isFirst = (version: unknown, place: number) =>
+        versions.findIndex((one) => deepEqual(one, version)) === place;
+      return [key, versions.filter(isFirst)];
+    }),
+  );
 }
 
 /**
@@ -225,5 +203,5 @@ function joinLines(
 }
 
 /** The other list of files, but with the own records of the files that both have, as an upload may be under way. */
-const joinFiles = <T extends { uuid?: string }>(own: T[], other: T[]): T[] =>
+export const joinFiles = <T extends { uuid?: string }>(own: T[], other: T[]): T[] =>
   other.map((file) => own.find(({ uuid }) => uuid && uuid === file.uuid) ?? file);

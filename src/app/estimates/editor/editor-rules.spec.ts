@@ -1,6 +1,6 @@
 import { convertToParamMap } from '@angular/router';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
-import { draftFieldsOf } from './draft-fields';
+import { draftFieldsOf } from '../drafts/draft-fields';
 import { isMeant, targetOf, titleOf } from './editor-target';
 import { lacksLines } from './lacks-lines';
 

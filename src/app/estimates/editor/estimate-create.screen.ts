@@ -32,7 +32,7 @@ import { LeadInfoComponent } from '../lines/lead-info.component';
 import { ServicePickerComponent } from '../lines/service-picker.component';
 import { ServicesViewComponent } from '../lines/services-view.component';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { draftFieldsOf } from './draft-fields';
+import { draftFieldsOf } from '../drafts/draft-fields';
 import { EditorTarget, isMeant, targetOf, titleOf } from './editor-target';
 import { EstimateEditing } from './estimate-editing.service';
 import { EstimateDockComponent } from './estimate-dock.component';

@@ -158,7 +158,7 @@ export class EstimateDockComponent {
     await this.work('preview', async () => {
       const { clientId, leadId, brandId } = this.estimates.estimate()!;
       const isWhole = await this.estimates.flushDraft();
-      if (this.destroyRef.destroyed) return;
+      if (this.destroyRef.destroyed || isWhole === undefined) return;
       if (!isWhole) return this.alert.error(this.text('a.somethingWrongNoInternet'));
       this.estimates.blockRestoreToggling.set(true);
       const ids = `client_id=${clientId}&lead_id=${leadId}&brand_id=${brandId}`;

@@ -9,7 +9,7 @@ import { reportBegunWork } from '../../core/unsaved';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { draftFieldsOf, EditorFields } from './draft-fields';
+import { draftFieldsOf, EditorFields } from '../drafts/draft-fields';
 
 /** The addresses between which an estimate stays open: the editor, its lines, its scheme, and a document to look at. */
 const EDITING = /^\/((estimator|fieldworker)\/(estimate\/create|service)|pdf)\b/;

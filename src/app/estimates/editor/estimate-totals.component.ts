@@ -4,7 +4,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { EstimateService } from '../estimate.service';
 import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
-import type { EditorFields } from './draft-fields';
+import type { EditorFields } from '../drafts/draft-fields';
 import { EstimateEditing } from './estimate-editing.service';
 
 /** The estimate's sums. Discount and tax are changed here. */

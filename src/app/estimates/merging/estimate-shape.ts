@@ -67,6 +67,23 @@ export const estimateShape: MergeShape = {
   ],
 };
 
+/** How a draft's lines are merged: only the device gives them ids. */
+const draftedLine: RowShape = {
+  ...ownLine,
+  ...{ id: 'tempId', newId: 'tempId', closedBy: 'tempId' },
+  sets: ['photos'],
+  fixed: [...ownLine.fixed!, 'id', 'invoice_id'],
+};
+
+/** How drafts are merged: their lines as in a save, their fields as `draftFieldsOf` gives them. */
+export const draftShape: MergeShape = {
+  groups: [[...TAX, 'tax_label', 'tax_by_location']],
+  computed: ['estimate_tax_rate', 'tax_label', 'tax_by_location'],
+  texts: ['estimate_office_notes', 'estimate_crew_notes'],
+  sets: ['tags', 'emails', 'phones'],
+  rows: { estimates_service: { ...draftedLine, rows: { bundles_services: draftedLine } } },
+};
+
 const linesIn = (body: Payload) => listIn(body.estimates_service);
 
 /** The lines of a save, with those in bundles. */

@@ -71,11 +71,13 @@ export class EstimateSaving {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
       // nobody saves a total that they haven't seen
-      const isJoined = await this.opening.joinDraft(estimate, true);
-      if (isJoined) this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
-      const saved = isJoined
-        ? undefined
-        : await this.changes.whileSaving(estimate, () => this.save(estimate, type));
+      const joined = await this.opening.settleDraft(estimate);
+      if (joined === 'joined')
+        this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
+      const saved =
+        joined === 'same'
+          ? await this.changes.whileSaving(estimate, () => this.save(estimate, type))
+          : undefined;
       if (saved) void this.changes.forget(estimate);
       else void this.drafts.flush();
       return saved;

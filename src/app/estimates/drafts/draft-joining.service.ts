@@ -1,0 +1,85 @@
+import { inject, Service } from '@angular/core';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import type { Choices, Clash } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateState } from '../estimate-state.service';
+import { setItemIndexes, setItemPositions } from '../lines/line-order';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { itemForBackend } from '../saving/item-for-backend';
+import { schemeHold } from '../scheme/scheme-state';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import type { Draft } from './draft';
+import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
+
+/** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
+@Service()
+export class DraftJoining {
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly images = inject(ImageBackupService);
+  private readonly pricing = inject(EstimatePricing);
+  private readonly state = inject(EstimateState);
+  private readonly ux = inject(UxService);
+
+  /**
+   * Takes over what the server's draft has got elsewhere. Gives the clashes about which the user has to decide; their
+   * `choices` come with a second call.
+   */
+  async join(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
+    const { estimate } = draft;
+    const isHeld = !!(await this.heldScheme(estimate)) || this.state.schemeIsStoring();
+    const { scheme } = estimate;
+    takeFiles(draft, this.read(raw), { ...raw });
+    // the server doesn't have this drawing yet
+    if (isHeld) estimate.scheme = scheme;
+    return this.joinContent(draft, raw, choices);
+  }
+
+  /** Does the same with all but the files and the drawing, which may be on their way. */
+  async joinContent(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
+    const { estimate } = draft;
+    const form = this.lineForm(estimate);
+    const joined = takeFromServer(draft, this.read(raw), { ...raw }, form, choices);
+    if (joined.isChanged) await this.showChanged(estimate);
+    return joined.clashes;
+  }
+
+  private read(draft: RawEstimateDraft): Partial<WorkingEstimate> {
+    return this.ux.getFormattedEstimateDraft({ draft }) as Partial<WorkingEstimate>;
+  }
+
+  /** A line as the server will have it once it is sent, for `Progress.seen`. */
+  rowOf(line: ServiceModel, estimate: WorkingEstimate): Payload {
+    return briefRow(line, this.lineForm(estimate));
+  }
+
+  /** The scheme's drawing that the device holds until the server has it. */
+  heldScheme({ leadId }: WorkingEstimate): Promise<SchemeState | null> {
+    return this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
+  }
+
+  /** Numbers and prices the lines. Their costs depend on the company's crews and machines. */
+  private async showChanged(estimate: WorkingEstimate): Promise<void> {
+    setItemIndexes(estimate.items);
+    setItemPositions(estimate.items);
+    if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
+    if (!this.state.isOpen(estimate)) return;
+    this.pricing.priceAll(estimate.items);
+    this.pricing.calculateEstimate();
+  }
+
+  private lineForm({ clientId, leadId }: WorkingEstimate): LineForm {
+    const context = {
+      ...{ clientId, leadId, isKnown: false },
+      crew: (id: number) => this.catalogue.crew(id),
+    };
+    return {
+      save: (line) => itemForBackend(line, context, { isSave: true }),
+      read: (row) =>
+        this.read({ estimates_service: [row] } as unknown as RawEstimateDraft).items![0],
+    };
+  }
+}

@@ -1,0 +1,216 @@
+import { deepEqual } from '../../core/records';
+import { type Choices, type Clash, mergeThree, saysSame } from '../../offline/merge/three-way';
+import { type Payload, snapshot } from '../../offline/offline-request';
+import { listIn, serverPathOf } from '../../offline/save-body';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { allLines } from '../lines/line-order';
+import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { changeOf, type Draft, isLineSent, isUnsent } from './draft';
+import { draftFieldsOf } from './draft-fields';
+import { addFilesOf, FILES, joinFiles } from './merge-drafts';
+
+/** Converts a line to the form in which it is sent, and back. */
+export interface LineForm {
+  save(line: ServiceModel): Payload;
+  read(row: Payload): ServiceModel;
+}
+
+/** The fields that are merged, by a name under which they are sent. */
+const mergedFields = {
+  estimate_brand_id: 'brandId',
+  estimate_office_notes: 'officeNotes',
+  estimate_crew_notes: 'crewNotes',
+  tags: 'tags',
+  emails: 'emails',
+  phones: 'phones',
+  send: 'isSendEmail',
+  sendsms: 'isSendSms',
+  isCustomEmail: 'isCustomEmail',
+  discount: 'discount',
+  estimate_tax_value: 'tax',
+  tax_by_location: 'taxByLocation',
+} as const satisfies Record<string, keyof WorkingEstimate>;
+
+/**
+ * Merges the fields and lines of the server's draft into the device's, in place, as screens hold it. `server` is made from the server's record `raw`.
+ * Where the user and another device have changed the same, each keeps its value until `choices` say what counts; `clashes`
+ * are those that are left.
+ */
+export function takeFromServer(
+  draft: Draft,
+  server: Partial<WorkingEstimate>,
+  raw: Record<string, unknown>,
+  form: LineForm,
+  choices: Choices = {},
+): { clashes: Clash[]; isChanged: boolean } {
+  const { estimate, progress } = draft;
+  const items = server.items ?? [];
+  const named = new Set(items.flatMap(({ tempId }) => tempId ?? []));
+  nameLines(items, estimate.leadId);
+
+  const told = Object.fromEntries(
+    Object.entries(mergedFields).flatMap(([name, field]) =>
+      (raw[name] ?? null) === null ? [] : [[field, server[field]]],
+    ),
+  );
+  const mine = bodyOf(estimate, form);
+  const theirs = bodyOf({ ...estimate, ...told, items }, form);
+  const seen = versionsOf(draft, mine, theirs);
+  const open = (body: Payload) => openSave(body, { seen, mine, theirs });
+  const joined = mergeThree(seen.map(open), open(mine), open(theirs), draftShape, choices);
+  const [before, merged] = [open(mine), joined.merged].map((it) => closeSave(it, theirs, seen));
+
+  for (const field of Object.values(mergedFields)) {
+    const names = Object.keys(draftFieldsOf({ [field]: estimate[field] }));
+    if (names.every((name) => saysSame(merged[name], before[name]))) continue;
+    const isWhole = field === 'tax' || field === 'discount';
+    Object.assign(estimate, { [field]: isWhole ? told[field] : merged[names[0]] });
+  }
+  const fields = snapshot(draftFieldsOf(estimate));
+  for (const [name, value] of Object.entries(fields))
+    if (isUnsent(draft, name)) progress.fields[name] = { ...progress.fields[name], value };
+
+  const former = estimate.items;
+  estimate.items = takeLines([former, items], [rowsOf(before), rowsOf(merged)], form);
+  const has = (list: ServiceModel[], id?: number) => list.some(({ tempId }) => tempId === id);
+  for (const { tempId } of former) {
+    const { time } = changeOf(progress, tempId!);
+    // for another tab that still has it
+    if (!has(estimate.items, tempId)) progress.lines[tempId!] = { time, isRemoved: true };
+  }
+  for (const { tempId = 0 } of estimate.items.filter((line) => !has(former, line.tempId))) {
+    const time = progress.lines[tempId]?.time ?? 0;
+    progress.lines[tempId] = { time, isSent: named.has(tempId) };
+  }
+  progress.removed = progress.removed.filter((id) => !has(estimate.items, id));
+
+  const clashes = joined.clashes.filter(({ key }) => !(key in choices));
+  // the key of a clash in a line begins with the name of the list and the line's id
+  progress.disputed = clashes.flatMap(({ key, list }) =>
+    list ? [key.split(' ')[1]] : key.split(','),
+  );
+  const known: Record<string, unknown> = Object.fromEntries([
+    ...Object.keys(draftFieldsOf(told)).map((name) => [name, theirs[name]]),
+    ...rowsOf(briefSave(theirs)).map((row) => [row.tempId, row]),
+  ]);
+  const isLeft = (key: string) =>
+    progress.disputed!.includes(key) || !(key in known || /^\d/.test(key));
+  progress.seen = {
+    ...Object.fromEntries(Object.entries(known).map(([key, value]) => [key, [value]])),
+    ...Object.fromEntries(Object.entries(progress.seen ?? {}).filter(([key]) => isLeft(key))),
+  };
+  return { clashes, isChanged: !saysSame(before, merged) };
+}
+
+const rowsOf = (body: Payload): Payload[] => listIn(body.estimates_service);
+
+/** Takes over the files of the server's draft, and the drawing of its scheme, unless the user has changed them. */
+export function takeFiles(
+  draft: Draft,
+  server: Partial<WorkingEstimate>,
+  raw: Record<string, unknown>,
+): void {
+  const { estimate } = draft;
+  addFilesOf(draft, server.clientFiles ?? []);
+  const clientFiles = joinFiles(estimate.clientFiles, server.clientFiles ?? []);
+  const { estimatePdfFiles, scheme } = server;
+  // a map of the trees that the draft was made of stands among the other files
+  const isThere = raw[FILES] || listIn(raw['client_files']).length;
+  if (isThere && !isUnsent(draft, FILES)) Object.assign(estimate, { clientFiles });
+  if (raw['estimate_pdf_files'] && !isUnsent(draft, 'estimate_pdf_files'))
+    Object.assign(estimate, { estimatePdfFiles });
+  if (raw['presave_scheme'] && !isUnsent(draft, 'presave_scheme'))
+    Object.assign(estimate, { scheme });
+}
+
+/**
+ * Gives an id to the lines that were made on the web, as the server finds a line by it. It is the same one at each reading
+ * until the server has the line with it.
+ */
+function nameLines(items: ServiceModel[], leadId: number): void {
+  const lines = allLines(items);
+  const taken = new Set(lines.map(({ tempId }) => tempId));
+  lines.forEach((line, place) => {
+    let id = 1e12 + leadId * 1000 + place;
+    while (!line.tempId && taken.has(id)) id++;
+    taken.add((line.tempId ??= id));
+  });
+}
+
+function bodyOf(estimate: WorkingEstimate, form: LineForm): Payload {
+  const lines = estimate.items.map((line) => rowOf(line, form));
+  return { ...snapshot(draftFieldsOf(estimate)), estimates_service: lines };
+}
+
+/** A line as it is merged. Of its photos only their keys count. */
+function rowOf(line: ServiceModel, form: LineForm): Payload {
+  const contents = line.items?.map((own) => rowOf(own, form));
+  return {
+    ...snapshot(form.save(line)),
+    // a new line doesn't say it
+    is_view_in_pdf: !!line.isViewInPdf,
+    photos: line.files.map(photoKey),
+    ...(contents && { items: contents, bundles_services: contents }),
+  };
+}
+
+/** A line as `Progress.seen` notes it. */
+export const briefRow = (line: ServiceModel, form: LineForm): Payload =>
+  rowsOf(briefSave({ estimates_service: [rowOf(line, form)] }))[0];
+
+const photoKey = ({ uuid, filepath, file }: ServiceModel['files'][number]) =>
+  uuid || serverPathOf(filepath) || serverPathOf(file);
+
+/**
+ * What the server may have had when the user began. Of what this device hasn't changed since it was sent, that is what it
+ * has.
+ */
+function versionsOf(draft: Draft, mine: Payload, theirs: Payload): Payload[] {
+  const { estimate, progress } = draft;
+  const { seen = {}, removed } = progress;
+  const { estimates_service: _, ...fields } = mine;
+  const known = Object.entries(fields).map(([name, value]): [string, unknown[]] => [
+    name,
+    isUnsent(draft, name) ? (seen[name] ?? []) : [value],
+  ]);
+  const lines = [
+    ...estimate.items.map((line, place) =>
+      isLineSent(draft, line) ? [rowsOf(mine)[place]] : (seen[line.tempId!] ?? []),
+    ),
+    ...removed.map((id) => seen[id] ?? rowsOf(theirs).filter(({ tempId }) => tempId === id)),
+  ];
+  const count = Math.max(1, ...[...known.map(([, all]) => all), ...lines].map((it) => it.length));
+  return Array.from({ length: count }, (_, place) => ({
+    ...Object.fromEntries(known.map(([name, all]) => [name, all[place] ?? all[0]])),
+    estimates_service: lines.flatMap((all) => all[place] ?? []) as Payload[],
+  }));
+}
+
+/**
+ * The merged lines, each as the user's own record when there is one: a screen may show it. `rows`: the user's lines before and
+ * after the merge.
+ */
+function takeLines(
+  [own, others]: ServiceModel[][],
+  [before, merged]: Payload[][],
+  form: LineForm,
+): ServiceModel[] {
+  return merged.map((row) => {
+    const isIt = ({ tempId }: { tempId?: unknown }) => tempId === row.tempId;
+    const [line, other, former] = [own.find(isIt), others.find(isIt), before.find(isIt)];
+    if (!line || !former) return other!;
+    const [was, now] = [former, row].map((it) => form.read(it) as unknown as Payload);
+    const { items: _, files: __, ...values } = { ...was, ...now };
+    for (const name of Object.keys(values))
+      if (!deepEqual(was[name], now[name])) Object.assign(line, { [name]: now[name] });
+    const files = [...line.files, ...(other?.files ?? [])];
+    const fileOf = (key: unknown) => files.find((file) => photoKey(file) === key) ?? [];
+    if (!saysSame(former.photos, row.photos)) line.files = listIn(row.photos).flatMap(fileOf);
+    if (line.items) {
+      const rows = [former, row].map((it) => listIn(it.bundles_services));
+      line.items = takeLines([line.items, other?.items ?? []], rows, form);
+    }
+    return line;
+  });
+}
