@@ -60,6 +60,20 @@ class Phone {
     await expect.poll(() => keysWith(this.page, kept), { timeout: 60_000 }).not.toEqual([]);
   }
 
+  /** Ends the app on a line that hangs, once the device has kept this. It starts anew at a later time with a good line. */
+  async endAfter(tap: () => Promise<unknown>, kept: RegExp, time: string): Promise<void> {
+    const hang = () => undefined;
+    await this.#context.route(/:3000\//, hang);
+    await tap();
+    await this.keeps(kept);
+    const url = this.page.url();
+    await this.page.close();
+    await this.#context.unroute(/:3000\//, hang);
+    this.page = await this.#context.newPage();
+    await this.page.goto(url);
+    await this.waitUntil(time);
+  }
+
   /**
    * Makes the connection slow and unreliable. The first try of each change gets no answer, though every other one of
    * them has reached the server.
@@ -199,4 +213,65 @@ test('hours on two phones: a clock-out that comes late ends the work that the ot
   await goOnline(context);
   await expect(first.page.getByText('You are clocked in since 11:40 PM')).toBeVisible();
   await other.close();
+});
+
+test('each tap of a day counts with its own time when the app ends right after it on a line that hangs', async ({
+  context,
+  company,
+}) => {
+  test.setTimeout(300_000);
+  const find = async () => (await todaysJobs(company))[NEXT]!;
+  const address = addressOf(await find());
+  const day = address.slice(-10);
+  const office = await new Office(company.port, LEADER).signIn();
+  const phone = await Phone.start(context, `${day} 23:00`);
+  const button = (name: string) => phone.page.getByRole('button', { name, exact: true });
+  const state = () => phone.page.locator('#jobStatus');
+  await phone.page.goto(address);
+  await expect(state()).toHaveText('Scheduled');
+  await phone.keeps(/Job site safety/);
+  await phone.keeps(/Leaving the site/);
+
+  await phone.waitUntil(`${day} 23:05`);
+  await phone.endAfter(() => button('Start travel').click(), /tapped/, `${day} 23:08`);
+  const map = context.waitForEvent('page');
+  await answer(phone.page, 'No');
+  await (await map).close();
+  await expect(state()).toHaveText('On my way');
+
+  await phone.waitUntil(`${day} 23:10`);
+  await phone.endAfter(
+    () => button('Start work').click(),
+    /tapped\W+ev_start_work/,
+    `${day} 23:12`,
+  );
+  await phone.page.getByLabel('Likelihood').selectOption('1 Rare');
+  await phone.page.getByLabel('Severity').selectOption('1 Scratch');
+  await phone.page.locator('.formio-component-signature canvas').dragTo(button('Send'));
+  await phone.endAfter(() => button('Send').click(), /formSubmitted.*likelihood/, `${day} 23:15`);
+  await expect(state()).toHaveText('In progress');
+
+  await phone.waitUntil(`${day} 23:20`);
+  await phone.endAfter(() => button('Finish work').click(), /tapped\W+ev_end_work/, `${day} 23:25`);
+  await phone.page.getByLabel('All tools and ropes').check();
+  await phone.page.getByLabel('No', { exact: true }).check();
+  await button('Send').click();
+  await expect(phone.page.getByLabel('Ride time')).toHaveValue('23:05');
+  await expect(phone.page.getByLabel('Start work')).toHaveValue('23:10');
+  await expect(phone.page.getByLabel('Finish work')).toHaveValue('23:20');
+  await expect
+    .poll(async () => Object.keys((await find()).forms).sort())
+    .toEqual(['finish', 'safety']);
+
+  await phone.page.goto('/profile');
+  await expect(button('Clock out')).toBeEnabled();
+  await phone.waitUntil(`${day} 23:30`);
+  const morning = `${addDays(day, 1)} 06:50`;
+  await phone.endAfter(() => button('Clock out').click(), /stop_tracker/, morning);
+  const end = async () => {
+    const { data } = await office.get<{ data: TrackerData }>(`/tracker/${day}`);
+    return data.days[day]!.worked_end.slice(0, 5);
+  };
+  await expect.poll(end, { timeout: 60_000 }).toBe('23:30');
+  await expect(button('Clock in')).toBeEnabled();
 });

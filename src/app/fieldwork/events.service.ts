@@ -138,9 +138,9 @@ export class EventsService extends OfflineCrudService {
   }
 
   /** Stores changes of a job that the server doesn't know yet, or has just accepted. Its other fields stay. */
-  async change(id: number, change: JobChange): Promise<void> {
+  async change(id: number, { tapped, ...change }: JobChange): Promise<void> {
     const { event_state, event_report, chosen } = change;
-    const noting = this.jobWork.note(id, { event_state, event_report, chosen });
+    const noting = this.jobWork.note(id, { event_state, event_report, chosen, tapped });
     // The store merges. A whole record, read a moment ago, would undo a change that is made meanwhile.
     if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
     await noting;

@@ -161,8 +161,13 @@ export function pretify(sent: AgendaEntry): JobRecord {
 const serviceOf = (line: Line) =>
   ({ ...line, addons: line.addons ?? [], items: line.items ?? [] }) as JobService;
 
+/** A time of a crew's step, which its leader's tap records. */
+export type StepTime = 'ev_start_travel' | 'ev_start_work' | 'ev_end_work';
+
 /** What a crew has done at a job, which the server may not know yet. */
 export interface JobWork {
+  /** The time in `event_report` of a tap whose step hasn't begun yet; empty once it has, or the user has given it up. */
+  tapped?: StepTime | '';
   event_state?: AgendaEntry['event_state'];
   event_report?: Partial<JobReport>;
   /** Work classifications by user id, which are sent to the server when the job starts. */

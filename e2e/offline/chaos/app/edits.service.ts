@@ -459,15 +459,16 @@ export class EditsService {
     switch (edit.do) {
       case 'ride':
         if (job.state > ON_MY_WAY) return MISSING;
+        await this.open.noteTime('ev_start_travel');
         await this.open.ride();
         return {};
       case 'beginWork':
         if (job.state > ON_MY_WAY) return MISSING;
+        await this.open.noteTime('ev_start_work');
         if (!this.open.formFor('safety')) {
           await this.open.start();
           return { hasNoForm: true };
         }
-        await this.open.noteTime('ev_start_work');
         return this.fillJobForm(job, 'safety', edit.text);
       case 'endWork':
         if (job.state !== IN_PROGRESS) return MISSING;

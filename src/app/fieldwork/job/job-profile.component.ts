@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   Component,
   computed,
   DestroyRef,
@@ -36,7 +37,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
-import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { IN_PROGRESS, type JobRecord, ON_MY_WAY, type StepTime } from '../job.model';
 import { addDays } from '../tracker/tracker.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
@@ -82,8 +83,8 @@ export class JobProfileComponent {
   /** The date in the job's URL. */
   readonly date = input.required<string>();
   readonly showWorkMap = input(false);
-  /** Looks whether the job can still begin as it is shown. The crew is told what the office has changed. */
-  readonly canBegin = input.required<() => Promise<boolean>>();
+  /** Looks whether the crew can still go on from what is shown. It is told what the office has changed. */
+  readonly canGoOn = input.required<() => Promise<boolean>>();
   readonly reload = output<void>();
   readonly toggleMap = output<void>();
 
@@ -148,7 +149,11 @@ export class JobProfileComponent {
   private question?: AlertOptions;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.question?.close?.());
+    inject(DestroyRef).onDestroy(() => {
+      this.question?.close?.();
+      void this.forgetTap();
+    });
+    afterNextRender(() => void this.takeUp());
   }
 
   protected quantity(amount: number): string {
@@ -175,16 +180,49 @@ export class JobProfileComponent {
     this.config.contactAddress(street, city, state, zip, latitude, longitude);
   }
 
-  /**
-   * Asks whether to tell the client that the crew is on its way. Without permission or network it sets out at once, as
-   * a queued message would come too late.
-   */
-  protected async askToRide(): Promise<void> {
+  /** Takes the crew's next step with the time of the tap, which is stored first. */
+  protected async take(step: StepTime): Promise<void> {
     ignoreSecondTap();
-    this.alert.destroy();
+    const storing = this.open.noteTime(step);
     // a browser opens the way only right after the tap
-    if (!this.config.permissions().SCPI || !this.config.online()) return this.ride();
-    if (!(await this.canBegin()())) return;
+    if (step === 'ev_start_travel' && !this.canTellClient()) return this.ride();
+    await storing;
+    await this.goOn(step);
+  }
+
+  /** Goes on with the tap after which the app has ended. */
+  private async takeUp(): Promise<void> {
+    const step = await this.open.findTap();
+    if (!step) return;
+    const isDue = step === 'ev_end_work' ? this.canFinish() : this.canStart();
+    await (isDue ? this.goOn(step) : this.forgetTap());
+  }
+
+  private forgetTap(): Promise<void> {
+    return this.open.forgetTap(this.data().id);
+  }
+
+  private async goOn(step: StepTime): Promise<void> {
+    if (!(await this.canGoOn()())) return this.forgetTap();
+    switch (step) {
+      case 'ev_start_travel':
+        return this.canTellClient() ? this.askToTellClient() : this.ride();
+      case 'ev_start_work':
+        return this.open.formFor('safety') ? this.fill('job') : this.open.start();
+      case 'ev_end_work':
+        if (this.open.formFor('finish')) return this.fill('finish');
+        await this.router.navigate(['/fieldworker/job', this.data().id, this.date(), 'summary']);
+    }
+  }
+
+  /** Whether a message that the crew is on its way is allowed, and would come in time. */
+  private canTellClient(): boolean {
+    return !!this.config.permissions().SCPI && this.config.online();
+  }
+
+  /** Asks whether to tell the client that the crew is on its way. The ride begins with the answer. */
+  private askToTellClient(): void {
+    this.alert.destroy();
     const text = (key: string): string => this.translate.instant(key);
     this.question = {
       type: 'question',
@@ -195,6 +233,8 @@ export class JobProfileComponent {
         { text: text('c.yes'), callback: () => this.notifyClient() },
         { text: text('c.no'), class: '_light', callback: () => this.ride() },
       ],
+      // the ride may still begin from the dialog of the message
+      onClose: () => void (this.modal.opened.size || this.forgetTap()),
     };
     void this.alert.show(this.question);
   }
@@ -213,6 +253,7 @@ export class JobProfileComponent {
         phones: [phone || job.phone],
       },
       ride: () => this.ride(),
+      onClose: () => void this.forgetTap(),
     });
   }
 
@@ -221,21 +262,6 @@ export class JobProfileComponent {
     const { street, city, state, zip } = address;
     void this.open.ride();
     void this.ux.ride(convertAddress(street, city, state, zip), latitude, longitude);
-  }
-
-  protected async start(): Promise<void> {
-    ignoreSecondTap();
-    if (!(await this.canBegin()())) return;
-    if (!this.open.formFor('safety')) return this.open.start();
-    await this.open.noteTime('ev_start_work');
-    await this.fill('job');
-  }
-
-  protected async finish(): Promise<void> {
-    ignoreSecondTap();
-    await this.open.noteTime('ev_end_work');
-    if (this.open.formFor('finish')) return this.fill('finish');
-    await this.router.navigate(['/fieldworker/job', this.data().id, this.date(), 'summary']);
   }
 
   private async fill(form: 'job' | 'finish'): Promise<void> {

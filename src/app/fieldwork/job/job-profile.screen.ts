@@ -14,7 +14,7 @@ import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
-import { IN_PROGRESS } from '../job.model';
+import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
 import { JobMenuService } from './job-menu.service';
 import { JobProfileComponent } from './job-profile.component';
 import { JobSummaryComponent } from './job-summary.component';
@@ -50,7 +50,7 @@ const LONGEST_LOOK = 1000;
           [data]="job"
           [date]="address().date"
           [showWorkMap]="showWorkMap()"
-          [canBegin]="canBegin"
+          [canGoOn]="canGoOn"
           (reload)="load()"
           (toggleMap)="showWorkMap.set(true)"
         />
@@ -136,7 +136,7 @@ export class JobProfilePageComponent {
 
   /**
    * Loads the job unnoticed. If the office has moved it or taken it off the plan, the crew is told, and the result is
-   * false.
+   * false, unless the crew is at work: it can finish the job at any time.
    */
   private async refresh(): Promise<boolean> {
     const seen = this.job();
@@ -148,22 +148,23 @@ export class JobProfilePageComponent {
     const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
     const text: string = this.translate.instant('x.changedSinceSeen');
     this.alert.warning(`${text} ${leftToRight(times)}`);
-    return false;
+    return job.state === IN_PROGRESS;
   }
 
   /**
-   * Whether the crew can still begin the job as it is shown, as far as a slow line tells in time. Meanwhile the user may
-   * have left the page, and the leader's other phone may have begun the job.
+   * Whether the crew can still take the step that is shown, as far as a slow line tells in time. Meanwhile the user may
+   * have left the page, and the leader's other phone may have begun or finished the job.
    */
-  protected readonly canBegin = async (): Promise<boolean> => {
+  protected readonly canGoOn = async (): Promise<boolean> => {
     if (!this.config.online()) return true;
     const { id } = this.address();
+    const stage = stageOf(this.job()!);
     const endSpinner = this.config.addSpinner();
     const isTooSlow = new Promise<true>((resolve) => setTimeout(resolve, LONGEST_LOOK, true));
     const isAsSeen = await Promise.race([this.refresh(), isTooSlow]).finally(endSpinner);
     const job = this.job();
     const isOpen = !this.destroyRef.destroyed && job?.id === id;
-    return isAsSeen && isOpen && job.state < IN_PROGRESS;
+    return isAsSeen && isOpen && stageOf(job) === stage;
   };
 
   /** Finds the position of a job that has only an address. */
@@ -177,5 +178,8 @@ export class JobProfilePageComponent {
     this.open.update(job.id, { latitude: lat, longitude: lng });
   }
 }
+
+/** The job's state, in which a crew on its way has the same steps before it as one that hasn't set out. */
+const stageOf = ({ state }: JobRecord) => Math.max(state, ON_MY_WAY);
 
 const PIN = { iconSize: { width: 34, height: 48 }, iconAnchor: { x: 17, y: 48 } };

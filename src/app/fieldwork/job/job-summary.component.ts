@@ -280,7 +280,8 @@ export class JobSummaryComponent {
 
   /** Clocks the user out, on the profile screen, which shows their working time. A form may come first. */
   protected async clockOut(): Promise<void> {
+    const stopping = this.tracker.stop(); // stores the time of the tap before that screen loads
     await this.router.navigateByUrl('/profile', { replaceUrl: true });
-    await this.tracker.stop();
+    await stopping;
   }
 }

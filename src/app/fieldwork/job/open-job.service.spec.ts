@@ -5,6 +5,7 @@ import { ChangesService } from '../../offline/changes.service';
 import { JobDocumentsStore } from '../../offline/document-stores';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { LINE_STATUS } from '../../offline/temporary-ids';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { EventsService } from '../events.service';
 import { NEW } from '../job-items/job-line';
@@ -46,12 +47,27 @@ it('starts a job on the device only once the start is in the queue, as the app m
     await gate;
     return edit(...change);
   });
+  await open.noteTime('ev_start_work');
   void open.start();
   await settled();
   const state = async () => (await TestBed.inject(EventsService).event(1))?.event_state;
   expect(await state()).toBe(0);
   goOn();
   await expect.poll(state).toBe(2);
+  expect(open.job()?.state).toBe(2);
+});
+
+it("shows that the leader's other phone has begun the work, also while something else waits to be sent", async () => {
+  const { open, server } = await openJob({ event_state: 0 });
+  await TestBed.inject(WaitingWorkService).edit('post_requests', () => [
+    { item: { url: '/tracker/timer', doc: {} } },
+  ]);
+  await expect.poll(() => TestBed.inject(ReplayService).hasUnsent()).toBe(true);
+  const looking = open.load(1, '2026-03-05', true);
+  const isJob = ({ url }: { url: string }) => url.includes('/jobs/fetch/1/');
+  const data = { id: 1, event_state: 2, estimate_services: [] };
+  await vi.waitFor(() => server.match(isJob).at(-1)!.flush({ status: true, data }));
+  await looking;
   expect(open.job()?.state).toBe(2);
 });
 

@@ -16,6 +16,7 @@ import { Answer, AskService, isGone, isUnanswered } from '../../signin/ask.servi
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { EventsService } from '../events.service';
+import { JobWorkService } from '../job-work.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
 import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
 import {
@@ -24,6 +25,7 @@ import {
   type JobRecord,
   type JobService,
   ON_MY_WAY,
+  type StepTime,
   type WorkReport,
 } from '../job.model';
 import { addedLines } from './added-lines';
@@ -42,8 +44,6 @@ import {
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
-type Time = 'ev_start_travel' | 'ev_start_work' | 'ev_end_work';
-
 /**
  * The job that is shown, and the crew's steps at it. Each step is stored on the device first, as the phone may end the
  * app while the crew drives.
@@ -56,6 +56,7 @@ export class OpenJobService {
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
   private readonly forms = inject(FormsService);
+  private readonly jobWork = inject(JobWorkService);
   private readonly replay = inject(ReplayService);
   private readonly users = inject(UserService);
   private readonly work = inject(WaitingWorkService);
@@ -67,6 +68,8 @@ export class OpenJobService {
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
+  /** Ends once the last step is in the queue. */
+  private storing: Promise<unknown> = Promise.resolve();
   /** The summary as it was when the job was shown: what the user enters changes the job in place. */
   private seenSummary: Partial<StopSummary> = {};
 
@@ -105,7 +108,9 @@ export class OpenJobService {
     if (answer.failure && !isUnanswered(answer)) return answer;
     // the forms come with a list of jobs, which a user who comes from a message may not have loaded
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
-    if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) return undefined;
+    if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) {
+      return this.showProgress(id);
+    }
     await this.showKnown(id);
     if (this.wanted !== id) return undefined;
     this.isLoaded.set(true);
@@ -127,6 +132,13 @@ export class OpenJobService {
     // the address may have been looked up meanwhile
     const { latitude, longitude } = this.job() ?? job;
     this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
+  }
+
+  /** Shows that the leader's other phone has taken the job further, and leaves all else as the crew sees it. */
+  private async showProgress(id: number): Promise<undefined> {
+    const { event_state, event_report } = (await this.events.event(id)) ?? {};
+    const state = Number(event_state);
+    if (state > (this.job()?.state ?? state)) this.update(id, { state, event_report });
   }
 
   /** Changes fields of the shown job, unless another one was opened meanwhile. */
@@ -173,21 +185,39 @@ export class OpenJobService {
     return this.step(IN_PROGRESS, `/jobs/start/${id}`, body);
   }
 
-  /** Stores the current time as the start or end of a step. */
-  async noteTime(name: Time): Promise<void> {
+  /**
+   * Stores the time of a tap on the crew's next step, before the server is asked anything. Until the step begins or
+   * `forgetTap` is called, the next run of the app finds it by `findTap`.
+   */
+  async noteTime(name: StepTime): Promise<void> {
     const { id, state, event_report } = this.job()!;
     const times = this.timesOfNow(name);
     this.update(id, { event_report: { ...event_report, ...times } });
     const event_state = state as AgendaEntry['event_state'];
-    await this.events.change(id, { event_state, event_report: times });
+    await this.events.change(id, { event_state, event_report: times, tapped: name });
+  }
+
+  /** Finds the tap after which the app has ended, and shows the job with its time. */
+  async findTap(): Promise<StepTime | undefined> {
+    const { id, event_report } = this.job()!;
+    const work = (await this.jobWork.read())[id];
+    if (!work?.tapped) return undefined;
+    this.update(id, { event_report: { ...event_report, ...work.event_report } });
+    return work.tapped;
+  }
+
+  async forgetTap(id: number): Promise<void> {
+    await this.storing; // its step may have just begun
+    if ((await this.jobWork.read())[id]?.tapped) await this.jobWork.note(id, { tapped: '' });
   }
 
   /**
    * The current time in the company's time zone. If work starts without a recorded ride, it counts as the ride's start
-   * too, also after the user has left the safety form and starts again.
+   * too, also after the user has left the safety form and starts again. A crew that rides again keeps its first start.
    */
-  private timesOfNow(name: Time): WorkReport {
+  private timesOfNow(name: StepTime): WorkReport {
     const { state, event_report } = this.job()!;
+    if (name === 'ev_start_travel' && state === ON_MY_WAY) return {};
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const hasRidden = state >= ON_MY_WAY && !!event_report.ev_start_travel;
     const isWithoutRide = name === 'ev_start_work' && !hasRidden;
@@ -195,8 +225,8 @@ export class OpenJobService {
   }
 
   /**
-   * Moves the job to its next state, on the device first. Without network or after a server error the step is queued
-   * with its time. If the server refuses it, the job returns to its old state.
+   * Moves the job to its next state at the time of the tap, on the device first. Without network or after a server error
+   * the step is queued. If the server refuses it, the job returns to its old state.
    */
   private async step(
     state: typeof ON_MY_WAY | typeof IN_PROGRESS,
@@ -204,14 +234,10 @@ export class OpenJobService {
     body = {},
   ): Promise<void> {
     const { id, state: before, event_report } = this.job()!;
-    const isRide = state === ON_MY_WAY;
-    const isAgain = before === state; // the way began with the first ride
-    const times = isAgain ? {} : this.timesOfNow(isRide ? 'ev_start_travel' : 'ev_start_work');
-    const report = { ...event_report, ...times };
     const doc = {
       ...body,
-      event_start_travel: report.ev_start_travel,
-      ...(!isRide && { event_start_work: report.ev_start_work }),
+      event_start_travel: event_report.ev_start_travel,
+      ...(state === IN_PROGRESS && { event_start_work: event_report.ev_start_work }),
     };
     let onStored!: () => void;
     const stored = new Promise<void>((resolve) => (onStored = resolve));
@@ -219,19 +245,16 @@ export class OpenJobService {
       onStored,
     });
     // if the app ended before that, the job would have begun on this device alone
-    await Promise.race([stored, sending]);
-    await this.events.change(id, { event_state: state, event_report: times });
-    this.update(id, { state, event_report: report });
+    this.storing = Promise.race([stored, sending]);
+    await this.storing;
+    await this.events.change(id, { event_state: state, tapped: '' });
+    this.update(id, { state });
     if (await this.isKept(sending)) return;
 
     // the crew may have gone on since
     if ((await this.events.event(id))?.event_state !== state) return;
-    const { ev_start_travel = '', ev_start_work = '' } = event_report;
-    await this.events.change(id, {
-      event_state: before as AgendaEntry['event_state'],
-      event_report: { ev_start_travel, ev_start_work },
-    });
-    this.update(id, { state: before, event_report });
+    await this.events.change(id, { event_state: before as AgendaEntry['event_state'] });
+    this.update(id, { state: before });
   }
 
   // ── the summary ──

@@ -300,9 +300,11 @@ export class TrackerService {
       return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
     }
     if (!(await this.checkWorkHours(time))) return;
-    await this.send(tap, { ...this.position(), login: time, office: 1 });
+    const request: TimerRequest = { ...this.position(), login: time, office: 1 };
+    await this.send(tap, request);
     const isOfEarlierDay = time.slice(0, 10) < this.date();
-    if (isOfEarlierDay && this.trackerState()) this.tellSince(formatDate(this.config, time));
+    const { login } = asCounted(this.users.user(), request);
+    if (isOfEarlierDay && this.trackerState()) this.tellSince(formatDate(this.config, login!));
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
