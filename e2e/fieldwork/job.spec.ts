@@ -138,6 +138,7 @@ test('a job does not begin when the user has left it while a hanging line was as
   await page.locator('#jobStartWork').click();
   await isAsked.promise;
   await page.goBack();
+  await expect(state(page)).toHaveCount(0);
   await page.clock.fastForward(5000);
   await open();
 });
