@@ -222,6 +222,13 @@ export async function signOut(page: Page): Promise<void> {
   await expect(page.getByLabel('Company ID')).toBeVisible();
 }
 
+/** Starts the app anew, and has the company's server end the session, as after a deactivation of its user. */
+export async function endSession(page: Page): Promise<void> {
+  const answer = { ...FAULT, status: 401, json: { message: 'Unregistered Token' } };
+  await page.route('**/allUsers', (route) => route.fulfill(answer), { times: 1 });
+  await page.reload();
+}
+
 export async function expectSignedIn(page: Page): Promise<void> {
   await expect(page.locator('#usLogout')).toBeAttached();
 }

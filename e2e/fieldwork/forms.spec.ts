@@ -90,6 +90,7 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await context.setGeolocation({ latitude: 44.35, longitude: -79.55 });
   await context.grantPermissions(['geolocation']);
   await signIn(page, 'lea.martin');
+  await expect(title(page)).toHaveText('Emergency contact');
   await closeForm(page);
   await expect(title(page)).toHaveText('Heat and cold');
   await closeForm(page);

@@ -2,9 +2,9 @@ import type { Browser, Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
 import {
   answer,
+  endSession,
   expect,
   expectSignedIn,
-  FAULT,
   signIn,
   signOut,
   submitSignIn,
@@ -162,9 +162,7 @@ test('an unsent message outlasts a session that the server ends, for its user al
   await write(page, 'Half a sentence');
   await page.locator('#chatAddFile input').setInputFiles(pdf('plan.pdf'));
   await expect(page.locator('#chatSendBtn')).toBeEnabled();
-  const ended = { ...FAULT, status: 401, json: { message: 'Unregistered Token' } };
-  await page.route('**/allUsers', (route) => route.fulfill(ended), { times: 1 });
-  await page.reload();
+  await endSession(page);
 
   await submitSignIn(page, 'marcus.lind');
   await expectSignedIn(page);

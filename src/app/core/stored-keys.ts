@@ -30,8 +30,8 @@ const DATA_KEYS: Table = [
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   // The times of jobs without a summary, under their owner.
   ['work', /^job_work /],
-  // A tap on "Clock in" or "Clock out" that isn't in a list yet, under its owner.
-  ['work', /^(start|stop)_tracker /],
+  // A tap on "Clock in" or "Clock out" that isn't in a list yet, and the forms that were filled for it, under their owner.
+  ['work', /^(start_tracker|stop_tracker|filledClockForms) /],
   // A picture in a form of the form service that is being filled, or waits.
   ['file', /^form\.picture_/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
@@ -59,7 +59,7 @@ const CACHE_KEYS: Table = [
   ['cache', 'fwagenda', 'fwdashboard', 'agendaTab', 'estimatorAgendaDates', /^agendaTasks/],
   ['cache', 'repairFormEquipmentTypes', 'repairFormEquipment', 'incidentFormJobs'],
   // Without them, the user is asked again for a form that they have filled or skipped.
-  ['cache', 'event_forms', /^form_/, 'filledClockForms', 'skippedForms', 'jobForms'],
+  ['cache', 'event_forms', /^form_/, 'skippedForms', 'jobForms'],
   // What was drawn on a picture, so that it can be changed. The picture itself shows it too.
   ['cache', /^(payment|treeinventory)objects/],
 ];

@@ -9,8 +9,10 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
 import { firstScreenShown } from '../../core/first-screen';
+import { HttpService } from '../../core/http.service';
 import { whenIdle } from '../../core/idle';
 import { FormServerService } from '../../offline/forms/form-server.service';
+import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -28,7 +30,10 @@ const SKIPPED = 'skippedForms';
 const JOB_FORMS = 'jobForms';
 /** Number of jobs whose filled forms the device remembers. */
 const MOST_JOBS = 200;
-/** Storage key for the ids of clock forms that were filled since the user last clocked in or out. */
+/**
+ * Storage key for the ids of clock forms that were filled since the user last clocked in or out. The owner follows it, as
+ * the tap that the forms belong to outlasts the session too.
+ */
 const CLOCK_FORMS = 'filledClockForms';
 interface FilledToday {
   day: Day;
@@ -42,6 +47,7 @@ export class FormsService {
   private readonly ask = inject(AskService);
   private readonly core = inject(CoreService);
   private readonly company = inject(ConfigService);
+  private readonly http = inject(HttpService);
   private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
@@ -136,13 +142,13 @@ export class FormsService {
     await this.readClockForms();
     this.filledClockForms.update((ids) => [...new Set([...ids, formId])]);
     const filled: FilledToday = { day: this.today(), ids: this.filledClockForms() };
-    await this.store.setJson(CLOCK_FORMS, filled);
+    await this.store.setJson(this.clockFormsKey(), filled);
   }
 
   /** Makes all clock forms due again, after the user has clocked in or out. */
   async forgetClockForms(): Promise<void> {
     this.filledClockForms.set([]);
-    await this.store.remove(CLOCK_FORMS);
+    await this.store.remove(this.clockFormsKey());
   }
 
   /** The form that is due when the user has created an estimate. */
@@ -200,8 +206,12 @@ export class FormsService {
   }
 
   private async readClockForms(): Promise<void> {
-    const filled = await this.store.getJsonAsync<FilledToday>(CLOCK_FORMS);
+    const filled = await this.store.getJsonAsync<FilledToday>(this.clockFormsKey());
     this.filledClockForms.set(filled?.day === this.today() ? filled.ids : []);
+  }
+
+  private clockFormsKey(): string {
+    return `${CLOCK_FORMS} ${currentOwner(this.http)}`;
   }
 
   private owedClockForms(kind: ClockKind): FormDescriptor[] {
