@@ -90,8 +90,12 @@ const FORMS: {
         ],
       }),
       calculated('defects', "_.filter(data.items, { state: 'Defect' }).length"),
+      field('textfield', 'trailer', { defaultValue: 'T1' }),
+      field('number', 'axles', { defaultValue: 2 }),
+      field('currency', 'toll', { defaultValue: 5 }),
     ],
     async begin(page) {
+      for (const given of ['trailer', 'axles', 'toll']) await at(page, given).fill('');
       await mark(page, 1, 'Defect');
       await at(page, 'items.1.wrong').fill('Left lamp');
       const chooser = page.waitForEvent('filechooser');
@@ -105,6 +109,8 @@ const FORMS: {
     },
     async end(page) {
       await expect(page.getByAltText(/lamp/)).toHaveCount(2);
+      for (const given of ['trailer', 'axles', 'toll'])
+        await expect.soft(at(page, given)).toHaveValue('');
       await mark(page, 0, 'OK');
     },
     answers: {
@@ -115,7 +121,7 @@ const FORMS: {
           photos: [{ originalName: 'lamp.jpg' }, { originalName: 'lamp 2.jpg' }],
         },
       ],
-      defects: 1,
+      ...{ defects: 1, trailer: '' },
     },
   },
 ];

@@ -64,6 +64,14 @@ interface FieldHolder {
   getComponents?(): FormField[];
 }
 
+interface NumberField {
+  type: string;
+  path: string;
+  visible: boolean;
+  setPristine(isPristine: boolean): void;
+  setValue(value: unknown, flags: object): void;
+}
+
 /** The form that is shown. There is only one at a time, as the renderer has one evaluator for all forms. */
 let current: FormSettings | undefined;
 
@@ -368,6 +376,19 @@ function firstWrong(holder: FieldHolder): FormField | undefined {
   return wrong && (firstWrong(wrong) ?? wrong);
 }
 
+/**
+ * Empties the numbers that an earlier input lacks, as the user has cleared them. The renderer gives them their default
+ * values again.
+ */
+function clearNumbers(form: Webform, data: Loose): void {
+  form.everyComponent((field: NumberField) => {
+    const isNumber = ['number', 'currency'].includes(field.type);
+    if (!isNumber || !field.visible || plainValue(data, field.path)) return;
+    field.setPristine(false);
+    field.setValue(null, { noDefault: true, resetValue: true });
+  });
+}
+
 /** Draws a form into an element. */
 export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   prepare();
@@ -401,8 +422,11 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
 
   const draw = async () => {
     await form.setForm(definition);
-    if (Object.keys(data).length) await form.setSubmission({ data });
-    else await openEmptyRows(form);
+    if (Object.keys(data).length) {
+      // the renderer completes the rows that it is given
+      await form.setSubmission({ data: deepCopy(data) });
+      clearNumbers(form, data);
+    } else await openEmptyRows(form);
     await reopenRows(form, settings.openRows ?? []);
   };
   return {
