@@ -299,4 +299,29 @@ describe('trees', () => {
     expect(second).toBe(first);
     expect(answers).toMatchObject([{ isRetry: false }, { isRetry: true }]);
   });
+
+  it('are in one estimate, also when some were added after the answer for the first try was lost', async () => {
+    const post = vi.spyOn(TestBed.inject(AskService), 'post');
+    const make = (...ids: number[]) =>
+      service().createEstimate(
+        ids.map((ti_id) => tree({ ti_id })),
+        'new',
+        '',
+      );
+    const sent = () =>
+      post.mock.calls.splice(0).map(([, body]) => {
+        const { lead_id, ti_ids, [MARK]: mark } = body as Payload;
+        return { lead_id, ti_ids, mark };
+      });
+    device.server.answer = () => 0;
+    await make(21, 22);
+    const [{ mark }] = sent();
+    const first = { lead_id: 'new', ti_ids: '[21, 22]', mark };
+    device.server.answer = () => ({ status: true, data: { client_id: CLIENT, lead_id: 7 } });
+    const made = await make(21, 22, 23);
+    expect(made).toMatchObject({ data: { lead_id: 7 }, isRetry: true });
+    expect(sent()).toMatchObject([first, { lead_id: 7, ti_ids: '[21, 22, 23]' }]);
+    await make(24);
+    expect(sent()).toMatchObject([{ lead_id: 'new', ti_ids: '[24]' }]);
+  });
 });

@@ -10,7 +10,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
-import { newTemporaryId } from '../core/records';
+import { deepEqual, newTemporaryId } from '../core/records';
 import { questionAbout } from '../core/text';
 import type { CallPath } from '../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
@@ -39,6 +39,14 @@ import {
 
 /** `isRetry`: an earlier request for the same had no clear answer, so that this may be what that one has created. */
 type Creation<T> = Answer<T> & { isRetry: boolean };
+
+interface CreatedEstimate {
+  client_id: number;
+  lead_id: number;
+}
+
+/** Whether a creation has to be sent again under its idempotency key, as the server may have carried it out. */
+const isUnclear = (answer: Answer<unknown>) => isUnanswered(answer) || !!answer.isFault;
 
 /** Whether a photo was added on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
@@ -71,6 +79,8 @@ export class TreeInventoryService {
   private readonly pictures = new Map<string, string>();
   /** Idempotency keys of creations without a clear answer, by their content: the server may have carried them out. */
   private readonly unanswered = new Map<string, string>();
+  /** The trees of a new lead's estimate whose creation hasn't ended, and the lead once it is known. */
+  private begun?: { trees: number[]; lead?: number };
 
   constructor() {
     inject(ReplayService).refusalOver$.subscribe((entry) => {
@@ -227,23 +237,45 @@ export class TreeInventoryService {
    * Creates an estimate for trees. `lead` is "new" or the id of one without an estimate, and `map` is a picture of the
    * trees or "". The estimate may have been made at an earlier try (`isRetry`), with the prices of then.
    */
-  createEstimate(
+  async createEstimate(
     trees: readonly Tree[],
     lead: number | 'new',
     map: string,
-  ): Promise<Creation<{ client_id: number; lead_id: number }>> {
-    const content = {
-      lead_id: lead,
-      ti_ids: `[${trees.map(({ ti_id }) => ti_id).join(', ')}]`,
-      ti_tis_id: trees[0].ti_tis_id,
+  ): Promise<Creation<CreatedEstimate>> {
+    const ids = trees.map(({ ti_id }) => ti_id);
+    const send = (sent: number[], lead: number | 'new') => {
+      const content = {
+        lead_id: lead,
+        ti_ids: `[${sent.join(', ')}]`,
+        ti_tis_id: trees[0].ti_tis_id,
+      };
+      return this.create<CreatedEstimate>(content, (mark) =>
+        this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
+          ...content,
+          screen_map: map,
+          [MARK]: mark,
+        }),
+      );
     };
-    return this.create(content, (mark) =>
-      this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
-        ...content,
-        screen_map: map,
-        [MARK]: mark,
-      }),
-    );
+    if (lead !== 'new') return send(ids, lead);
+
+    // The first try for trees 1 and 2 got no answer, and the user has added tree 3 since: a request with all three would
+    // make a second lead, so the first one is repeated.
+    const earlier = this.begun?.trees.some((id) => ids.includes(id)) ? this.begun : undefined;
+    const begun = (this.begun = earlier ?? { trees: ids });
+    if (!begun.lead) {
+      const answer = await send(begun.trees, 'new');
+      if (!isUnclear(answer)) this.begun = undefined;
+      if (deepEqual(begun.trees, ids) || isUnclear(answer)) return answer;
+      // it was never made, and now one of its trees is gone
+      if (!answer.data) return this.createEstimate(trees, lead, map);
+      this.begun = begun;
+      begun.lead = answer.data.lead_id;
+    }
+    // the server leaves out the trees that the estimate has already
+    const answer = await send(ids, begun.lead);
+    if (!isUnclear(answer)) this.begun = undefined;
+    return { ...answer, isRetry: true };
   }
 
   /** Loads the estimates that contain a tree. */
@@ -267,7 +299,7 @@ export class TreeInventoryService {
     const mark = earlier ?? this.core.UUID();
     this.unanswered.set(key, mark);
     const answer = await send(mark);
-    if (!isUnanswered(answer) && !answer.isFault) this.unanswered.delete(key);
+    if (!isUnclear(answer)) this.unanswered.delete(key);
     return { ...answer, isRetry: !!earlier };
   }
 
