@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import { answer, expect, offlineNote, saveUnpriced, signIn, test } from '../fixtures.ts';
-import { add, goOffline, goOnline, photo } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
@@ -201,6 +201,27 @@ test('a save on a slow network leaves no draft behind', async ({ page }) => {
   await expect(told(page)).toContainText('Orchard Street Dental');
   await page.goto('/estimator/estimate/drafts');
   await expect(page.getByText('Nothing found')).toBeVisible();
+});
+
+test('nobody waits for photos whose upload hangs, and they join the estimate later', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Bed clean-up');
+  const line = Promise.withResolvers<void>();
+  await page.route('**/estimates/preupload', (route) => line.promise.then(() => route.continue()));
+  await add(page.locator('estimate-files'), pdf('permit.pdf'), pdf('plan.pdf'));
+  await expect(page.locator('#estimateSubmit')).toHaveText('Uploading files');
+  await expect(page.locator('#estimateSubmit')).toBeDisabled();
+  await save(page);
+  await expect(told(page)).toContainText('Orchard Street Dental');
+  line.resolve();
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  await page.goto('/estimator/client/project/estimate/20068');
+  const names = [/^permit.pdf/, /^plan.pdf/];
+  await expect(tiles(page.locator('#estimatePhotos'))).toHaveCount(names.length);
+  for (const name of names) await expect(page.getByRole('button', { name })).toBeVisible();
 });
 
 test('an invoice needs a line that the client pays for', async ({ page }) => {

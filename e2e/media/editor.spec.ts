@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { type At, fingersOn } from './fingers.ts';
@@ -272,6 +272,33 @@ test('all that the editor draws comes back from the server as it was saved @wide
   await page.reload();
   await edit(tile);
   expect((await saveEdit(page, company)).objects).toEqual(objects);
+});
+
+test('photos that are being marked when the app ends are in the editor again, with their marks, until they are saved or given up', async ({
+  page,
+  context,
+}) => {
+  const lead = await open(page);
+  const picked = [await quarters(page, 'trunk.jpg'), await quarters(page, 'crown.jpg')];
+  await lead.locator('#fileSelect').setInputFiles(picked);
+  await addSticker(page, 'Cross');
+  await expect.poll(() => keysWith(page, /typed_pictures.*"objects":\[{/)).toHaveLength(1);
+  await page.close();
+
+  const tab = await context.newPage();
+  const strip = await open(tab);
+  await expect(tab.locator('editor-strip').getByRole('button', { name: /^Delete/ })).toHaveCount(2);
+  await expect(tab.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  await saveInEditor(tab);
+  await expectNames(strip, [/^willow/, /^drive/, /^trunk.jpg/, /^crown.jpg/]);
+  expect(await onServer(tiles(strip).nth(2), [[0.5, 0.5]])).toEqual(['1600x1200', 'sticker']);
+  await expect(tiles(strip).nth(3).locator('img')).toHaveAttribute('src', /\/uploads\//);
+  expect(await keysWith(tab, 'typed_pictures')).toEqual([]);
+
+  await strip.locator('#fileSelect').setInputFiles(picked[0]!);
+  await expect(tab.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  await tab.keyboard.press('Escape');
+  await expect.poll(() => keysWith(tab, 'typed_pictures')).toEqual([]);
 });
 
 test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({

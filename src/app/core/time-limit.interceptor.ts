@@ -41,7 +41,7 @@ const DOUBT = 8000;
 const LONGEST_WAIT = 30_000;
 /** Milliseconds without a byte after which a request that the queue sends again is aborted. */
 const LONGEST_SILENCE = 2 * 60_000;
-/** Milliseconds without a byte after which `endHangingTries` aborts a request of the queue. */
+/** Milliseconds without a byte after which `endHangingTries` and `endHangingUploads` abort a request. */
 const HANGING = 2000;
 
 /** Marks the requests that the queue sends: nobody waits for them, and they can be repeated without harm. */
@@ -74,10 +74,16 @@ export class TimeLimitInterceptor {
   private readonly http = inject(HttpService);
   private readonly probe = inject(ServerProbeService);
   private readonly newTry = new Subject<void>();
+  private readonly hold = new Subject<void>();
 
   /** Aborts the queue's requests that hang, so that they can be sent again. One that makes progress goes on. */
   endHangingTries(): void {
     this.newTry.next();
+  }
+
+  /** Aborts the uploads on their first try that hang, so that they can be held for the queue. */
+  endHangingUploads(): void {
+    this.hold.next();
   }
 
   intercept(request: HttpRequest<unknown>, next: HttpHandlerFn): Observable<HttpEvent<unknown>> {
@@ -111,11 +117,13 @@ export class TimeLimitInterceptor {
       exhaustMap(() => this.probe.check()),
       filter((isThere) => !isThere),
     );
-    const replaced = combineLatest([this.newTry, timer(HANGING)]);
+    const isReplay = request.context.get(IS_REPLAY);
+    const wanted = isReplay ? this.newTry : request.reportUploadProgress ? this.hold : NEVER;
+    const replaced = combineLatest([wanted, timer(HANGING)]);
     return merge(
       timer(limit).pipe(map(() => 'time limit' as const)),
       isProbed ? dead.pipe(map(() => 'offline' as const)) : NEVER,
-      request.context.get(IS_REPLAY) ? replaced.pipe(map(() => 'new try' as const)) : NEVER,
+      replaced.pipe(map(() => 'new try' as const)),
     );
   }
 }

@@ -50,6 +50,16 @@ describe('typed input', () => {
     expect(await other.read('lead')).toEqual(lead);
   });
 
+  it('keeps its photos when it is stored again before they are, or right after it was given up', async () => {
+    const [oak, elm] = ['b2Fr', 'ZWxt'].map((it) => `data:image/png;base64,${it}`);
+    const store = tab();
+    const keep = (...photos: string[]) => store.keep('lead', photos);
+    await Promise.all([keep(oak), keep(oak, elm), keep(elm), keep(elm, oak)]);
+    expect(await store.read('lead')).toEqual([elm, oak]);
+    await Promise.all([keep(oak), store.drop('lead'), keep(oak)]);
+    expect(await store.read('lead')).toEqual([oak]);
+  });
+
   it('can be asked for on a full device', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

@@ -16,6 +16,12 @@ const MARK = 'kept-file:';
 /** MIME types of the files in a form's input, by their placeholders. */
 type Types = Record<string, string>;
 
+interface KeptFile {
+  mark: string;
+  /** MIME type, once the file is on the device. */
+  type?: string;
+}
+
 /**
  * Keeps what a user types into a form, a note or a letter on the device, until it is sent or thrown away on purpose.
  * Only the same user gets it back, and another tab only once the one in which it was typed is closed. `form` names the form
@@ -30,8 +36,8 @@ export class KeptInputService {
   private readonly places = new InputPlaces();
   /** The last call that hasn't ended, by the key of its form. */
   private readonly underWay = new Map<string, Promise<unknown>>();
-  /** Addresses of the files that the device has, with their placeholders and types, by the key of their form. */
-  private readonly files = new Map<string, Map<string, { mark: string; type: string }>>();
+  /** The files in each form's input by their addresses. */
+  private readonly files = new Map<string, Map<string, KeptFile>>();
 
   /**
    * Stores what the user has typed into a form, with its photos and drawings: an object URL or data URL is a data URL
@@ -40,30 +46,40 @@ export class KeptInputService {
   keep(form: string, input: unknown): Promise<boolean> {
     const key = this.keyOf(form);
     if (!key) return Promise.resolve(false);
-    const files = this.files.get(key) ?? new Map();
+    const files = this.files.get(key) ?? new Map<string, KeptFile>();
     this.files.set(key, files);
-    const added = new Map<string, string>();
+    const named = new Map<string, KeptFile>();
     // at once, as the form goes on changing it
     const text = JSON.stringify(input ?? null, (_, value: unknown) => {
       if (typeof value !== 'string' || !CONTENT.test(value)) return value;
-      const mark = files.get(value)?.mark ?? added.get(value) ?? MARK + newFileKey();
-      if (!files.has(value)) added.set(value, mark);
-      return mark;
+      // the next call may come before the file is stored, and names the same one
+      const file = files.get(value) ?? { mark: MARK + newFileKey() };
+      files.set(value, file);
+      named.set(value, file);
+      return file.mark;
     });
     return this.inTurn(key, async () => {
       try {
-        for (const [address, mark] of added) {
+        for (const [address, file] of named) {
+          if (file.type !== undefined) continue;
           const bytes = await asyncUrlToBlob(address);
-          await this.store.withRoom(() => this.device.write(pathOf(key, mark), bytes));
-          files.set(address, { mark, type: bytes.type });
+          await this.store.withRoom(() => this.device.write(pathOf(key, file.mark), bytes));
+          file.type = bytes.type;
         }
       } catch (error) {
         console.error('Error while keeping a file: ', error);
         return false;
       }
-      const types = Object.fromEntries([...files.values()].map(({ mark, type }) => [mark, type]));
+      const types = Object.fromEntries([...named.values()].map(({ mark, type }) => [mark, type]));
       const stored = await this.storedKey(key);
-      return this.store.set(stored, `{"types":${JSON.stringify(types)},"input":${text}}`);
+      const kept = `{"types":${JSON.stringify(types)},"input":${text}}`;
+      if (!(await this.store.set(stored, kept))) return false;
+      for (const [address, file] of files) {
+        if (named.has(address) || file.type === undefined) continue;
+        file.type = undefined; // a later call may name the file again
+        await this.device.remove(pathOf(key, file.mark)).catch(console.error);
+      }
+      return true;
     });
   }
 
@@ -75,7 +91,7 @@ export class KeptInputService {
       await this.takeOver(key, stored);
       const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(stored);
       if (!kept?.types) return undefined;
-      const files = new Map<string, { mark: string; type: string }>();
+      const files = new Map<string, KeptFile>();
       for (const [mark, type] of Object.entries(kept.types)) {
         const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
         if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
@@ -89,15 +105,20 @@ export class KeptInputService {
   async drop(form: string): Promise<boolean> {
     const key = this.keyOf(form);
     if (!key) return false;
+    // at once, as what is kept next must not count on the removed files
+    this.files.delete(key);
     return this.inTurn(key, async () => {
-      // at once, as what is kept next must not count on the removed files
-      this.files.delete(key);
       const stored = await this.storedKey(key);
       const kept = await this.store.getJsonAsync<{ types?: Types }>(stored);
       for (const mark of Object.keys(kept?.types ?? {}))
         await this.device.remove(pathOf(key, mark)).catch(console.error);
       return this.store.remove(stored);
     });
+  }
+
+  /** Resolves when all that was given to `keep` so far is stored. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.underWay.values());
   }
 
   /** Runs the calls for a form one after another, so that a later one never overtakes an earlier one. */

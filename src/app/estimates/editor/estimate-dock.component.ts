@@ -11,6 +11,7 @@ import { questionAbout } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
+import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
@@ -65,6 +66,7 @@ export class EstimateDockComponent {
   private readonly changes = inject(EstimateChanges);
   private readonly destroyRef = inject(DestroyRef);
   protected readonly estimates = inject(EstimateService);
+  private readonly files = inject(FileService);
   private readonly forms = inject(FormsService);
   private readonly http = inject(HttpService);
   private readonly location = inject(Location);
@@ -80,7 +82,7 @@ export class EstimateDockComponent {
   readonly target = input.required<EditorTarget>();
   /** Whether the estimate was made in a period that the company has closed. */
   readonly isFinancialLocked = input(false);
-  /** Whether files that were picked on this page are still being uploaded. */
+  /** Whether files that were picked on this page are still being uploaded, and get on. */
   readonly isUploading = input(false);
   /** The page's form for sending the estimate; undefined when the page doesn't offer it. */
   readonly sending = input<EstimateSendingComponent>();
@@ -92,14 +94,12 @@ export class EstimateDockComponent {
   protected readonly canPreview = computed(
     () => this.config.online() && !this.target().estimateId && !this.isJob(),
   );
-  /** Whether any file is being uploaded, also one of a line that the user has left. */
-  private readonly isAnyUploading = this.estimates.live(
-    (estimate) =>
-      !!estimate &&
-      [estimate, ...allLines(estimate.items)]
-        .flatMap((one) => ('clientFiles' in one ? one.clientFiles : one.files))
-        .some(({ uuid }) => uuid && this.progress.isFileInMap(uuid)),
-  );
+  /** Whether any file is being uploaded, also one of a line that the user has left. One that hangs waits for the queue. */
+  private readonly isAnyUploading = this.estimates.live((estimate) => {
+    const files = estimate ? filesOf(estimate) : [];
+    const underWay = files.filter((uuid) => this.files.isUnderWay(uuid));
+    return underWay.length > 0 && !underWay.some((uuid) => this.progress.isHanging(uuid));
+  });
   private readonly hasLines = this.estimates.live((estimate) => {
     const items = estimate?.items ?? [];
     return this.isJob() ? items.some(isAdded) : !!items.length;
@@ -129,7 +129,10 @@ export class EstimateDockComponent {
     this.isAsking = true;
     const isSure = await this.isSure(estimate).finally(() => (this.isAsking = false));
     if (!isSure) return;
-    await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
+    await this.work('save', async () => {
+      await this.files.holdHanging(filesOf(estimate));
+      await (this.isJob() ? this.addToJob(estimate) : this.save(estimate));
+    });
   }
 
   private async isSure(estimate: WorkingEstimate): Promise<boolean> {
@@ -217,3 +220,9 @@ export class EstimateDockComponent {
     return this.translate.instant(key);
   }
 }
+
+/** The `uuid`s of the estimate's files and those of its lines. */
+const filesOf = ({ clientFiles, items }: WorkingEstimate): string[] =>
+  [...clientFiles, ...allLines(items).flatMap(({ files }) => files)].flatMap(
+    ({ uuid }) => uuid ?? [],
+  );

@@ -38,6 +38,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       [multiple]="multiple()"
       [uploadRequest]="setting('uploadRequest')"
       [directory]="'lead' + text('tempId')"
+      [keptAs]="keptAs()"
       [allowedFileTypes]="allowedFileTypes()"
       [galleryActions]="setting('galleryActions')"
       [showProjectEntity]="!!setting('showProjectEntity')"
@@ -57,6 +58,10 @@ export class PhotosField extends ControlKind implements OnInit {
   private readonly picker = viewChild.required(PhotosComponent);
   private readonly destroyRef = inject(DestroyRef);
 
+  protected readonly keptAs = computed(() => {
+    const { formId, record = '' } = this.context().config;
+    return record === null ? '' : `${formId} ${record} ${this.key()}`;
+  });
   protected readonly multiple = computed(() => this.setting('multiple') !== false);
   /**
    * File types that can be picked. Files that this field doesn't upload may have any type, unless the screen restricts

@@ -1,5 +1,6 @@
 import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import type { MediaFile, PictureRegion } from '../../core/media-file';
 import { FileService } from '../../offline/files/file.service';
@@ -31,6 +32,8 @@ export class EditorSessionService {
   readonly hasObjects = signal(false);
   /** Whether the user would lose changes by leaving without saving. */
   isChanged = false;
+  /** Emits when the user has changed a picture, or added or removed one. */
+  readonly changed$ = new Subject<void>();
 
   private background!: HTMLCanvasElement;
   private room: Size = { width: 1, height: 1 };
@@ -56,6 +59,7 @@ export class EditorSessionService {
       if (this.pictures().some((picture) => picture.file.uuid === file.uuid)) continue;
       this.pictures.update((pictures) => [...pictures, new EditedPicture(file)]);
     }
+    this.changed$.next();
   }
 
   /** Renders the missing thumbnails one after the other, because a phone has little memory. */
@@ -92,6 +96,7 @@ export class EditorSessionService {
   async deleteImg(picture: EditedPicture): Promise<void> {
     const place = this.pictures().indexOf(picture);
     this.pictures.update((pictures) => pictures.filter((other) => other !== picture));
+    this.changed$.next();
     const next = this.pictures().at(Math.max(0, place - 1));
     if (next && picture === this.selectedImage()) await this.chooseImg(next);
   }
@@ -151,6 +156,7 @@ export class EditorSessionService {
   private saveImg(): void {
     this.isChanged = true;
     this.stringifyImage();
+    this.changed$.next();
   }
 
   /** Copies the canvas's objects into the picture's drawing at once, so that Save never misses one. */

@@ -64,6 +64,7 @@ export class ImageEditorModalComponent {
   readonly onUpload = input.required<ImageEditorOptions['onUpload']>();
   readonly onCloseBtn = input<() => void>();
   readonly backupImagesMapKey = input<string>();
+  readonly keeper = input<ImageEditorOptions['keeper']>();
   readonly close = input.required<() => void>();
 
   private readonly alert = inject(AlertService);
@@ -105,6 +106,10 @@ export class ImageEditorModalComponent {
     const isNew = () => this.images().some(({ notDownloaded }) => notDownloaded);
     holdRestartWhile(() => isNew() || this.session.isChanged);
     void this.store.get(PAINT_COLOR).then((color) => color && this.paintColor.set(color));
+    this.session.changed$.subscribe(() => {
+      const pictures = this.session.pictures();
+      this.keeper()?.keep(pictures.map(({ file, canvas }) => ({ ...file, objects: canvas })));
+    });
     afterNextRender(() => this.start());
     effect(() => {
       const brush = { color: this.paintColor(), width: this.brushSize() };
@@ -250,6 +255,7 @@ export class ImageEditorModalComponent {
     this.session.attach(this.background().nativeElement);
     this.session.resize(stage.getBoundingClientRect());
     this.session.addImages(this.images());
+    this.session.isChanged = !!this.keeper()?.isRestored;
     const shown = this.session.chooseImg(this.session.pictures()[0]);
     this.follow(shown);
     if (this.showPhotos()) void shown.then(() => this.session.renderThumbnails());
@@ -258,7 +264,7 @@ export class ImageEditorModalComponent {
   /** Restores the zoom of the picture that is being loaded. When none could be loaded, the editor closes. */
   private follow(change: Promise<void>): void {
     this.zoom().setCurrentImageZoom(this.session.selectedImage()!.file);
-    void change.then(() => this.session.pictures().length || this.close()());
+    void change.then(() => this.session.pictures().length || this.leave());
   }
 
   /** Changes the tool and deselects the object. Returns false while there is no picture to use a tool on. */
@@ -332,6 +338,11 @@ export class ImageEditorModalComponent {
       this.isAsking = false;
       if (!mayLeave) return;
     }
+    this.leave();
+  }
+
+  private leave(): void {
+    this.keeper()?.giveUp();
     this.close()();
   }
 }

@@ -2,16 +2,19 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   ElementRef,
   inject,
   input,
   output,
   OutputEmitterRef,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { asyncUrlToBlob } from '../../core/bytes';
 import { fileType, isOnServer } from '../../core/files';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -30,11 +33,14 @@ import {
   releaseContent,
   withTrueName,
 } from './file-input-rules';
+import { Batch, placeOf, UnsavedPicture, UnsavedPicturesService } from './unsaved-pictures.service';
 
 /** Number of uploaded pictures that stay in memory, so that they can be shown and edited without network. */
 const KEPT_PICTURES = 20;
 /** Milliseconds that picked pictures wait for the editor's code. */
 const EDITOR_WAIT = 10_000;
+/** Milliseconds that picked pictures wait until the device has stored them. */
+const LONGEST_KEEPING = 2000;
 
 export interface FilesChange {
   files: MediaFile[];
@@ -89,6 +95,11 @@ export class FileInputComponent {
   /** Key under which the image editor stores the state of the pictures. */
   readonly backupImagesMapKey = input<string>();
   /**
+   * Name of the form or message that gets the files, under which the device keeps pictures while they are in the image
+   * editor; "" keeps nothing. By default they belong to the record of `uploadRequest`.
+   */
+  readonly keptAs = input<string>();
+  /**
    * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
    * file. Not called for a removed file.
    */
@@ -112,9 +123,15 @@ export class FileInputComponent {
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly fileService = inject(FileService);
+  private readonly unsaved = inject(UnsavedPicturesService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly chooser = viewChild.required<ElementRef<HTMLElement>>('chooser');
 
+  /** Where the device keeps pictures while they are in the image editor; "" for nowhere. */
+  private readonly place = computed(() => {
+    const request = this.upload() ? this.uploadRequest() : undefined;
+    return this.keptAs() ?? (request ? placeOf(request) : '');
+  });
   private readonly batch = signal<MediaFile[]>([]);
   /** Files that were removed. Their uploads may still be running, but aren't reported any more. */
   private readonly removed = new WeakSet<MediaFile>();
@@ -134,6 +151,10 @@ export class FileInputComponent {
   constructor() {
     // what is still being read is nowhere else, if it comes from a camera
     holdRestartWhile(() => this.reading() > 0);
+    effect(() => {
+      const place = this.place();
+      if (place) untracked(() => void this.resume(place).catch(console.error));
+    });
     this.destroyRef.onDestroy(() => this.kept.splice(0).forEach(releaseContent));
   }
 
@@ -145,16 +166,67 @@ export class FileInputComponent {
   /** Adds files as if the user had picked them. Resolves when the user has left the editor. */
   async readFiles(picked: File[]): Promise<void> {
     const files: MediaFile[] = [];
+    const batch: Batch = { place: this.place(), files: [] };
     this.unread.update((count) => count + picked.length);
+    // before they are read, as that keeps a phone busy
+    const unread = picked.filter(({ type }) => type.startsWith('image/') && !this.cropperOpened());
+    for (const place of unread.keys()) this.unsaved.keep(batch, [], unread.slice(0, place + 1));
+    if (unread.length)
+      await withTimeLimit(this.unsaved.settled(), LONGEST_KEEPING).catch(console.error);
     // one after the other: a phone has no memory for twenty photos at their full size
     for (const file of picked) {
       await this.read(file).then(
         (read) => files.push(read),
         () => this.alert.error(this.about('x.fileUnreadable', file)),
       );
+      const rest = unread.filter((it) => picked.indexOf(it) > picked.indexOf(file));
+      if (unread.length)
+        this.unsaved.keep(batch, files.some((it) => this.isForEditor(it)) ? files : [], rest);
     }
-    this.pushFiles(await this.edit(files));
+    await this.finish(files, batch);
     this.unread.update((count) => count - picked.length);
+  }
+
+  /** Opens the editor with what was in it when the app ended, or when its screen was closed. */
+  private async resume(place: string): Promise<void> {
+    const request = this.keptAs() === undefined && this.uploadRequest();
+    const batch = await this.unsaved.find(request ? await this.unsaved.placesOf(request) : [place]);
+    if (!batch) return;
+    if (this.destroyRef.destroyed || place !== this.place()) return this.unsaved.leave(batch);
+    const { length } = batch.files;
+    this.unread.update((count) => count + length);
+    const files: MediaFile[] = [];
+    for (const file of batch.files) {
+      await this.restore(file).then(
+        (restored) => files.push(restored),
+        () => this.alert.error(this.about('x.fileUnreadable', file)),
+      );
+    }
+    this.unsaved.keep(batch, files);
+    if (files.length)
+      this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
+    await this.finish(files, batch, true);
+    this.unread.update((count) => count - length);
+  }
+
+  private async restore({ uuid, name, ext, type, url = '', objects }: UnsavedPicture) {
+    const picked = new File([await asyncUrlToBlob(url)], name, { type });
+    if (!ext) return this.read(picked);
+    const file = fitForCopies(picked);
+    const restored = this.fileService.prepareImageFile(file, url, ext, uuid, this.directory());
+    return objects ? Object.assign(restored, { objects }) : restored;
+  }
+
+  /** Adds files, pictures by way of the editor. */
+  private async finish(files: MediaFile[], batch: Batch, isRestored = false): Promise<void> {
+    const added = await this.edit(files, batch, isRestored);
+    if (!added) return this.unsaved.leave(batch);
+    const isAdded = ({ uuid }: UnsavedPicture) => added.some((file) => file.uuid === uuid);
+    this.unsaved.drop(
+      batch,
+      batch.files.filter((file) => !isAdded(file)),
+    );
+    this.pushFiles(added, batch);
   }
 
   private read(file: File): Promise<MediaFile> {
@@ -201,22 +273,38 @@ export class FileInputComponent {
     return false;
   }
 
+  private isForEditor({ ext }: MediaFile): boolean {
+    // a HEIC photo that the browser can read is a PNG by now
+    return fileType(ext) === 'image' && ext !== 'heic' && !this.cropperOpened();
+  }
+
   /**
    * Opens the editor for picked pictures, and returns the files to add: pictures only if the user saves them, other
-   * files in any case.
+   * files in any case. Undefined if the editor was closed without the user's decision, and the device keeps all.
    */
-  private async edit(files: MediaFile[]): Promise<MediaFile[]> {
-    // a HEIC photo that the browser can read is a PNG by now
-    const images = files.filter(({ ext }) => fileType(ext) === 'image' && ext !== 'heic');
-    if (!images.length || this.cropperOpened() || !(await this.hasEditor())) return files;
+  private async edit(
+    files: MediaFile[],
+    batch: Batch,
+    isRestored: boolean,
+  ): Promise<MediaFile[] | undefined> {
+    const images = files.filter((file) => this.isForEditor(file));
+    if (!images.length || !(await this.hasEditor())) return files;
     // the editor must not open over another screen
-    if (this.destroyRef.destroyed) return files;
+    if (this.destroyRef.destroyed) return isRestored ? undefined : files;
     let edited: MediaFile[] = [];
     const [multiple, key] = [this.multiple(), this.backupImagesMapKey()];
     const onUpload = (saved: MediaFile[]) => (edited = saved);
-    await this.fileService.openCropper(images, multiple, onUpload, undefined, true, key);
+    const others = files.filter((file) => !images.includes(file));
+    let isGivenUp = !batch.place;
+    const keeper = {
+      isRestored,
+      keep: (pictures: MediaFile[]) => this.unsaved.keep(batch, [...others, ...pictures]),
+      giveUp: () => (isGivenUp = true),
+    };
+    await this.fileService.openCropper(images, multiple, onUpload, undefined, true, key, keeper);
+    if (!edited.length && !isGivenUp) return undefined;
     if (!multiple && edited.length) return edited;
-    return [...files.filter((file) => !images.includes(file)), ...edited];
+    return [...others, ...edited];
   }
 
   /**
@@ -234,16 +322,24 @@ export class FileInputComponent {
     }
   }
 
-  private pushFiles(files: MediaFile[]): void {
+  private pushFiles(files: MediaFile[], batch?: Batch): void {
     if (!files.length) return;
     const request = this.upload() ? this.uploadRequest() : undefined;
     this.batch.set(files);
     if (request) this.travelling.update((others) => [...others, ...files]);
     this.reportChange({ files, action: 'add' });
-    if (request) for (const file of files) void this.onUpload(file, request);
+    for (const file of files) {
+      const onKept = () => void (batch && this.unsaved.handOver(batch, file));
+      if (request) void this.onUpload(file, request, onKept);
+      else onKept();
+    }
   }
 
-  private async onUpload(file: MediaFile, uploadRequest: UploadRequest): Promise<void> {
+  private async onUpload(
+    file: MediaFile,
+    uploadRequest: UploadRequest,
+    onKept: () => void,
+  ): Promise<void> {
     const isHeard = () => !this.destroyRef.destroyed && !this.removed.has(file);
     const errorHandler = () => {
       if (isHeard()) {
@@ -280,6 +376,7 @@ export class FileInputComponent {
         directory,
         cb,
         errorHandler,
+        onKept,
       });
       // an upload that was cut off has been held after the user removed its file
       if (this.removed.has(file)) await this.fileService.removeHeldFile(file.uuid);

@@ -19,6 +19,7 @@ import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, firstValueFrom } from 'rxjs';
 import { asyncUrlToBlob } from '../../core/bytes';
+import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { firstFrameShown } from '../../core/first-frame';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
@@ -95,6 +96,8 @@ export class PhotosComponent {
   readonly disableUploadOffline = input(false);
   readonly uploadRequest = input<UploadRequest>();
   readonly directory = input('');
+  /** Name of the form that the files are for; see `FileInputComponent`. */
+  readonly keptAs = input<string>();
   readonly allowedFileTypes = input<AllowedFileTypes>();
   readonly galleryActions = input<Partial<GalleryActions>>();
   /** Whether each file shows the stage of its project; `entityType` is that of added ones. */
@@ -149,6 +152,7 @@ export class PhotosComponent {
   private readonly library = inject(FileLibraryService);
   private readonly camera = inject(CameraPreviewService);
   private readonly injector = inject(Injector);
+  private readonly progress = inject(FileUploadProgressService);
   protected readonly platform = inject(PLATFORM);
   private readonly isOnline = inject(NetworkService).isOnline;
   private readonly destroyRef = inject(DestroyRef);
@@ -233,6 +237,14 @@ export class PhotosComponent {
 
   /** Whether files that were added on this page are on their way. Those that the queue sends need nobody to wait. */
   readonly isAdding = computed(() => this.upload() && !!this.fileInput()?.isFilesUploading());
+  /** Whether one of these makes no progress, for which those behind it wait too. */
+  readonly isHanging = computed(
+    () =>
+      !this.fileInput()?.reading() &&
+      !!this.fileInput()
+        ?.uploading()
+        .some(({ uuid }) => this.progress.isHanging(uuid)),
+  );
   readonly isUploading = computed(
     () => this.isAdding() || (this.upload() && this.held.isSending()),
   );

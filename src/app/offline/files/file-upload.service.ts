@@ -12,6 +12,7 @@ import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { deepEqual, isRecord } from '../../core/records';
 import { isStorageFull } from '../../core/storage-full';
+import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { rowOf } from '../calls';
 import { snapshot } from '../offline-request';
 import { ConfigService } from '../../signin/config.service';
@@ -75,6 +76,7 @@ export class FileUploadService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly sender = inject(UploadSenderService);
+  private readonly limits = inject(TimeLimitInterceptor);
   private readonly held = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
   private readonly progress = inject(FileUploadProgressService);
@@ -91,6 +93,8 @@ export class FileUploadService {
   readonly underWay = this.travelling.asReadonly();
   /** The uploads of single files, by the files' `uuid`s. */
   private readonly uploads = signal<ReadonlyMap<string, Upload>>(new Map());
+  /** Whether uploads that are still to set out are held at once. */
+  private isHolding = false;
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
     editedUrl: '',
@@ -123,7 +127,7 @@ export class FileUploadService {
       throw failure;
     }
     const canGo = this.network.isOnline() && !(await this.isForReplay(options));
-    if (!canGo) return this.handleOfflineFilesUpload(options, form);
+    if (!canGo) return this.handleOfflineFilesUpload(options, form).finally(options.onKept);
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
     const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
@@ -148,7 +152,7 @@ export class FileUploadService {
     const send = async () => {
       if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
       // an earlier file of the record may have been cut off meanwhile
-      const mayGo = !(await this.isForReplay(options));
+      const mayGo = !this.isHolding && !(await this.isForReplay(options));
       const tried = mayGo ? await this.sendFiles(options, mark, form, image) : {};
       await hold.settle();
       if (tried) await this.handleOfflineFilesUpload(options, form, tried);
@@ -168,6 +172,7 @@ export class FileUploadService {
       follow();
       setUploadedFilesAmount(files.length, 'incrementUploaded');
       leave();
+      options.onKept?.();
       await hold.end();
     }
   }
@@ -191,6 +196,7 @@ export class FileUploadService {
     const isOfForm = isPreUpload(requestUrl);
     const isOfDraft = rowOf(requestUrl).uploads === 'draft';
     const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
+    if (!isLasting) options.onKept?.();
     let holding: ReturnType<typeof this.holdDuringTry> | undefined;
     let isStopped = false;
     const keep = () => {
@@ -224,6 +230,11 @@ export class FileUploadService {
     };
   }
 
+  /** Whether a file is being uploaded, or waits for those before it. A template that calls this is updated too. */
+  isUnderWay(uuid: string): boolean {
+    return this.uploads().has(uuid);
+  }
+
   /** Whether the upload of a file waits for those before it. A template that calls this is updated when it changes. */
   isQueued(uuid: string): boolean {
     return !!this.uploads().get(uuid)?.takeBack;
@@ -233,6 +244,16 @@ export class FileUploadService {
   async takeBack(uuid: string): Promise<void> {
     const upload = this.uploads().get(uuid);
     await (upload?.takeBack?.() ?? upload?.ended)?.catch(console.error);
+  }
+
+  /** Holds those of the files whose upload hangs or waits behind it, for a user who goes on. The queue then sends them. */
+  async holdHanging(uuids: string[]): Promise<void> {
+    const underWay = uuids.flatMap((uuid) => this.uploads().get(uuid)?.ended ?? []);
+    if (!underWay.length) return;
+    this.isHolding = true;
+    this.limits.endHangingUploads();
+    await Promise.allSettled(underWay);
+    this.isHolding = false;
   }
 
   private follow(uuid: string, upload?: Upload): void {
@@ -289,6 +310,7 @@ export class FileUploadService {
           ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff, note));
         }
       });
+      options.onKept?.();
     } catch (error) {
       console.error('Error while holding a file during its upload: ', error);
     }

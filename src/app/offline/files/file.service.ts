@@ -14,7 +14,7 @@ import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { UserService } from '../../signin/user.service';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
-import type { ImageEditorOptions } from './editor-options';
+import type { ImageEditorOptions, PictureKeeper } from './editor-options';
 import {
   displayAddress,
   getSchemeAsDataUrl,
@@ -48,8 +48,10 @@ export class FileService {
   // uploads
   readonly addFiles = this.uploads.addFiles.bind(this.uploads);
   readonly underWay = this.uploads.underWay;
+  readonly isUnderWay = this.uploads.isUnderWay.bind(this.uploads);
   readonly isQueued = this.uploads.isQueued.bind(this.uploads);
   readonly takeBack = this.uploads.takeBack.bind(this.uploads);
+  readonly holdHanging = this.uploads.holdHanging.bind(this.uploads);
   readonly createFormData = createFormData;
   readonly loadedEditedImageUrl$ = this.uploads.loadedEditedImageUrl$;
   readonly uploadProgress$ = this.uploads.uploadProgress$;
@@ -80,6 +82,7 @@ export class FileService {
     onCloseBtn?: () => void,
     showPhotos = false,
     backupImagesMapKey?: string,
+    keeper?: PictureKeeper,
   ): Promise<void> {
     const inputs: ImageEditorOptions = {
       images,
@@ -87,11 +90,24 @@ export class FileService {
       onUpload,
       onCloseBtn,
       backupImagesMapKey,
+      keeper,
     };
     this.showPhotoOnCropper$.next(showPhotos);
     return new Promise((onClose) => {
       this.modal.show({ component: 'imageEditor', class: '_cropper', ...inputs, onClose });
     });
+  }
+
+  /** Makes a file ready to be shown and uploaded whose content has been read before. */
+  prepareImageFile(
+    file: PickedFile,
+    dataUrl: string,
+    extension: string,
+    uuid: string,
+    directory: string,
+  ): File & MediaFile {
+    const folder = heldFolder(this.users.UserId(), directory);
+    return describeFile(file, dataUrl, extension, uuid, folder);
   }
 
   /** Makes a picked file ready to be shown and uploaded. */
@@ -126,17 +142,6 @@ export class FileService {
   readonly retrieveBlobbedImage = retrieveBlobbedImage;
   readonly retrieveBlobCreateDataUrl = retrieveBlobCreateDataUrl;
   readonly stringIsObjectUrl = stringIsObjectUrl;
-
-  prepareImageFile(
-    file: PickedFile,
-    dataUrl: string,
-    extension: string,
-    uuid: string,
-    directory: string,
-  ): File & MediaFile {
-    const folder = heldFolder(this.users.UserId(), directory);
-    return describeFile(file, dataUrl, extension, uuid, folder);
-  }
 
   /** Object URL of the file at a server's path or any address; "" when it can't be loaded. */
   getObjectUrl(path: string): Promise<string> {

@@ -39,6 +39,11 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
   /** The upload request of an edited picture's record, in case a colleague deletes the picture while the edit waits. */
   record?: UploadRequest;
   cb?: (reply: UploadReply<T>) => void;
+  /**
+   * Called when the device has stored the files, or their upload has ended: then they need no other copy. For files of a
+   * form, which stores them itself, it is called at once.
+   */
+  onKept?: () => void;
   /** Gets true when the upload of the files begins. */
   subj?: Pick<Observer<boolean>, 'next'>;
 }

@@ -1,0 +1,146 @@
+import { ApplicationRef, inject, Service } from '@angular/core';
+import { stringIsObjectUrl } from '../../core/bytes';
+import { newFileKey } from '../../core/files';
+import type { MediaFile } from '../../core/media-file';
+import { KeptInputService } from '../../offline/kept-input.service';
+import type { UploadRequest } from '../../offline/sync-endpoints';
+import { idOf, kindOf, withServerIds } from '../../offline/temporary-ids';
+import { IDS_LIST } from '../../offline/waiting-lists';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+
+/**
+ * A picked file with its content, and what the user has drawn on it so far. One without `ext` hasn't been read and scaled
+ * down yet.
+ */
+export type UnsavedPicture = Pick<MediaFile, 'uuid' | 'name' | 'ext' | 'type' | 'url' | 'objects'>;
+
+/** Files that the user has picked together. */
+export interface Batch {
+  /** Name of the record or the form that gets the files; "" for one that can't be found again. */
+  readonly place: string;
+  files: UnsavedPicture[];
+}
+
+/**
+ * Keeps pictures on the device from when they are picked or taken until their record has them or the user gives them up:
+ * a phone may end the app while they are in the image editor.
+ */
+@Service()
+export class UnsavedPicturesService {
+  private readonly app = inject(ApplicationRef);
+  private readonly kept = inject(KeptInputService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly open = new Set<Batch>();
+  private readonly unread = new WeakMap<File, UnsavedPicture>();
+
+  /** Stores the files of a batch as they are now, and those that are still to be read. */
+  keep(batch: Batch, files: UnsavedPicture[], unread: File[] = []): void {
+    if (!batch.place) return;
+    const before = batch.files;
+    batch.files = [...files.map(recordOf), ...unread.map((file) => this.recordOfUnread(file))];
+    this.open.add(batch);
+    this.store(batch.place);
+    const isGone = ({ url }: UnsavedPicture) =>
+      stringIsObjectUrl(url) && !batch.files.some((file) => file.url === url);
+    const gone = before.filter(isGone);
+    const release = () => gone.forEach(({ url }) => URL.revokeObjectURL(url!));
+    if (gone.length) void this.kept.settled().then(release);
+  }
+
+  /** Resolves when the device has stored what was given to `keep`, or can't. */
+  settled(): Promise<void> {
+    return this.kept.settled();
+  }
+
+  /** Removes a file once the screen that has just got it, such as a form, has stored it with its other input. */
+  async handOver(batch: Batch, file: MediaFile): Promise<void> {
+    if (!this.open.has(batch)) return;
+    this.app.tick(); // runs the screen's effects
+    await this.kept.settled();
+    this.drop(batch, [file]);
+  }
+
+  /** Removes files that the user has given up, or that another part of the app has stored. */
+  drop(batch: Batch, files: Pick<MediaFile, 'uuid'>[] = batch.files): void {
+    if (!this.open.has(batch)) return;
+    const gone = new Set(files.map(({ uuid }) => uuid));
+    batch.files = batch.files.filter(({ uuid }) => !gone.has(uuid));
+    if (!batch.files.length) this.open.delete(batch);
+    this.store(batch.place);
+  }
+
+  /** Leaves the files on the device until the user comes back to their record. */
+  leave(batch: Batch): void {
+    this.open.delete(batch);
+  }
+
+  /** Finds what the user has left in the editor at one of these places. */
+  async find(places: string[]): Promise<Batch | undefined> {
+    for (const place of places) {
+      if (this.isOpen(place)) return undefined;
+      const kept = await this.kept.read<UnsavedPicture[]>(pictures(place));
+      if (!kept || this.isOpen(place)) continue;
+      const batch: Batch = { place, files: [] };
+      this.open.add(batch);
+      // the app may have ended right after the queue had got them
+      const queue = await this.work.read('uploadRequests').catch(() => []);
+      const queued = new Set(queue.map(({ item }) => item.files[0].uuid));
+      // without those whose content the device has lost
+      const left = kept.filter(({ uuid, url }) => !queued.has(uuid) && url?.startsWith('data:'));
+      if (left.length) {
+        batch.files = left;
+        return batch;
+      }
+      this.drop(batch);
+    }
+    return undefined;
+  }
+
+  /** The places of a record's files: that of its present ids, and that of the temporary ones it may have had before. */
+  async placesOf(request: UploadRequest): Promise<string[]> {
+    const known = await this.work.read(IDS_LIST).catch(() => []);
+    const former = known.flatMap(({ item: { name, id } }) =>
+      id ? [[`${kindOf(name)}_${id}`, Number(idOf(name))]] : [],
+    );
+    const { requestUrl: path, requestPayload: body } = request;
+    const before = withServerIds({ path, body }, Object.fromEntries(former));
+    return [...new Set([placeOf(request), placeOf({ ...request, requestPayload: before.body })])];
+  }
+
+  private recordOfUnread(file: File): UnsavedPicture {
+    const { name, type } = file;
+    const known = this.unread.get(file);
+    const made = known ?? {
+      uuid: newFileKey(),
+      name,
+      ext: '',
+      type,
+      url: URL.createObjectURL(file),
+    };
+    this.unread.set(file, made);
+    return made;
+  }
+
+  private isOpen(place: string): boolean {
+    return [...this.open].some((batch) => batch.place === place);
+  }
+
+  private store(place: string): void {
+    const files = [...this.open].flatMap((batch) => (batch.place === place ? batch.files : []));
+    if (files.length) void this.kept.keep(pictures(place), files);
+    else void this.kept.drop(pictures(place));
+  }
+}
+
+/** The record of a file without what can be made anew. */
+const recordOf = ({ uuid, name, ext, type, url, objects }: UnsavedPicture): UnsavedPicture => ({
+  ...{ uuid, name, ext, type, url, objects },
+});
+
+const pictures = (place: string) => `pictures ${place}`;
+
+/** Name of the record to which a request uploads files. An estimate keeps it when it is saved for the first time. */
+export function placeOf({ requestUrl, requestPayload }: UploadRequest): string {
+  const { client_id: _, estimate_id: __, ...ids } = requestPayload;
+  return [requestUrl.replace('preupload', 'upload'), ...Object.values(ids)].join(' ');
+}
