@@ -51,7 +51,7 @@ export class EstimateFilesComponent {
 
   readonly estimate = input.required<WorkingEstimate>();
   private readonly strip = viewChild(PhotosComponent);
-  readonly isUploading = computed(() => !!this.strip()?.isAdding());
+  readonly isUploading = computed(() => !!this.strip()?.isAdding() && !this.strip()?.isHanging());
 
   /** Whether files are shown. A lead that only the device has can't get any offline, if the server knows its client. */
   protected readonly isShown = computed(() => {
@@ -102,13 +102,22 @@ export class EstimateFilesComponent {
   /** Takes over an uploaded file. One from the company's library is added here, not by `onFilesAdded`. */
   protected readonly onFileUploaded = (file: MediaFile): void => {
     const { clientFiles } = this.current();
-    const known = clientFiles.find(({ uuid }) => uuid === file.uuid);
+    const path = pathOnServer(file);
+    const known = clientFiles.find(
+      (one) => one.uuid === file.uuid || (path && pathOnServer(one) === path),
+    );
     if (file.libraryFileData) {
       const { id, filepath, serverUrl } = file;
       if (known) Object.assign(known, { id, filepath });
       else clientFiles.push({ ...file, file: serverUrl, url: serverUrl, isNew: true });
-    } else if (!known || !pathOnServer(file)) return;
-    else completeFile(clientFiles, file);
+    } else {
+      const { _id: entityId } = this.estimate();
+      // one that was added on the saved estimate's own page isn't known here until it has been sent
+      if (!path || !(known ?? entityId)) return;
+      if (!known)
+        addFiles(clientFiles, [file], { projectFileData: { entityType: 'estimate', entityId } });
+      completeFile(clientFiles, file);
+    }
     this.write();
   };
 

@@ -117,15 +117,16 @@ export class HeldPhotosService {
       this.restored.add(file);
       this.follow(file, true);
       if (this.ends.has(held.uuid)) this.end(held);
-      else if (this.isOfForm) ahead.push(file);
+      else ahead.push(file);
     }
-    // a form's files go ahead only for a screen that waits for them
+    const { isOfForm } = this;
     for (const file of ahead) {
-      void this.held.whenSent(file.uuid);
+      // a form's files go ahead only for a screen that waits for them
+      if (isOfForm) void this.held.whenSent(file.uuid);
       const ended$ = this.held.ended$.pipe(filter((end) => end.file.uuid === file.uuid));
       ended$.pipe(take(1)).subscribe(({ stored }) => this.sentAhead$.next({ file, stored }));
     }
-    if (ahead.length) void this.replay.sync();
+    if (isOfForm && ahead.length) void this.replay.sync();
   }
 
   private async openBranch(key: string, request: UploadRequest, directory: string): Promise<void> {
