@@ -65,6 +65,24 @@ test('without network the tasks are there, and what is completed arrives later',
   await expect(done(page)).toHaveText('Done (2)');
 });
 
+test('without network, a task opens from its client’s list, and days that were never loaded have no count', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/profile/10002?tab=3');
+  const task = page.locator('#clientTask0');
+  await expect(task).toBeVisible();
+  await goOffline(context, appUrl);
+  await page.reload();
+  await task.click();
+  await expect(page.locator('app-task-details')).toContainText('Margaret Whitlock');
+  await page.goto(AGENDA);
+  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expect(toDo(page)).toHaveText('Todo');
+});
+
 test('the days up to yesterday show what is still to do', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(AGENDA);

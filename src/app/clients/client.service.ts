@@ -2,6 +2,7 @@ import { computed, inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
+import { TaskCache } from '../estimatorhome/task-cache.service';
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { getClientFromFullLeadPayload, LeadCompany } from '../leads/lead-payload';
 import { LeadService } from '../leads/lead.service';
@@ -67,6 +68,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly recent = inject(ClientDocumentsStore);
   private readonly details = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
+  private readonly tasks = inject(TaskCache);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 
   readonly types = [
@@ -390,6 +392,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       const copy = deepClone(changed(client));
       void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
       void this.storeClients([copy]);
+      // each opens from the client's list, also without network
+      void this.tasks.put(data.tasks ?? [], ({ task_id }) => Number(task_id));
     }, DRAWING_TIME);
     return client;
   }

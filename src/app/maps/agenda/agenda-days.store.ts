@@ -48,6 +48,8 @@ export class AgendaDays<T> {
   });
   /** Whether there is something to show: the cached records have been read, or the server has answered. */
   readonly isOpen = signal(false);
+  /** Whether the records are those of the chosen days. Without network, days that were never loaded aren't known. */
+  readonly isKnown = signal(false);
   readonly loading = signal(true);
   readonly failed = signal(false);
 
@@ -86,6 +88,7 @@ export class AgendaDays<T> {
     this.dates.set(dates);
     this.chosenOn = this.today();
     this.records.set([]);
+    this.isKnown.set(false);
     this.isOpen.set(false);
     await this.load();
   }
@@ -95,17 +98,20 @@ export class AgendaDays<T> {
     const [from, to = from] = this.dates();
     const load = (this.last = {});
     const show = (records?: readonly T[]) => {
-      if (records) this.records.set(records);
+      if (records) {
+        this.records.set(records);
+        this.isKnown.set(true);
+      }
       this.isOpen.set(true);
     };
     this.loading.set(true);
     this.failed.set(false);
-    const isKnown = this.records().length > 0;
+    const isShown = this.records().length > 0;
     const answer = this.source.load(from, to);
     let isAnswered = false;
     const stored = () => this.source.stored(from, to);
     // What is shown is as new as the copy, unless the user has changed or given up something since.
-    const copy = isKnown ? answer.then((records) => (records ? undefined : stored())) : stored();
+    const copy = isShown ? answer.then((records) => (records ? undefined : stored())) : stored();
     const shown = copy.then((records) => {
       if (this.last === load && !isAnswered) show(records);
     });
@@ -132,6 +138,7 @@ export class AgendaDays<T> {
     const records = await this.source.load(from, to);
     if (!records || this.last !== load) return;
     this.records.set(records);
+    this.isKnown.set(true);
     this.failed.set(false);
   }
 }

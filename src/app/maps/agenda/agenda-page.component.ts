@@ -106,7 +106,7 @@ export class AgendaPageComponent<T extends { id: number }> {
   });
   /** Whether the tabs show their counts. Without cached records, that needs the server's answer. */
   protected readonly isCounted = computed(
-    () => this.days().records().length > 0 || !this.days().loading(),
+    () => this.days().records().length > 0 || (this.days().isKnown() && !this.days().loading()),
   );
   /** Whether there is a map. It stays while other days are being loaded. */
   protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({
