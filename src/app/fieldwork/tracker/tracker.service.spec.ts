@@ -195,6 +195,11 @@ describe('TrackerService', () => {
     end(true);
     await pass(1000);
     server.expectNone(TIMER);
+
+    // while nobody is signed in, a tap is nobody's, and holds up none of the next user's
+    void tracker.start();
+    await pass(1000);
+    expect(fill).toHaveBeenCalledTimes(2);
   });
 
   it.each([

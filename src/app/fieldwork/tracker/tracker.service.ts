@@ -278,9 +278,10 @@ export class TrackerService {
   }
 
   private async clock(tap: ClockTap): Promise<void> {
-    if (this.clocking()) return;
-    this.clocking.set(true);
     const owner = currentOwner(this.http);
+    // the session may have ended while a tap was taken up, which then waits for the next one
+    if (this.clocking() || !owner) return;
+    this.clocking.set(true);
     const ended = this.taps.begin(tap).then((end) => this.finish(tap, owner).finally(end));
     await Promise.all([ended, new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
     if (owner === currentOwner(this.http)) this.clocking.set(false);
