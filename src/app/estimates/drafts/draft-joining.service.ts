@@ -9,10 +9,12 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { isSameSave } from '../merging/estimate-shape';
+import { estimateForBackend } from '../saving/estimate-payload';
 import { itemForBackend } from '../saving/item-for-backend';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import type { Draft } from './draft';
+import type { Draft, Progress } from './draft';
 import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
 
 /** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
@@ -23,6 +25,9 @@ export class DraftJoining {
   private readonly pricing = inject(EstimatePricing);
   private readonly state = inject(EstimateState);
   private readonly ux = inject(UxService);
+
+  /** The drafts of estimates that wait for the network, as they were when these were saved. */
+  readonly savedDrafts = new WeakMap<WorkingEstimate, Progress>();
 
   /**
    * Takes over what the server's draft has got elsewhere. Gives the clashes about which the user has to decide; their
@@ -49,6 +54,27 @@ export class DraftJoining {
 
   private read(draft: RawEstimateDraft): Partial<WorkingEstimate> {
     return this.ux.getFormattedEstimateDraft({ draft }) as Partial<WorkingEstimate>;
+  }
+
+  /**
+   * Joins an estimate that was saved without network with the draft that other devices have gone on with. `progress`: the
+   * draft as it was at that save. True if the user would save something else than they have seen.
+   */
+  async joinSaved(
+    estimate: WorkingEstimate,
+    progress: Progress,
+    raw: RawEstimateDraft,
+  ): Promise<boolean> {
+    const before = this.chosenIn(estimate);
+    const draft = { key: '', estimate, progress };
+    const clashes = await this.joinContent(draft, raw);
+    return !!clashes.length || !isSameSave(before, this.chosenIn(estimate));
+  }
+
+  /** The estimate as it would be saved, without its empty fields: the server's draft says "false" where the screen has nothing. */
+  chosenIn(estimate: WorkingEstimate): Payload {
+    const save = estimateForBackend(estimate, (id) => this.catalogue.crew(id));
+    return JSON.parse(JSON.stringify(save, (_, value: unknown) => value || undefined));
   }
 
   /** A line as the server will have it once it is sent, for `Progress.seen`. */

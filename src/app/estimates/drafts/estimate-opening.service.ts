@@ -8,7 +8,6 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -76,7 +75,7 @@ export class EstimateOpening {
   }
 
   /**
-   * Takes over what the draft of the open estimate has got elsewhere. Saved estimates have no draft, and without an answer all
+   * Takes over what the draft of the open estimate has got elsewhere. Only new estimates have one, and without an answer all
    * stays as it is.
    */
   async joinDraft(estimate: WorkingEstimate): Promise<void> {
@@ -92,14 +91,16 @@ export class EstimateOpening {
   async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
     const draft = await this.draftOf(estimate);
     if (!draft) return 'same';
-    const before = filled(this.saved.snapshotOf(estimate));
+    const before = this.joining.chosenIn(estimate);
     const isDecided = await this.sender.inTurn(draft, () => this.settle(draft), true);
     if (!isDecided) return 'left';
-    const after = filled(this.saved.snapshotOf(estimate));
+    const after = this.joining.chosenIn(estimate);
     return isSameSave(before, after) ? 'same' : 'joined';
   }
 
   private async draftOf(estimate: WorkingEstimate): Promise<Draft | undefined> {
+    const progress = this.joining.savedDrafts.get(estimate);
+    if (progress) return { key: '', estimate, progress };
     const draft = estimate._id ? undefined : await this.drafts.find(estimate.leadId);
     return draft?.estimate === estimate ? draft : undefined;
   }
@@ -290,7 +291,18 @@ export class EstimateOpening {
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted();
     if (!isJob) await this.addDrafted(estimate);
+    if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
+  }
+
+  /** Adds to an estimate that waits for the network what other devices have made of its draft since. */
+  private async joinWaiting(estimate: WorkingEstimate): Promise<void> {
+    const progress = await this.saved.waitingDraft(estimate.clientId, estimate.leadId);
+    if (!progress) return;
+    this.joining.savedDrafts.set(estimate, progress);
+    const { data } = await this.sender.read({ estimate });
+    if (data && (await this.joining.joinSaved(estimate, progress, data)))
+      this.alert.info({ text: this.translate.instant('a.draftJoined'), unique: 'drafted' });
   }
 
   /** Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. */
@@ -328,7 +340,3 @@ export class EstimateOpening {
     this.pricing.calculateEstimate();
   }
 }
-
-/** A save without its empty fields: the server's draft says "false" where the screen has nothing. */
-const filled = (save: Payload): Payload =>
-  JSON.parse(JSON.stringify(save, (_, value: unknown) => value || undefined));

@@ -25,6 +25,7 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import { signedTotal } from '../saving/signed-total';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
+import type { Progress } from './draft';
 import type { KeptChanges } from './estimate-changes.service';
 import {
   blankEstimate,
@@ -86,6 +87,12 @@ export class SavedEstimates {
   /** Mark of the queued save of a lead's estimate; "" when none is queued. */
   async waitingMark(clientId: number, leadId: number): Promise<string> {
     return (await this.sync.waitingSave(clientId, leadId))?.note.mark ?? '';
+  }
+
+  /** The draft of a new estimate as it was when that was saved without network. */
+  async waitingDraft(clientId: number, leadId: number): Promise<Progress | undefined> {
+    const save = await this.sync.waitingSave(clientId, leadId);
+    return save?.note.seen?.find(({ drafted }) => drafted)?.drafted as Progress | undefined;
   }
 
   /** Reads a saved estimate, and fails if nobody has it. `changes`: the user's that were never sent. */

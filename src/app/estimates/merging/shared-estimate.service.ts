@@ -7,12 +7,15 @@ import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-r
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn } from '../../offline/save-body';
-import { hasRefused } from '../../offline/replay/outcome';
+import { hasRefused, Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { Progress } from '../drafts/draft';
+import { DraftJoining } from '../drafts/draft-joining.service';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
@@ -25,6 +28,7 @@ import { plannedSince } from './planned-lines';
 @Service()
 export class SharedEstimate implements SharedRecord {
   private readonly config = inject(ConfigService);
+  private readonly joining = inject(DraftJoining);
   private readonly saved = inject(SavedEstimates);
   private readonly translate = inject(TranslateService);
   private readonly money = new MoneyPipe();
@@ -38,6 +42,11 @@ export class SharedEstimate implements SharedRecord {
   readonly complete = closeSave;
 
   async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
+    const drafted = seen.find((version) => version.drafted)?.drafted as Progress | undefined;
+    if (drafted && (await this.isDraftedSince(body, drafted, read))) {
+      const message: string = this.translate.instant('a.draftJoined');
+      throw new Refused(message, { message });
+    }
     // of a new estimate the user has seen no more than the scheme
     const isNew = seen.every((version) => !version.estimates_service);
     const saved = isNew ? undefined : await this.savedNow(body, read, seen);
@@ -45,6 +54,21 @@ export class SharedEstimate implements SharedRecord {
     if (!scheme_seen) return saved;
     const drawing = { result: scheme_seen, before: saved?.presave_scheme };
     return { ...(saved ?? body), scheme_seen, presave_scheme: drawing };
+  }
+
+  /** Whether another device has gone on with the draft of an estimate since that was saved without network. */
+  private async isDraftedSince(body: Payload, drafted: Progress, read: Read): Promise<boolean> {
+    const { client_id, lead_id } = body;
+    const { data } = await read<{ data?: { lead?: { estimate?: RawEstimateDraft } } }>(
+      '/estimates/getDraftEstimate',
+      { client_id, lead_id },
+    );
+    const raw = data?.lead?.estimate;
+    const waiting = raw && (await this.saved.waiting(Number(client_id), Number(lead_id)));
+    const { client, lead } = waiting ?? {};
+    if (!raw || !waiting || !client || !lead) return false;
+    const estimate = this.saved.working(waiting, client, lead);
+    return this.joining.joinSaved(estimate, drafted, raw);
   }
 
   private async savedNow(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {

@@ -5,11 +5,12 @@ import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
-import { Payload, savePath } from '../../offline/offline-request';
+import { Payload, savePath, snapshot } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
+import { DraftJoining } from '../drafts/draft-joining.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
@@ -39,6 +40,7 @@ const NOTHING_TO_INVOICE =
 export class EstimateSaving {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
+  private readonly joining = inject(DraftJoining);
   private readonly opening = inject(EstimateOpening);
   private readonly changes = inject(EstimateChanges);
   private readonly creations = inject(CreationsService);
@@ -110,8 +112,15 @@ export class EstimateSaving {
     const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));
     const seen = known.length ? known : drawing && [drawing];
+    // another device may go on with the draft while the save waits
+    const progress =
+      this.joining.savedDrafts.get(estimate) ?? (await this.drafts.find(estimate.leadId))?.progress;
+    const drafted = !isKnown(estimate) && progress ? { drafted: snapshot(progress) } : undefined;
+    const seenInQueue = drafted
+      ? (seen ?? [{}]).map((version) => ({ ...version, ...drafted }))
+      : seen;
     const made = await this.creations.create(savePath(type), payload, {
-      queue: () => this.queue(estimate, payload, type, seen, shown),
+      queue: () => this.queue(estimate, payload, type, seenInQueue, shown),
       seen,
       onStored: () => this.changes.handOver(estimate),
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
