@@ -3,18 +3,6 @@ import { convertAddress } from '../core/text';
 import { DocumentStore } from '../offline/document-store.base';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** Cache of the leads that were listed or opened last, for the estimates that are begun on them. */
-@Service()
-export class FormattedLeadDocuments extends DocumentStore<
-  LeadModel & { id: number; localId?: number }
-> {
-  protected override readonly limit = 100;
-
-  constructor() {
-    super('formattedLead');
-  }
-}
-
 /** The addresses of the leads that were listed or shown on the map. */
 @Service()
 export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>> {

@@ -1,5 +1,6 @@
 import { Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
+import type { LeadModel } from '../signin/models/lead.model';
 import type { UserModel } from '../signin/user.model';
 import { DocumentStore } from './document-store.base';
 
@@ -8,6 +9,18 @@ import { DocumentStore } from './document-store.base';
 export class UserDocumentsStore extends DocumentStore<UserModel> {
   constructor() {
     super('user');
+  }
+}
+
+/** Cache of the leads that were listed or opened last, for the estimates that are begun on them. */
+@Service()
+export class FormattedLeadDocuments extends DocumentStore<
+  LeadModel & { id: number; localId?: number }
+> {
+  protected override readonly limit = 100;
+
+  constructor() {
+    super('formattedLead');
   }
 }
 

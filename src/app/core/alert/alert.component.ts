@@ -45,6 +45,7 @@ export class AlertComponent {
   readonly closable = input(true);
   readonly progress = input(true);
   readonly progressConfig = input<Observable<number>>();
+  readonly onTap = input<() => void>();
   readonly onClose = input<() => void>();
   readonly close = input<() => void>();
 

@@ -32,6 +32,8 @@ export interface AlertOptions {
   /** Buttons that answer a question. */
   buttons?: AlertButton[];
   closable?: boolean;
+  /** Makes the text a button, which closes the alert and opens what it is about. */
+  onTap?: () => void;
   /** Whether a bar shows how much time is left until the alert closes. */
   progress?: boolean;
   /** Per cent, for the ring of an alert with the type "progress". */

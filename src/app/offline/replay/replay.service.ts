@@ -6,6 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
+import { ModalService } from '../../core/modal/modal.service';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { isStorageFull } from '../../core/storage-full';
@@ -50,6 +51,8 @@ import { ServerIdsService } from './server-ids.service';
 /** Milliseconds before the next replay when the server was away; twice as many each time. */
 const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 60_000;
+/** Milliseconds for which the alert stays that leads to the refused entries, as long as a question. */
+const TIME_TO_TAP = 4000;
 /** How often a request may stay without an answer from a server that is there, before the others go past it. */
 const PATIENCE = 3;
 
@@ -89,6 +92,7 @@ export class ReplayService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
+  private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
   private readonly files = inject(HeldFilesService);
@@ -333,7 +337,10 @@ export class ReplayService {
     if (tally.refused) {
       const text = `${this.refused().length} ${this.translate.instant('a.itemsNotSavedTryAgain')}`;
       const position = this.noteAt;
-      if (this.refused().length) this.alert.error({ text, unique: 'sync', position });
+      // the list may be open already
+      const onTap = position ? undefined : () => this.modal.show('waitingWork');
+      const alert = { text, unique: 'sync', position, onTap, timeout: TIME_TO_TAP };
+      if (this.refused().length) this.alert.error(alert);
     } else if (tally.sent && !this.left().length) {
       this.alert.success(this.translate.instant('a.allDelayedRequestsSaved'));
     }

@@ -27,10 +27,12 @@ export const typedIn = ({ body }: Entry): string =>
     .map(withoutTags)
     .join('\n');
 
-/** What an entry is about: the key of its kind, and some of its own words or its project's number. */
-export function labelOf({ list, item, path, body, note }: Entry) {
+/** What an entry is about: the key of its kind, some of its own words or its project's number, and its client. */
+export function labelOf({ list, item, path, body, note }: Entry, client = '') {
+  const withClient = (name: string) =>
+    name.includes(client) ? name : [name, client].filter(Boolean).join(' · ');
   if (list === 'formSubmitted')
-    return { kind: FORMS[item.kind], icon: 'clipboard', name: item.title ?? '' };
+    return { kind: FORMS[item.kind], icon: 'clipboard', name: withClient(item.title ?? '') };
   const [kind, icon] = rowOf(path).label ?? UNKNOWN.label;
   // a change says only what is new
   const said: Payload = { ...note.seen?.at(-1), ...body };
@@ -43,7 +45,7 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   return {
     kind,
     icon,
-    name: withoutTags(name).replace(/^(.{80}).+/su, '$1…'),
+    name: withClient(withoutTags(name).replace(/^(.{80}).+/su, '$1…')),
   };
 }
 

@@ -24,6 +24,7 @@ import { HeldFilesService } from '../files/held-files.service';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../temporary-ids';
 import { Entry, isRefused, madeAt } from '../waiting-work';
+import { EntryClients } from './entry-clients.service';
 import { addressOf, isMessage, isOfMember, isSignature, labelOf, typedIn } from './entry-label';
 import { type LostJob, lostJobs } from './lost-jobs';
 import { ReplannedJobsService } from './replanned-jobs.service';
@@ -57,12 +58,14 @@ export class WaitingWorkModalComponent {
   protected readonly isTrying = signal(false);
   private isAsking = false;
 
+  /** Names of the clients, by the places of the entries. */
+  private readonly clients = signal(new Map<number, string>());
   /** The jobs whose work can't be handed in, each with all that waits for it: only together does it make sense. */
   protected readonly jobs = computed(() =>
     lostJobs(this.replay.waiting()).map((lost) => ({
       ...lost,
       name: this.nameOf(lost),
-      labels: lost.entries.map(labelOf),
+      labels: lost.entries.map((entry) => labelOf(entry)),
     })),
   );
   protected readonly rows = computed(() => {
@@ -70,7 +73,7 @@ export class WaitingWorkModalComponent {
     return [...new Set([...this.replay.refused(), ...this.replay.waiting()])]
       .filter((entry) => !ofJobs.includes(entry))
       .map((entry) => ({
-        ...labelOf(entry),
+        ...labelOf(entry, this.clients().get(entry.note.at)),
         ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
         entry,
         made: toTzDate(this.config.timezone())(madeAt(entry.note)),
@@ -85,6 +88,14 @@ export class WaitingWorkModalComponent {
     this.replay.noteAt = 'topCenter';
     inject(DestroyRef).onDestroy(() => (this.replay.noteAt = undefined));
     effect(() => this.rows().length || this.jobs().length || this.close()());
+    const entryClients = inject(EntryClients);
+    const asked = new Set<number>();
+    effect(() => {
+      const added = this.replay.waiting().filter(({ note }) => !asked.has(note.at));
+      if (!added.length) return;
+      for (const { note } of added) asked.add(note.at);
+      entryClients.read().then((clients) => this.clients.set(clients), console.error);
+    });
   }
 
   private nameOf({ job, entries }: LostJob): string {
