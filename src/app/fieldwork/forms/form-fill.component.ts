@@ -162,6 +162,8 @@ export class FormFillComponent {
       if (!this.previous()) return this.goOn(form);
     }
 
+    if (!refused) void this.lookAtJob(form);
+
     const fetching = this.forms.fetchDefinition(form.form_id);
     const data = await this.firstData(form);
     if (this.destroyRef.destroyed) return;
@@ -181,6 +183,15 @@ export class FormFillComponent {
     if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
     if (this.typed) this.newer = newer;
     else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, openRows });
+  }
+
+  /** Leaves a job's form when the leader's other phone has sent it, unless the user has begun to fill it here. */
+  private async lookAtJob(form: FormDescriptor): Promise<void> {
+    const { jobForm, jobId, submissionId } = this.visit();
+    if (!jobForm || submissionId) return;
+    const { data } = await this.events.fetch(jobId!, DateTz.getDateInTz(this.config.timezone()));
+    const isOpen = !this.typed && !this.isBusy && !this.destroyRef.destroyed;
+    if (isOpen && data?.forms?.[jobForm]) await this.goOn(form);
   }
 
   protected watchVideos(): void {
