@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
+import { createMutex } from '../offline/mutex';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Waiting } from '../offline/waiting-work';
@@ -33,6 +34,8 @@ export class EventsService extends OfflineCrudService {
   private readonly jobs = inject(JobDocumentsStore);
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
+
+  private readonly turn = createMutex();
 
   /** Id of the current job. */
   jobId?: number;
@@ -142,7 +145,9 @@ export class EventsService extends OfflineCrudService {
     const { event_state, event_report, chosen } = change;
     const noting = this.jobWork.note(id, { event_state, event_report, chosen, tapped });
     // The store merges. A whole record, read a moment ago, would undo a change that is made meanwhile.
-    if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
+    await this.turn('jobs', async () => {
+      if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
+    });
     await noting;
   }
 
@@ -171,13 +176,16 @@ export class EventsService extends OfflineCrudService {
     return sent.map((entry) => withQueuedNotes(entry, Number(entry.event_wo_id), waiting));
   }
 
-  private async keep(sent: AgendaEntry[]): Promise<void> {
-    const work = await this.jobWork.settle(sent);
-    const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
-      const [known, ours] = [await this.event(entry.id), work[entry.id]];
-      const joined = (known || ours) && { ...known, ...ours };
-      return withKnown({ ...entry, id: Number(entry.id) }, joined);
+  /** Stores the server's jobs. A step that the crew takes meanwhile is stored after them. */
+  private keep(sent: AgendaEntry[]): Promise<void> {
+    return this.turn('jobs', async () => {
+      const work = await this.jobWork.settle(sent);
+      const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
+        const [known, ours] = [await this.event(entry.id), work[entry.id]];
+        const joined = (known || ours) && { ...known, ...ours };
+        return withKnown({ ...entry, id: Number(entry.id) }, joined);
+      });
+      await this.jobs.mutateMany(await Promise.all(entries));
     });
-    await this.jobs.mutateMany(await Promise.all(entries));
   }
 }

@@ -124,8 +124,8 @@ export class OpenJobService {
   }
 
   private async showKnown(id: number): Promise<void> {
-    const job = await this.events.loadOne(id);
     const { entries } = await this.work.readToShow();
+    const job = await this.events.loadOne(id); // last, as the crew may take a step meanwhile
     if (!job || this.wanted !== id) return;
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);
