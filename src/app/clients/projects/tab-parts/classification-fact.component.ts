@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
+import { EstimateCache } from '../../../estimates/list/estimate-cache.service';
 import { ChangesService } from '../../../offline/changes.service';
 import { ConfigService } from '../../../signin/config.service';
 import { ProjectService } from '../project.service';
@@ -28,6 +29,7 @@ import { ProjectService } from '../project.service';
 })
 export class ClassificationFactComponent {
   private readonly changes = inject(ChangesService);
+  private readonly estimates = inject(EstimateCache);
   protected readonly config = inject(ConfigService);
   protected readonly projects = inject(ProjectService);
 
@@ -46,7 +48,7 @@ export class ClassificationFactComponent {
     const bodyOf = (job: number) => ({ [`${stage}_id`]: record._id, pw_certified_job_id: job });
     const [body, seen] = [pw_certified_job_id, this.chosen()].map(bodyOf);
     let taken = body;
-    await this.projects.save('estimate', estimate, { pw_certified_job_id }, () =>
+    const outcome = await this.projects.save('estimate', estimate, { pw_certified_job_id }, () =>
       this.changes.update(`/${stage}s/change_pw_certified_job`, {
         body,
         seen,
@@ -56,5 +58,9 @@ export class ClassificationFactComponent {
     // the user may have let a colleague's choice stand
     if (taken.pw_certified_job_id !== pw_certified_job_id)
       this.projects.change('estimate', estimate._id, taken);
+    if (outcome === 'failed') return;
+    // the next save of an estimate that waits is shown with what this copy says
+    const { pw_certified_job_id: saved } = taken;
+    await this.estimates.change(estimate._id, (copy) => ({ ...copy, pw_certified_job_id: saved }));
   }
 }
