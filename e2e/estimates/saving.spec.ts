@@ -85,6 +85,45 @@ test('an estimate for a new lead that is priced and saved without network is on 
   ]);
 });
 
+test('an estimate whose save gets no answer is sent with its new total, once, though the app ends meanwhile', async ({
+  page,
+  context,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('100');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.locator('#estimateTotalDue')).toHaveText('$ 898.35');
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Send SMS').check();
+
+  // the server does what it is asked, and each first answer is lost
+  const lost = new Set<string>();
+  await context.route(/\/(estimates\/save|templates\/send\w+)$/, async (route) => {
+    const { pathname } = new URL(route.request().url());
+    if (route.request().method() !== 'POST' || lost.has(pathname)) return route.fallback();
+    await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+    lost.add(pathname);
+    await route.abort();
+  });
+  await save(page);
+  await expect.poll(() => lost.size).toBe(1);
+  await page.close();
+
+  const next = await context.newPage();
+  await next.goto('/estimator/estimate/list');
+  await expect.poll(() => lost.size).toBe(3);
+  await expect(next.locator('#usWaiting')).toBeHidden();
+  const sent = (await company.outbox()).map(({ kind, to, text }) => [kind, to, text]);
+  const withTotal = expect.stringContaining('$ 898.35');
+  expect(sent.sort()).toEqual([
+    ['email', 'sofia.marinescu@example.com', withTotal],
+    ['sms', expect.any(String), withTotal],
+  ]);
+});
+
 test('a refused save keeps the estimate, and a double tap makes one', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);

@@ -196,10 +196,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   /**
    * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, as the user has been told;
-   * without ids when the save waits on the device. The user may have left the estimate meanwhile.
+   * without ids when the save waits on the device. The user may have left the estimate meanwhile. `onStored` is called
+   * when the device has the save, before that leaves.
    */
-  createEstimate(type: SaveType): Promise<Saved | undefined> {
-    return this.saving.createEstimate(type);
+  createEstimate(type: SaveType, onStored?: () => void): Promise<Saved | undefined> {
+    return this.saving.createEstimate(type, onStored);
   }
 
   /** Converts a line to the server's format. */

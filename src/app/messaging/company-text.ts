@@ -20,6 +20,31 @@ export interface TemplateCall {
   body: Payload;
 }
 
+export interface EmailTemplateRequest {
+  system_label?: string | null;
+  template_id?: number;
+  client_id?: number | string;
+  /** Id of the record that the template is about. */
+  id?: number | string;
+  invoice_id?: number | string;
+  app_data?: { mail: object };
+}
+
+export const emailTemplate = (request: EmailTemplateRequest): TemplateCall => ({
+  path: '/templates/getEmailTemplate',
+  body: { ...request },
+});
+
+/** `emails`: the addresses that the text may name. */
+export const smsTemplate = (
+  system_label: string | null,
+  id: number | string | undefined,
+  emails: readonly string[] = [],
+): TemplateCall => ({
+  path: '/templates/getSmsTemplate',
+  body: { id, system_label, additional: { '[EMAIL]': emails.join(', ') } },
+});
+
 /** What a message that waits rests on: it goes out only while the company would still write the same. */
 export interface LetterBasis extends CompanyText, Payload {
   template: TemplateCall;
@@ -28,6 +53,7 @@ export interface LetterBasis extends CompanyText, Payload {
     mail: MailDetails;
     templates: MailTemplates;
     isInvoice?: boolean;
+    isShow?: { email?: boolean; sms?: boolean };
     isHide?: object;
     addToBodyEmail?: object;
     choice?: number | string | null;

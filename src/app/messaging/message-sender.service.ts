@@ -15,36 +15,22 @@ import { payloadOf, withServerIds } from '../offline/temporary-ids';
 import type { ServerIds } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered, mayBeDone } from '../signin/ask.service';
-import type { LetterBasis, TemplateCall } from './company-text';
-import { emailPayload, smsResults } from './mail';
+import {
+  emailTemplate,
+  type EmailTemplateRequest,
+  type LetterBasis,
+  type TemplateCall,
+} from './company-text';
+import { type emailPayload, smsResults } from './mail';
+import {
+  isUnwritten,
+  type unwrittenEmail,
+  type UnwrittenMessage,
+  unwrittenSms,
+} from './unwritten-message';
 
 /** Whether a message was sent, waits for the network, or couldn't be sent. The user has been told of the last two. */
 export type SendOutcome = 'sent' | 'waiting' | 'failed';
-
-export interface EmailTemplateRequest {
-  system_label?: string | null;
-  template_id?: number;
-  client_id?: number | string;
-  /** Id of the record that the template is about. */
-  id?: number | string;
-  invoice_id?: number | string;
-  app_data?: { mail: object };
-}
-
-export const emailTemplate = (request: EmailTemplateRequest): TemplateCall => ({
-  path: '/templates/getEmailTemplate',
-  body: { ...request },
-});
-
-/** `emails`: the addresses that the text may name. */
-export const smsTemplate = (
-  system_label: string | null,
-  id: number | string | undefined,
-  emails: readonly string[] = [],
-): TemplateCall => ({
-  path: '/templates/getSmsTemplate',
-  body: { id, system_label, additional: { '[EMAIL]': emails.join(', ') } },
-});
 
 /** What a look at the company's text has shown: the one that the user saw, another one, or no answer. */
 export type Look = 'same' | 'changed' | 'unknown';
@@ -53,9 +39,14 @@ interface SendOptions {
   /** Whether the message is useful only now, so that it never waits for the network. */
   isUrgent?: boolean;
   /** What the message rests on, if it has a text of the company's. */
-  basis?: LetterBasis;
+  basis?: LetterBasis | UnwrittenMessage;
   /** The look that was taken right before. Without one, the text is read again before the message leaves. */
   look?: Look;
+  /**
+   * Ends with whether the record that the message is about was saved, or will be by the queue. The message is stored at
+   * once, waits for that, and isn't sent after a refusal.
+   */
+  saved?: Promise<boolean>;
 }
 
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
@@ -104,11 +95,11 @@ export class MessageSenderService {
   }
 
   async sendEmail(
-    payload: ReturnType<typeof emailPayload>,
+    payload: ReturnType<typeof emailPayload | typeof unwrittenEmail>,
     options: SendOptions = {},
   ): Promise<SendOutcome> {
     const path = '/templates/sendEmail';
-    if (!options.isUrgent && !this.network.isOnline()) {
+    if (!options.isUrgent && !options.saved && !this.network.isOnline()) {
       const seen = await this.seenIn(options);
       const isKept = await this.queue.storeRequestOffline(path, 'post', payload, { seen });
       return isKept ? 'waiting' : 'failed';
@@ -116,6 +107,7 @@ export class MessageSenderService {
     const answer = await this.post(path, payload, options);
     if (typeof answer === 'string') return answer;
     if (!answer.failure) return 'sent';
+    if (answer.failure === 'left') return 'failed';
     const { reply, message } = answer;
     const errors = isRecord(reply) && isRecord(reply.errors) ? Object.values(reply.errors) : [];
     this.tell(errors[0] || message || 'a.emailNotSent');
@@ -130,8 +122,12 @@ export class MessageSenderService {
   ): Promise<SendOutcome> {
     // a queued e-mail has said already that it waits
     if (!this.network.isOnline()) this.alert.destroy();
-    const answer = await this.post('/templates/sendSms', { number: numbers, message }, options);
+    const { basis } = options;
+    const payload =
+      basis && isUnwritten(basis) ? unwrittenSms(basis) : { number: numbers, message };
+    const answer = await this.post('/templates/sendSms', payload, options);
     if (typeof answer === 'string') return answer;
+    if (answer.failure === 'left') return 'failed';
     const results = smsResults(answer.reply);
     const refused = numbers.filter((_, index) => results[index] && !isSent(results[index]));
     const reason = results.find((result) => 'error' in result);
@@ -155,25 +151,27 @@ export class MessageSenderService {
     options: SendOptions,
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
     if (options.isUrgent) return this.postNow(path, payload);
-    const seen = await this.seenIn(options);
-    return this.calls.tryOrHold(
+    const { basis, look, saved } = options;
+    // at once: what the message is about may be on its way already
+    const seen = basis && isUnwritten(basis) ? [basis] : await this.seenIn(options);
+    return this.calls.tryOrHold<Answer<unknown>>(
       { url: path, doc: payload },
       async (url, body, seen) => {
+        if (saved && !(await saved)) return { failure: 'left' };
         const call = { path: url, body: payloadOf(body) };
-        const isSame = options.look
-          ? options.look === 'same'
-          : (await this.merge.hasClash(call, seen)) === false;
-        if (!isSame) return undefined;
-        const answer = await this.ask.post(anyPath(url), body);
+        // one that has changed, or can't be read, is left to the replay
+        const now = look ? look === 'same' && call.body : await this.merge.bodyNow(call, seen);
+        if (!now) return undefined;
+        const answer = await this.ask.post(anyPath(url), now);
         return hasWord(answer) ? answer : undefined;
       },
-      { note: { seen } },
+      { note: { seen, ...(saved && { followsSave: 'by itself' }) } },
     );
   }
 
   /** What is noted of a message while it waits. */
   private async seenIn({ basis }: SendOptions): Promise<Payload[] | undefined> {
-    if (!basis) return undefined;
+    if (!basis || isUnwritten(basis)) return basis && [basis];
     const { path, body } = basis.template;
     return [{ ...basis, template: { path, body: await this.withIds(path, body) } }];
   }

@@ -133,15 +133,16 @@ const deletion = {
 } as const;
 
 /**
- * A mail says in `app_data.mail` what it is about. Its entity is the client or, whatever else `entityType` says, the
- * estimate. `id` is the invoice's, or else that of the entity.
+ * A message says in `app_data.mail` what it is about, and what the user saw of it in `letter.mail`. Its entity is the client
+ * or, whatever else `entityType` says, the estimate. `id` is the invoice's, or else that of the entity.
  */
-function mailMembers({ app_data }: Payload): Members {
-  const mail = isRecord(app_data) && app_data.mail;
+function mailMembers({ app_data, letter }: Payload): Members {
+  const { mail } = [app_data, letter].find(isRecord) ?? {};
   if (!isRecord(mail)) return {};
   const entityId = mail.entityType === 'client' ? 'client' : 'estimate';
   return {
-    ...{ entityId, id: mail.invoiceId ? 'invoice' : entityId, clientId: 'client', leadId: 'lead' },
+    ...(!letter && { id: mail.invoiceId ? 'invoice' : entityId }),
+    ...{ entityId, clientId: 'client', leadId: 'lead' },
     ...{ invoiceId: 'invoice', workorderId: 'workorder', taskId: 'task' },
   };
 }
@@ -642,7 +643,8 @@ export const calls = {
   },
   '/templates/sendSms': {
     does: 'adds',
-    of: [],
+    of: ['task', 'project', 'client'],
+    names: mailMembers,
     label: ['md.smsText', 'sms'],
     compared: true,
   },

@@ -119,6 +119,11 @@ export interface Note {
 
   /** The job that the entry is about. Once the office has taken it off the plan, nothing else here knows it. */
   job?: HeldJob;
+  /**
+   * For a message that follows the save of an estimate, and is given up with it: whether it leaves by itself then, or the
+   * user words it first.
+   */
+  followsSave?: 'by itself' | 'by the user';
   /** Whether this status of a job's line comes of the job's summary. */
   isOfSummary?: boolean;
   /** Whether the save under this signature was given up. It is never sent then, for it would confirm another one. */

@@ -27,12 +27,12 @@ export class AdditionalWork {
 
   /**
    * Sends the crew's new lines, or queues them if there is no answer. False when they were refused or can't be kept;
-   * the user has been told. Until it has ended nothing else can be changed.
+   * the user has been told. Until it has ended nothing else can be changed. `onStored` is called when the device has them.
    */
-  async add(estimate: WorkingEstimate, jobId: string): Promise<boolean> {
+  async add(estimate: WorkingEstimate, jobId: string, onStored?: () => void): Promise<boolean> {
     this.config.modalSpinner.set(true);
     try {
-      const outcome = await this.send(estimate, jobId);
+      const outcome = await this.send(estimate, jobId, onStored);
       // a client signs what the estimate has by then
       if (outcome === 'waiting') estimate.isOpenSignPage = false;
       return outcome !== 'failed';
@@ -41,7 +41,11 @@ export class AdditionalWork {
     }
   }
 
-  private async send({ _id, items }: WorkingEstimate, jobId: string): Promise<ChangeOutcome> {
+  private async send(
+    { _id, items }: WorkingEstimate,
+    jobId: string,
+    onStored?: () => void,
+  ): Promise<ChangeOutcome> {
     const path = SyncEndpoints.estimates.addWork;
     const lines = items
       .filter(isAdded)
@@ -55,7 +59,7 @@ export class AdditionalWork {
     const doc = { ...body, [MARK]: `add ${digest(JSON.stringify(body))}` };
     const seen = seenWork(items);
     if (deepEqual(withoutLocalFiles(body), body))
-      return this.changes.update(path, { body: doc, seen });
+      return this.changes.update(path, { body: doc, seen, onStored });
     // the replay brings their photos too
     if (!(await this.calls.hold('post', { url: path, doc }, { seen: [seen] }))) return 'failed';
     this.calls.tellWaiting();

@@ -7,6 +7,7 @@ import {
   ElementRef,
   inject,
   Injector,
+  linkedSignal,
   untracked,
   viewChild,
   ViewEncapsulation,
@@ -110,6 +111,14 @@ export class EstimateCreateComponent {
   );
   private readonly files = viewChild(EstimateFilesComponent);
   protected readonly isUploading = computed(() => !!this.files()?.isUploading());
+  /** Whether messages are offered, for which the app needs the network. What the user has chosen stays without it. */
+  protected readonly offersSending = linkedSignal<boolean, boolean>({
+    source: () => {
+      const { isSendEmail, isSendSms } = this.estimate() ?? {};
+      return this.config.online() || !!isSendEmail || !!isSendSms;
+    },
+    computation: (isOffered, before) => isOffered || !!before?.value,
+  });
   protected readonly sending = viewChild(EstimateSendingComponent);
 
   constructor() {

@@ -14,6 +14,7 @@ import { FormsService } from '../../fieldwork/forms/forms.service';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
+import { saveAndSend } from '../../messaging/save-and-send';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
@@ -171,20 +172,27 @@ export class EstimateDockComponent {
   }
 
   private async save(estimate: WorkingEstimate): Promise<void> {
-    const saved = await this.estimates.createEstimate(this.target().type);
+    const { type } = this.target();
+    const saved = await saveAndSend(
+      (onStored) => this.estimates.createEstimate(type, onStored),
+      (saved) => this.mail.send(estimate, type, saved),
+    );
     if (!saved) return;
     // who has gone on to another screen stays there
     if (this.estimates.estimate() === estimate) await this.goOn();
     if (this.estimates.estimate() === estimate) this.estimates.close();
-    this.mail.send(estimate, saved.estimateId, saved.invoiceId);
   }
 
   private async addToJob(estimate: WorkingEstimate): Promise<void> {
     const { jobId, jobDate } = this.target();
     const isSent = !!this.sending();
-    if (!(await this.additionalWork.add(estimate, jobId))) return;
+    const isAdded = await saveAndSend(
+      (onStored) => this.additionalWork.add(estimate, jobId, onStored),
+      (saved) =>
+        isSent && this.mail.send(estimate, 'estimate', saved, this.estimates.showsPrices()),
+    );
+    if (!isAdded) return;
     void this.changes.forget(estimate);
-    if (isSent) this.mail.send(estimate, estimate._id);
     if (this.destroyRef.destroyed) return;
     // work that has been added is no step to go back to
     const { isAfterJob } = (this.location.getState() ?? {}) as { isAfterJob?: boolean };

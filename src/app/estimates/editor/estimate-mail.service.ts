@@ -1,76 +1,56 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
-import { ModalService } from '../../core/modal/modal.service';
-import { companyTextIn } from '../../messaging/company-text';
-import { CLIENT_TEMPLATES, contentOf, emailPayload, MailDetails } from '../../messaging/mail';
-import {
-  emailTemplate,
-  MessageSenderService,
-  smsTemplate,
-} from '../../messaging/message-sender.service';
-import type { WorkingEstimate } from '../working-estimate.model';
+import { CLIENT_TEMPLATES, type MailDetails } from '../../messaging/mail';
+import { MessageSenderService } from '../../messaging/message-sender.service';
+import { MessagesAfterSave } from '../../messaging/messages-after-save.service';
+import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
+import { savedSums } from '../saving/saved-sums';
+import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 
-/** Sends a saved estimate, or the invoice that was made of it, to the recipients that were chosen in the editor. */
+/** Sends an estimate that is being saved, or the invoice that is made of it, to the recipients chosen in the editor. */
 @Service()
 export class EstimateMail {
   private readonly alert = inject(AlertService);
-  private readonly modal = inject(ModalService);
+  private readonly messages = inject(MessagesAfterSave);
   private readonly sender = inject(MessageSenderService);
   private readonly translate = inject(TranslateService);
 
-  /** Sends the messages that the user has chosen. Without an `estimateId` the save is queued, and nothing is sent. */
-  send(estimate: WorkingEstimate, estimateId?: number, invoiceId?: number): void {
-    const { isSendEmail, isCustomEmail, isSendSms, clientId } = estimate;
-    if (!isSendEmail && !isSendSms) return;
-    if (!estimateId) return this.fail(isSendEmail ? 'a.emailNotSent' : 'a.smsNotSent');
+  /**
+   * Sends the messages that the user has chosen, once the estimate is saved. Call it when the device has the save: then it
+   * has the messages too before the save leaves. `isPriced`: whether the user sees what the estimate costs.
+   */
+  send(estimate: WorkingEstimate, type: SaveType, saved: Promise<boolean>, isPriced = true): void {
+    const { isSendEmail, isCustomEmail, isSendSms, clientId, leadId } = estimate;
+    const id = estimate._id ?? estimate.temporaryId;
+    const isInvoice = type === 'invoice';
     const mail: MailDetails = {
       entityType: 'estimate',
-      entityId: estimateId,
+      entityId: id,
       clientId,
-      leadId: estimate.leadId,
-      ...(invoiceId && { invoiceId }),
+      leadId,
+      // the answer to the save brings the invoice's id
+      ...(isInvoice && { invoiceId: estimate.temporaryId }),
       emails: [...estimate.emails],
       phones: [...estimate.phones],
     };
-    const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
+    const templates = CLIENT_TEMPLATES[isInvoice ? 'invoice' : 'estimate'];
+    const message: UnwrittenMessage = {
+      total: isPriced ? savedSums(estimate).calculation.total! : null,
+      letter: { mail, templates },
+    };
+    void this.messages.takeBack(message).catch(console.error);
     if (isSendEmail && isCustomEmail) {
-      this.modal.show({
-        component: 'email',
-        templates,
-        isShow: { email: true, sms: !!isSendSms },
-        mail,
-      });
+      message.letter.isShow = { email: true, sms: !!isSendSms };
+      void this.messages.word(message, saved);
       return;
     }
-    if (isSendEmail) void this.sendEmail(mail, templates.email[0]);
-    if (isSendSms) void this.sendSms(mail, templates.sms[0]);
+    if (isSendEmail) void this.sendEmail(message, saved);
+    if (isSendSms) void this.sender.sendSms(mail.phones!, '', { basis: message, saved });
   }
 
-  private async sendEmail(mail: MailDetails, system_label: string): Promise<void> {
-    const { clientId: client_id, entityId: id, invoiceId: invoice_id } = mail;
-    const template = emailTemplate({ system_label, client_id, id, invoice_id });
-    const { data } = await this.sender.fetch<EmailTemplate>(template);
-    if (!data) return this.fail('a.emailNotSent');
-    const payload = emailPayload({ ...contentOf(data), ...mail }, system_label);
-    const letter = { mail, templates: { email: [system_label] } };
-    const basis = { ...companyTextIn(data), template, letter };
-    if ((await this.sender.sendEmail(payload, { basis, look: 'same' })) !== 'sent') return;
+  private async sendEmail(basis: UnwrittenMessage, saved: Promise<boolean>): Promise<void> {
+    if ((await this.sender.sendEmail(unwrittenEmail(basis), { basis, saved })) !== 'sent') return;
     this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
-  }
-
-  private async sendSms(mail: MailDetails, label: string): Promise<void> {
-    const { entityId, invoiceId, emails, phones = [] } = mail;
-    const template = smsTemplate(label, invoiceId ?? entityId, emails);
-    const { data } = await this.sender.fetch<{ sms_text?: string }>(template);
-    if (!data?.sms_text) return this.fail('a.smsNotSent');
-    const letter = { mail, templates: { sms: [label] } };
-    const basis = { ...companyTextIn(data), template, letter };
-    await this.sender.sendSms(phones, data.sms_text, { basis, look: 'same' });
-  }
-
-  private fail(key: string): void {
-    this.alert.error(this.translate.instant(key));
   }
 }

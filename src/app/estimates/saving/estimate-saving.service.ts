@@ -58,9 +58,9 @@ export class EstimateSaving {
 
   /**
    * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, of which the user has been told,
-   * or when another save is under way.
+   * or when another save is under way. `onStored` is called when the device has the save, before that leaves.
    */
-  async createEstimate(type: SaveType): Promise<Saved | undefined> {
+  async createEstimate(type: SaveType, onStored?: () => void): Promise<Saved | undefined> {
     const estimate = this.state.estimate();
     if (!estimate || this.isSaving) return undefined;
     if (type === 'invoice' && !countedLines(estimate.items).length) {
@@ -78,7 +78,7 @@ export class EstimateSaving {
         this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
       const saved =
         joined === 'same'
-          ? await this.changes.whileSaving(estimate, () => this.save(estimate, type))
+          ? await this.changes.whileSaving(estimate, () => this.save(estimate, type, onStored))
           : undefined;
       if (saved) void this.changes.forget(estimate);
       else void this.drafts.flush();
@@ -97,7 +97,11 @@ export class EstimateSaving {
     return itemForBackend(line, context, options);
   }
 
-  private async save(estimate: WorkingEstimate, type: SaveType): Promise<Saved | undefined> {
+  private async save(
+    estimate: WorkingEstimate,
+    type: SaveType,
+    onStored?: () => void,
+  ): Promise<Saved | undefined> {
     // the id is kept with the draft, so that the server knows a retry, whatever ends this save
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
@@ -122,7 +126,10 @@ export class EstimateSaving {
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seenInQueue, shown),
       seen,
-      onStored: () => this.changes.handOver(estimate),
+      onStored: () => {
+        onStored?.();
+        this.changes.handOver(estimate);
+      },
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
     });
     if (made === 'failed') return undefined;

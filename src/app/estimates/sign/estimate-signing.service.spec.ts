@@ -15,11 +15,11 @@ const pruning = { _id: 40001, type: 'service', name: 'Pruning', price: 100, desc
 const terms = {
   items: [pruning],
   ...{ discount: { amount: 10, isPercent: true }, tax: { value: 13 }, statusId: 1 },
-  calculation: { total: 101.7 },
+  ...{ calculation: { total: 101.7 }, calculate: { total_with_tax: 101.7 } },
 };
 const known = {
   ...{ _id: 30001, lead: { _id: 20001 }, client: { _id: 10001 }, ...terms },
-} as EstimateModel;
+} as unknown as EstimateModel;
 const made = {
   ...{ _id: E, temporaryId: E, lead: { _id: L, tmp_lead_id: L }, client: { _id: C }, ...terms },
 } as unknown as EstimateModel;
@@ -70,6 +70,7 @@ it('confirms at once, and then mails the confirmed estimate', async () => {
   expect(server.paths).toEqual([
     '/estimates/fetch/30001',
     '/estimates/confirm',
+    '/estimates/fetch/30001',
     '/templates/getEmailTemplate',
     '/templates/sendEmail',
   ]);
@@ -103,7 +104,7 @@ it('tells of a refusal, and keeps nothing', async () => {
   expect(device.told).toEqual(['a.estimateNotConfirmed: There is no such lead']);
   expect(device.server.paths).toEqual(['/estimates/fetch/30001', '/estimates/confirm']);
   expect(stored('estimatesConfirmed')).toBeNull();
-  expect(stored('post_requests')).toBeNull();
+  await vi.waitFor(() => expect(stored('post_requests')).toBeNull());
 });
 
 it('outlasts the end of the app while the server is silent', async () => {
@@ -122,16 +123,18 @@ it('outlasts the end of the app while the server is silent', async () => {
 });
 
 it.each(['offline', 'without an answer'])(
-  'sends a signature that was given %s later',
+  'sends a signature that was given %s later, and then mails the estimate',
   async (how) => {
     if (how === 'offline') await device.online(false);
     else device.server.answer = () => 0;
-    expect(await sign(known)).toBe(true);
+    expect(await sign(known, ['ada@example.com'])).toBe(true);
     expect(device.told).toContain('a.estimateConfirmed');
     device.server.answer = answer;
     device.server.log.length = 0;
     await device.online(true);
     expect(device.server.bodiesOf('/estimates/confirm')).toMatchObject([{ lead_id: 20001 }]);
+    const letters = () => device.server.bodiesOf('/templates/sendEmail');
+    await vi.waitFor(() => expect(letters()).toMatchObject([{ subject: 'Thanks', id: 30001 }]));
   },
 );
 

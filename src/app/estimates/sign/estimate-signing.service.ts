@@ -1,15 +1,16 @@
 import { Location } from '@angular/common';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
-import { companyTextIn, type LetterBasis } from '../../messaging/company-text';
-import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
-import { emailTemplate, MessageSenderService } from '../../messaging/message-sender.service';
+import type { LetterBasis } from '../../messaging/company-text';
+import { emailPayload, type MailDetails } from '../../messaging/mail';
+import { MessageSenderService } from '../../messaging/message-sender.service';
+import { saveAndSend } from '../../messaging/save-and-send';
+import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
 import { anyPath } from '../../offline/calls';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
@@ -96,9 +97,14 @@ export class EstimateSigning {
       await this.drop(former.filter(({ note }) => note.refusal !== undefined));
     // the estimate may still wait to be saved: then its signature waits behind it
     const isNow = this.network.isOnline() && (await this.work.callForNow(CONFIRM, confirmation));
-    const outcome = isNow
-      ? await this.send(confirmation, seen)
-      : await this.keep(estimate, confirmation, seen, edited);
+    const outcome = await saveAndSend(
+      async (onStored) =>
+        isNow
+          ? this.send(confirmation, seen, onStored)
+          : this.keep(estimate, confirmation, seen, edited),
+      (saved) => emails.length && void this.mail(estimate, emails, saved, edited),
+      (outcome) => outcome === 'taken' || outcome === 'waiting',
+    );
     if (typeof outcome === 'object') return outcome;
     if (outcome === 'failed') return false;
     await this.drop(former);
@@ -108,18 +114,18 @@ export class EstimateSigning {
       this.alert.destroy();
       this.alert.success(this.translate.instant('a.estimateConfirmed'));
     }
-    if (emails.length && outcome !== 'mailed by the save') void this.mail(estimate, emails, edited);
     return true;
   }
 
   private async send(
     confirmation: EstimateConfirmation,
     seen: SignedContent,
+    onStored: () => void,
   ): Promise<ChangeOutcome | Outdated> {
     const answer = await this.calls.tryOrHold<Sent>(
       { url: CONFIRM, doc: confirmation },
       (path, body, [known]) => this.attempt(path, body, known as SignedContent),
-      { note: { seen: [seen] } },
+      { note: { seen: [seen] }, onStored },
     );
     if (typeof answer === 'string') return answer;
     if (answer.outdated) return answer.outdated;
@@ -224,40 +230,30 @@ export class EstimateSigning {
     }
   }
 
+  /** Mails the confirmed estimate, in the company's words unless the user has `edited` them. */
   private async mail(
-    estimate: EstimateModel,
+    { _id, lead, client, brandId, calculation }: EstimateModel,
     emails: string[],
+    saved: Promise<boolean>,
     edited?: MailDetails,
   ): Promise<void> {
-    const record: MailDetails = {
+    const mail: MailDetails = {
       entityType: 'estimate',
-      entityId: estimate._id ?? undefined,
-      leadId: estimate.lead?._id,
-      clientId: estimate.client?._id,
+      entityId: _id ?? undefined,
+      leadId: lead?._id,
+      clientId: client?._id,
       emails,
     };
-    const mail = edited ?? (await this.templateFor(estimate, record));
-    if (!mail) return;
-    const basis = mail.basis as LetterBasis | undefined;
-    const payload = emailPayload({ ...mail, ...record }, TEMPLATE);
-    await this.sender.sendEmail(payload, { basis, look: edited ? undefined : 'same' });
-  }
-
-  /** Loads the mail's template. Without one the user hears that no mail goes out, unless they have signed out. */
-  private async templateFor(
-    estimate: EstimateModel,
-    mail: MailDetails,
-  ): Promise<MailDetails | undefined> {
-    const { clientId: client_id, entityId: id } = mail;
-    const template = emailTemplate({ system_label: TEMPLATE, client_id, id });
-    const { data, failure } = await this.sender.fetch<EmailTemplate>(template);
-    if (!data) {
-      if (failure !== 'left') this.alert.error(this.translate.instant('a.emailNotSent'));
-      return undefined;
+    if (edited) {
+      const basis = edited.basis as LetterBasis | undefined;
+      await this.sender.sendEmail(emailPayload({ ...edited, ...mail }, TEMPLATE), { basis, saved });
+      return;
     }
-    const brand = this.config.brand(estimate.brandId);
-    const from = data.email_static_sender || brand.contact?.email || data.email_from;
-    const letter = { mail, templates: { email: [TEMPLATE] } };
-    return { ...contentOf(data), from, basis: { ...companyTextIn(data), template, letter } };
+    const basis: UnwrittenMessage = {
+      total: Number(calculation.total),
+      letter: { mail, templates: { email: [TEMPLATE] } },
+      from: this.config.brand(brandId).contact?.email ?? '',
+    };
+    await this.sender.sendEmail(unwrittenEmail(basis), { basis, saved });
   }
 }

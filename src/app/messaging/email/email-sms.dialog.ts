@@ -39,8 +39,11 @@ import {
   changesSince,
   type CompanyText,
   companyTextIn,
+  emailTemplate,
+  type EmailTemplateRequest,
   type LetterBasis,
   rewrittenSince,
+  smsTemplate,
   type TemplateCall,
   type TemplateReply,
   withNews,
@@ -54,13 +57,7 @@ import {
   type MailTemplates,
   trim,
 } from '../mail';
-import {
-  emailTemplate,
-  EmailTemplateRequest,
-  type Look,
-  MessageSenderService,
-  smsTemplate,
-} from '../message-sender.service';
+import { type Look, MessageSenderService } from '../message-sender.service';
 
 /** What the templates have filled in. */
 interface FilledIn {

@@ -174,6 +174,14 @@ export class MergeService {
     );
   }
 
+  /**
+   * The body with which a call may leave now. Undefined if the user would be asked about it, or the server doesn't say what
+   * it has.
+   */
+  bodyNow(call: Call, seen: Payload[]): Promise<Payload | undefined> {
+    return this.bodyAfterWait(call, seen, this.readNow).catch(() => undefined);
+  }
+
   /** See `SharedRecord.taken`. */
   async taken(call: MergedCall, read: Read = this.readNow): Promise<string[] | undefined> {
     const record = await this.recordOf(call.path);
@@ -243,7 +251,7 @@ export class MergeService {
     const choices = rows.length ? await decide(rows, isDecision, about) : {};
     if (!choices) return undefined;
     const { merged } = rows.length ? join(choices) : joined;
-    const whole = isDecision ? body : (record.complete?.(merged, open(theirs), versions) ?? merged);
+    const whole = record.complete?.(merged, open(theirs), versions) ?? merged;
     const settled =
       kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
     const doubts = record.doubts?.({ ...now, ...whole }, now, seen, call) ?? [];

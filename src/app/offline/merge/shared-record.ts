@@ -83,7 +83,7 @@ export interface SharedRecord {
   open?(body: Payload, versions?: Versions): Payload;
   /**
    * Works out anew what follows from other members of the merged record, such as sums. `seen`: the versions that the user
-   * knew, as bodies of the call.
+   * knew, as bodies of the call. A "decision" may get here what is known only once the record has been read.
    */
   complete?(merged: Payload, theirs: Payload, seen: Payload[]): Payload;
   /**

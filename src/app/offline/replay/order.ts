@@ -121,6 +121,15 @@ export function plan({ entries, ids }: Waiting): Step[] {
     return next ? [...before, next] : before;
   };
 
+  // what a crew adds to an estimate holds no other work back, but a message about that estimate names its total
+  const additions = posts.filter(({ path }) => path === SyncEndpoints.estimates.addWork);
+  const additionsBefore = ({ note }: Entry, names: string[]) =>
+    note.followsSave
+      ? additions.filter(
+          (work) => work.note.at < note.at && names.includes(`estimate_${work.body.estimate_id}`),
+        )
+      : [];
+
   const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
   const byId = new Map<unknown, Entry>(chainable.map((request) => [request.item.id, request]));
 
@@ -142,6 +151,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
       save,
       ...ownPhotos,
       ...beforeDeletion(entry),
+      ...additionsBefore(entry, names),
     ].filter((other) => !!other);
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
@@ -208,6 +218,13 @@ export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
   if (!isSummary || entries.some(isOther)) return [];
   return entries.filter(({ note, body }) => note.isOfSummary && String(body.job_id) === job);
 }
+
+/** The messages that were to be sent once this entry is on the server. */
+export const messagesAfter = ({ note }: Entry, waiting: Waiting): Entry[] =>
+  plan(waiting)
+    .filter(({ waitsFor }) => waitsFor.some((earlier) => earlier.note.mark === note.mark))
+    .map(({ entry }) => entry)
+    .filter((entry) => entry.note.followsSave);
 
 /** Records whose changes keep their order with this entry. A file has none: it neither waits nor holds back. */
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {

@@ -15,7 +15,7 @@ import { HeldFilesService } from '../files/held-files.service';
 import { Clashing, MergeService } from '../merge/merge.service';
 import { readDrafts } from '../drafts-on-device';
 import { createMutex } from '../mutex';
-import { isProjectSave } from '../offline-request';
+import { isProjectSave, type Payload } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { IDS_LIST, notesKey, RECEIPTS_KEY, UNREAD_KEY, WORK_LISTS } from '../waiting-lists';
 import {
@@ -42,7 +42,16 @@ import {
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalRecordsService } from './local-records.service';
-import { isChange, isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
+import {
+  isChange,
+  isLoose,
+  isPlain,
+  linesOf,
+  messagesAfter,
+  plan,
+  signaturesOf,
+  Step,
+} from './order';
 import { Fault, FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { Refusals, RequestSenderService } from './request-sender.service';
 import { Round } from './round';
@@ -130,7 +139,7 @@ export class ReplayService {
   readonly refusalOver$ = new Subject<Entry & { isTaken?: boolean }>();
   /** Position of the alert that something was refused, when it isn't the usual one. */
   noteAt?: string;
-  private readonly ids = signal<ServerIds>({});
+  readonly ids = signal<ServerIds>({});
   /** The names of all records that the waiting work speaks of, by the server's ids where these are known. */
   readonly records = computed(() => {
     const names = this.left().flatMap((entry) => namesIn(entry));
@@ -232,7 +241,9 @@ export class ReplayService {
   private async giveUp(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.localRecords.afterStatus(entry);
-    const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
+    const all = await this.work.readAll(entry.note.owner);
+    for (const message of messagesAfter(entry, all)) await this.giveUp(message);
+    const lines = linesOf(entry, all);
     for (const { note } of [entry, ...lines]) this.work.failedHere.add(note.mark);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
@@ -243,6 +254,11 @@ export class ReplayService {
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.refusalOver$.next(entry);
     this.left.update((left) => left.filter(({ note }) => note.at !== entry.note.at));
+  }
+
+  /** What the user had seen of the record that an entry changes, with the server's ids. */
+  seenOf(entry: Entry): Payload[] {
+    return seenWithServerIds(entry, this.ids());
   }
 
   /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. */
@@ -353,6 +369,7 @@ export class ReplayService {
     const isDue = ({ entry: { note } }: Step) =>
       !tried.has(note.mark) &&
       !note.isVoid &&
+      note.followsSave !== 'by the user' &&
       (withRefused || note.refusal === undefined || !!note.unanswered);
 
     let forms: 'in order' | 'last' | 'not now' = this.isFormServerSilent ? 'last' : 'in order';

@@ -21,6 +21,7 @@ import { ConfigService } from '../../signin/config.service';
 import { MembersDay } from '../../signin/members-day.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { HeldFilesService } from '../files/held-files.service';
+import { awaitedBy } from '../replay/order';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../temporary-ids';
 import { Entry, isRefused, madeAt } from '../waiting-work';
@@ -75,12 +76,23 @@ export class WaitingWorkModalComponent {
       .map((entry) => ({
         ...labelOf(entry, this.clients().get(entry.note.at)),
         ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
+        unsaved: this.unsavedBefore(entry),
         entry,
         made: toTzDate(this.config.timezone())(madeAt(entry.note)),
       }));
   });
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
+
+  /** What keeps a message back that was to follow it, as it isn't saved. */
+  private unsavedBefore(entry: Entry) {
+    if (!entry.note.followsSave) return undefined;
+    const waiting = { entries: this.replay.waiting(), ids: this.replay.ids() };
+    const unsaved = awaitedBy(waiting, entry, entry.note.mark).find(
+      ({ note }) => note.refusal !== undefined,
+    );
+    return unsaved && labelOf(unsaved).kind;
+  }
 
   constructor() {
     // the dialog's buttons are where alerts usually come
@@ -158,7 +170,7 @@ export class WaitingWorkModalComponent {
   /** Shows a message that isn't up to date any more where it was written. */
   protected openLetter(entry: Entry): void {
     this.close()();
-    const { letter } = entry.note.seen!.at(-1)!;
+    const { letter } = this.replay.seenOf(entry).at(-1)!;
     this.modal.open({ component: 'email', ...(letter as object), waiting: entry });
   }
 

@@ -22,6 +22,7 @@ import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.servi
 import { SwipeDirective } from '../../media/swipe/swipe.directive';
 import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
+import { MessagesAfterSave } from '../../messaging/messages-after-save.service';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
 import { CompanyZoneService } from '../../signin/company-zone.service';
@@ -101,6 +102,7 @@ export class UserLayoutComponent {
   constructor() {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
+    inject(MessagesAfterSave); // opens e-mails to be worded once their estimate is saved
     inject(CompanyZoneService);
     inject(WithdrawnRecords); // follows the user's right to see clients
     inject(AppFormsService); // opens the forms that are due when the app starts
