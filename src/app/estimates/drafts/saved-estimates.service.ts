@@ -272,7 +272,7 @@ export class SavedEstimates {
   }
 
   /** Reads an estimate from its queued save, as a sign-out removes the cached one, but not the save. */
-  private fromSave(save: Payload): SavedEstimate {
+  fromSave(save: Payload): SavedEstimate {
     const { estimate_tax_value: tax_value, estimate_tax_rate: tax_rate, lead_tags } = save;
     const tags = ((lead_tags ?? []) as string[]).map((name) => ({ name }));
     const draft = { ...save, tax_value, tax_rate, tags } as unknown as RawEstimateDraft;

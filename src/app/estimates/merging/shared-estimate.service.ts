@@ -67,7 +67,8 @@ export class SharedEstimate implements SharedRecord {
     const waiting = raw && (await this.saved.waiting(Number(client_id), Number(lead_id)));
     const { client, lead } = waiting ?? {};
     if (!raw || !waiting || !client || !lead) return false;
-    const estimate = this.saved.working(waiting, client, lead);
+    // the cached copy of a save is written after it was queued
+    const estimate = this.saved.working(this.saved.fromSave(body), client, lead);
     return this.joining.joinSaved(estimate, drafted, raw);
   }
 
