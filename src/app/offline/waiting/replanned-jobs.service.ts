@@ -1,21 +1,20 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { formatDate, parseDate } from '../../core/dates';
+import { DateTz, formatDate, parseDate, toTzDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ServerIdsService } from '../replay/server-ids.service';
-import type { HeldJob } from '../waiting-work';
+import { madeAt } from '../waiting-work';
 import type { LostJob } from './lost-jobs';
 
 /** How many days ahead a job is looked for that the office has planned in the place of a deleted one. */
 const DAYS_AHEAD = 7;
-/** The state of a job whose work has begun. */
-const IN_PROGRESS = 2;
 
 /** Hands the work on a deleted job in for the one that the office has planned in its place, which has another id. */
 @Service()
@@ -30,19 +29,31 @@ export class ReplannedJobsService {
   /** Looks for the new jobs, and asks the user whether each is the same work: there may be a second visit to a client. */
   async take(lost: LostJob[]): Promise<void> {
     const taken: number[] = [];
-    for (const { id, job, isOffPlan } of lost) {
-      const next = job && isOffPlan && (await this.find(job, taken));
-      if (!next || !(await this.alert.confirm(this.questionOf(next)))) continue;
+    for (const work of lost) {
+      const next = work.isOffPlan && (await this.find(work, taken));
+      if (!next || !(await this.isSameWork(next))) continue;
       taken.push(next.id);
-      await this.serverIds.redirect(`job_${id}`, next.id);
+      await this.serverIds.redirect(`job_${work.id}`, next.id);
     }
   }
 
-  /** Finds the job of the same work order, led by the user, that hasn't begun and is closest to the deleted one. */
+  private isSameWork(next: AgendaEntry): Promise<boolean> {
+    return this.alert.confirm(this.questionOf(next), undefined, undefined, READING_TIME);
+  }
+
+  /**
+   * Finds the job of the same work order, led by the user, that is closest to the deleted one. The crew may have begun or
+   * finished it on the plan already. One that was finished before this work began is another visit.
+   */
   private async find(
-    { workorder, start }: HeldJob,
+    { job, entries: [first] }: LostJob,
     taken: number[],
   ): Promise<AgendaEntry | undefined> {
+    if (!job) return undefined;
+    const { workorder, start } = job;
+    const begun = DateTz.getDateTime(toTzDate(this.config.timezone())(madeAt(first.note)));
+    const isOver = ({ event_report: { ev_end_work } }: AgendaEntry) =>
+      !!ev_end_work && ev_end_work < begun;
     const last = new Date(Date.now() + DAYS_AHEAD * 24 * 3600_000).toISOString().slice(0, 10);
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${start.slice(0, 10)}/${last}`,
@@ -54,7 +65,7 @@ export class ReplannedJobsService {
         (entry) =>
           areIdsEqual(entry.event_wo_id, workorder) &&
           areIdsEqual(entry.team_leader_user_id, this.users.user().id) &&
-          Number(entry.event_state) < IN_PROGRESS &&
+          !isOver(entry) &&
           !taken.includes(entry.id),
       )
       .sort((a, b) => distance(a) - distance(b))[0];
