@@ -10,6 +10,7 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
@@ -94,6 +95,25 @@ it('keeps what the user changes while a draft is open but its lead is still on i
   await vi.advanceTimersByTimeAsync(3000);
   const changes = calls.filter((call) => call !== 'getDraftEstimate');
   expect(changes).toEqual(['setEstimateDraftService', 'setEstimateDraftField']);
+});
+
+it.each([
+  ['once it is sent', [], ['uploads/oak.jpg']],
+  ['while it waits', ['p1'], ['oak.jpg on the device']],
+])('shows a photo of a new lead once in its draft: %s', async (_, waiting, shown) => {
+  const { answer, drafts } = start();
+  const estimate = blankEstimate(client, lead, company);
+  const photo = { uuid: 'p1', file: 'oak.jpg on the device' };
+  estimate.clientFiles = [{ ...photo, projectFileData: { entityType: 'lead', entityId: 7 } }];
+  drafts.begin(estimate);
+  const files = waiting.length ? [] : [{ uuid: 'other', file: 'uploads/oak.jpg' }];
+  const known = { ...(lead as object), files } as unknown as LeadModel;
+  vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(known);
+  const queue = waiting.map((uuid) => ({ item: { files: [{ uuid }] } }));
+  vi.spyOn(TestBed.inject(WaitingWorkService), 'read').mockResolvedValue(queue as never);
+  answer();
+  await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate.clientFiles.map(({ file }) => file)).toEqual(shown);
 });
 
 it('opens a lead’s estimate for its own client, whomever the address names', async () => {

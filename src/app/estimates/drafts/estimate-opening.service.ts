@@ -8,6 +8,7 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -33,6 +34,7 @@ import { addDrafted, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
+  dropSentFiles,
   type SavedEstimate,
   withoutClient,
 } from './opened-estimate';
@@ -57,6 +59,7 @@ export class EstimateOpening {
   private readonly changes = inject(EstimateChanges);
   private readonly merge = inject(MergeService);
   private readonly shared = inject(SharedEstimate);
+  private readonly work = inject(WaitingWorkService);
   private readonly money = new MoneyPipe();
 
   private latest: Promise<unknown> = Promise.resolve();
@@ -216,6 +219,7 @@ export class EstimateOpening {
       if (isOutdated) await this.drafts.follow(draft);
       else if (answer.data) await this.joining.join(draft, answer.data);
       else if (!answer.failure) forgetSent(draft);
+      dropSentFiles(estimate, await this.waitingFiles());
       completeEstimate(estimate, this.saved.company());
       if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
@@ -253,6 +257,12 @@ export class EstimateOpening {
     Object.assign(estimate.lead, { projectContact, projectContactId });
   }
 
+  /** The `uuid`s of the files that the device still has to send. */
+  private async waitingFiles(): Promise<string[]> {
+    const queue = await this.work.read('uploadRequests').catch(() => []);
+    return queue.map(({ item }) => item.files[0].uuid);
+  }
+
   /** Takes the scheme's drawing from the device, if the server doesn't have it yet. */
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
     const held = await this.joining.heldScheme(estimate);
@@ -285,6 +295,7 @@ export class EstimateOpening {
     const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
       this.saved.working(it, client, lead),
     );
+    dropSentFiles(estimate, await this.waitingFiles());
     this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
     // the app may have ended when the server had them already
     if (kept && this.changes.hasChanges(estimate))

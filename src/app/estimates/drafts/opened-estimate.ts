@@ -182,6 +182,16 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
   setItemPositions(estimate.items);
 }
 
+/**
+ * Removes files of the lead that were on the device alone and no longer wait there, by the `uuid`s of those that do. The
+ * server lists them under other keys, so the lead's record brings them once more.
+ */
+export function dropSentFiles(estimate: WorkingEstimate, waiting: string[]): void {
+  const isSent = (file: FileModel) =>
+    file.projectFileData?.entityType === 'lead' && !pathOf(file) && !waiting.includes(file.uuid!);
+  estimate.clientFiles = estimate.clientFiles.filter((file) => !isSent(file));
+}
+
 /** The lead's files that the estimate doesn't show yet. */
 function missingFiles(
   { _id: entityId, files }: Pick<LeadModel, '_id' | 'files'>,
@@ -202,5 +212,6 @@ function missingFiles(
 }
 
 /** Tells a file from others: a draft has its whole address where the lead has the path alone. */
-const keyOf = ({ file, filepath }: Pick<FileModel, 'file' | 'filepath'>) =>
-  serverPathOf(filepath) || serverPathOf(file) || file;
+const keyOf = (file: FileModel) => pathOf(file) || file.file;
+
+const pathOf = ({ file, filepath }: FileModel) => serverPathOf(filepath) || serverPathOf(file);
