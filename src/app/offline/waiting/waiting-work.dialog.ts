@@ -73,13 +73,17 @@ export class WaitingWorkModalComponent {
     const ofJobs = this.jobs().flatMap(({ entries }) => entries);
     return [...new Set([...this.replay.refused(), ...this.replay.waiting()])]
       .filter((entry) => !ofJobs.includes(entry))
-      .map((entry) => ({
-        ...labelOf(entry, this.clients().get(entry.note.at)),
-        ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
-        unsaved: this.unsavedBefore(entry),
-        entry,
-        made: toTzDate(this.config.timezone())(madeAt(entry.note)),
-      }));
+      .map((entry) => {
+        const client = this.clients().get(entry.note.at);
+        return {
+          ...labelOf(entry, client),
+          ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
+          client,
+          unsaved: this.unsavedBefore(entry),
+          entry,
+          made: toTzDate(this.config.timezone())(madeAt(entry.note)),
+        };
+      });
   });
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
@@ -157,7 +161,7 @@ export class WaitingWorkModalComponent {
   /** What was typed into a refused entry that no screen shows, unless its name says it already. */
   protected onlyHere({ entry, name }: { entry: Entry; name: string }): string {
     const typed = isRefused(entry.note) && !addressOf(entry) ? typedIn(entry) : '';
-    return typed === name ? '' : typed;
+    return name.includes(typed) ? '' : typed;
   }
   protected readonly isMessage = isMessage;
   protected readonly isSignature = isSignature;
