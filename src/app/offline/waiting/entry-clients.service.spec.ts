@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { anyPath } from '../calls';
 import { ChangesService } from '../changes.service';
-import { FormattedLeadDocuments } from '../document-stores';
+import { ConfigService } from '../../signin/config.service';
+import { FormattedLeadDocuments, JobDocumentsStore } from '../document-stores';
 import { RecordCache } from '../lists/record-cache.store';
 import { Device } from '../offline.testing';
 import { SyncService } from '../sync.service';
@@ -29,6 +30,11 @@ it('names the client of what waits, be they new or known', async () => {
   await change('/leads/update_lead', { lead_id: 20001, reff_id: C, lead_body: 'Two elms' });
   await change('/estimates/update_status', { estimate_id: 30001 });
   await change('/schedule/event/update', { list: [{ lead_id: L }, { lead_id: 20001 }] });
+  Object.assign(TestBed.inject(ConfigService), { permissions: () => ({ SCPI: 1 }) });
+  const jobs = TestBed.inject(JobDocumentsStore);
+  await jobs.mutate({ id: 7, client_name: 'Oak Court' } as never);
+  await change('/jobs/ride/7', {});
+  await jobs.delete(7); // the office has taken it off the plan
   await device.replay.sync();
 
   const clients = await TestBed.inject(EntryClients).read();
@@ -40,5 +46,6 @@ it('names the client of what waits, be they new or known', async () => {
     ['c.lead', 'Two elms · Town Hall'],
     ['c.estimate', 'Town Hall'],
     ['w.workorderSchedule', ''],
+    ['b.startTravel', 'Oak Court'],
   ]);
 });

@@ -35,6 +35,11 @@ export class EntryClients {
     const found = new Map<number, string>();
     /** The clients by the names of their records. */
     const known = new Map<string, string>();
+    // a job that the office has taken off the plan is only known by what waits for it
+    for (const { path, body, note } of this.config.permissions().SCPI ? entries : []) {
+      const job = note.job && namesIn({ path, body }).find((name) => kindOf(name) === 'job');
+      if (job) known.set(job, note.job!.client);
+    }
     for (const entry of [...entries].sort((a, b) => a.note.at - b.note.at)) {
       const own = [...recordsOf(entry), ...madeBy(entry)];
       // a copy may still be cached under its temporary id
