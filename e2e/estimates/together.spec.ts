@@ -573,6 +573,45 @@ test('an estimate that was made without network joins the one that a colleague h
   ]);
 });
 
+test('what was typed into a draft without network joins the estimate that a colleague has made of it, also right after another save', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  const lead = { client_id: 10036, lead_id: 20068 };
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await addLine(page, 'Crown cleaning', '500');
+  const drafted = async () => {
+    const answer = await marcus.ask<{ lead: { estimate?: Estimate } }>(
+      '/estimates/getDraftEstimate',
+      lead,
+    );
+    return answer.lead.estimate?.estimates_service ?? [];
+  };
+  await expect.poll(drafted).toHaveLength(1);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await setPrice(page, 'Crown cleaning', '550');
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.locator('#estimateSubmit').click();
+  const told = page.locator('estimate-navigate strong');
+  await expect(told).toContainText('is created');
+  await marcus.ask('/estimates/save', { ...lead, estimates_service: await drafted() });
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toContainText('Not saved');
+
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10010&lead_id=20067');
+  await addLine(page, 'Stump grinding', '70');
+  await page.locator('#estimateSubmit').click();
+  await expect(told).toContainText('Rosa Álvarez');
+  await correctRefused(page);
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
+  await expect(page.locator('estimate-line')).toHaveText([/Crown cleaning.*550\.00/]);
+});
+
 test('an estimate can still be read when a colleague has deleted its lead meanwhile', async ({
   page,
   company,

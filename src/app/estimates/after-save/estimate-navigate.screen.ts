@@ -279,7 +279,10 @@ export class EstimateNavigateComponent {
     this.router.events
       .pipe(
         filter((event) => event instanceof NavigationStart),
-        filter(({ url }) => url.includes(EDITOR)),
+        // another lead's estimate may be opened from here, too
+        filter(
+          ({ url, navigationTrigger }) => navigationTrigger === 'popstate' && url.includes(EDITOR),
+        ),
         take(1),
         takeUntilDestroyed(),
       )

@@ -288,8 +288,8 @@ export class EstimateOpening {
     const id = (isTemporaryId(given) && (await this.saved.idFor(clientId, lead))) || given;
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
-    const draft = kept || isJob ? undefined : (await this.drafts.find(leadId))?.estimate;
-    const drafted = draft?.isRefused && (await this.saved.readDrafted(id, draft));
+    const draft = kept || isJob ? undefined : await this.refusedDraft(leadId, id, client, lead);
+    const drafted = draft && (await this.saved.readDrafted(id, draft));
     const opened = drafted || (await this.saved.read(id, clientId, leadId, lead, kept));
     const { saved, seen, versions } = opened;
     const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
@@ -304,6 +304,19 @@ export class EstimateOpening {
     if (!isJob) await this.addDrafted(estimate);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
+  }
+
+  /** The estimate that the user wanted to make for a lead when the server had one already, `id`. */
+  private async refusedDraft(
+    leadId: number,
+    id: number,
+    client: ClientModel,
+    lead: LeadModel,
+  ): Promise<WorkingEstimate | undefined> {
+    const draft = (await this.drafts.find(leadId))?.estimate;
+    if (draft?.isRefused) return draft;
+    const queued = isTemporaryId(id) ? undefined : await this.saved.refusedNew(client._id, leadId);
+    return queued && this.saved.working(queued, client, lead);
   }
 
   /** Adds to an estimate that waits for the network what other devices have made of its draft since. */
