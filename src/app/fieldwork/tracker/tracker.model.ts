@@ -91,6 +91,12 @@ export function trackerDays(days: Week['days'], today: Day, language: string): T
 
 export const isRunning = (data: TrackerData) => !!data.login_time && !data.logout_time;
 
+/** Whether the running time began after `time`. One that goes on since an earlier day begins at midnight. */
+export function hasBegunAfter(time: string, { date, current_login_row }: TrackerData): boolean {
+  const login = current_login_row?.login ?? '00:00:00';
+  return login !== '00:00:00' && `${date}T${login}` > time;
+}
+
 /** Converts the last known tracker data to today's: figures of an earlier day are reset, but a running time goes on. */
 export function asOf(today: Day, data: TrackerData | null): TrackerData {
   if (data && data.date >= today) return data;

@@ -229,6 +229,31 @@ describe('TrackerService', () => {
     },
   );
 
+  it.each([
+    ['07:00:00', 1],
+    ['11:00:00', 0],
+  ])(
+    'ends work since %s with a clock-out of 07:30 that is taken up at noon: %i',
+    async (login, sent) => {
+      await start(atWork('07:00:00'));
+      let end = (_isDone: boolean): void => undefined;
+      vi.spyOn(ClockFormsService.prototype, 'fill').mockImplementation(
+        () => new Promise((done) => (end = done)),
+      );
+      void tracker.stop();
+      await pass();
+
+      vi.setSystemTime(Date.parse('2025-03-19T12:00:00-04:00'));
+      await open(true);
+      // the server has answered before the forms are known
+      await answer(trackerData(atWork(login)));
+      end(true);
+      await pass(1000);
+      expect(server.match(TIMER)).toHaveLength(sent);
+      expect([tracker.trackerState(), tracker.isDisabled()]).toEqual([true, !!sent]);
+    },
+  );
+
   describe('of a user whose position the company wants', () => {
     const tracked = { permissions: { GPS: 1 } };
     const permit = (location: 'granted' | 'denied') => {

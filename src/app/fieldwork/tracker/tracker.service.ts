@@ -36,6 +36,7 @@ import {
   asOf,
   clockText,
   elapsedSeconds,
+  hasBegunAfter,
   isBeforeWorkHours,
   isRunning,
   TimeFormat,
@@ -290,10 +291,13 @@ export class TrackerService {
   /** Does all that a stored tap needs until it is sent or queued. */
   private async finish(tap: ClockTap, owner: string): Promise<void> {
     const { kind, time } = tap;
+    const isEarly = isBeforeWorkHours(this.users.user(), time); // a clock-in before that counts from later on
+    // before a clock-out is taken up, the user may have clocked out and in again on another device
+    const isToEnd = () => this.trackerState() && (isEarly || !hasBegunAfter(time, this.today()));
     // a device that knows nothing of today may have lost its caches
     const isDue = () =>
       owner === currentOwner(this.http) &&
-      (!this.known() || this.trackerState() === (kind === 'out'));
+      (!this.known() || (kind === 'in' ? !this.trackerState() : isToEnd()));
     if (!isDue()) return;
     if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
     if (!isDue() || !(await this.mayBeLocated(kind)) || !isDue()) return;
