@@ -60,8 +60,16 @@ class Phone {
     await expect.poll(() => keysWith(this.page, kept), { timeout: 60_000 }).not.toEqual([]);
   }
 
-  /** Ends the app on a line that hangs, once the device has kept this. It starts anew at a later time with a good line. */
-  async endAfter(tap: () => Promise<unknown>, kept: RegExp, time: string): Promise<void> {
+  /**
+   * Ends the app on a line that hangs, once the device has kept this. It starts anew at a later time with a good line,
+   * where the user was or at `address`.
+   */
+  async endAfter(
+    tap: () => Promise<unknown>,
+    kept: RegExp,
+    time: string,
+    address?: string,
+  ): Promise<void> {
     const hang = () => undefined;
     await this.#context.route(/:3000\//, hang);
     await tap();
@@ -70,8 +78,8 @@ class Phone {
     await this.page.close();
     await this.#context.unroute(/:3000\//, hang);
     this.page = await this.#context.newPage();
-    await this.page.goto(url);
     await this.waitUntil(time);
+    await this.page.goto(address ?? url);
   }
 
   /**
@@ -274,4 +282,31 @@ test('each tap of a day counts with its own time when the app ends right after i
   };
   await expect.poll(end, { timeout: 60_000 }).toBe('23:30');
   await expect(button('Clock in')).toBeEnabled();
+});
+
+test("work whose start was tapped just before the app ended is in the next morning's agenda, with its own time", async ({
+  context,
+  company,
+}) => {
+  test.setTimeout(300_000);
+  const find = async () => (await todaysJobs(company))[NEXT]!;
+  const address = addressOf(await find());
+  const day = address.slice(-10);
+  const phone = await Phone.start(context, `${day} 15:00`);
+  const button = (name: string) => phone.page.getByRole('button', { name, exact: true });
+  await phone.page.goto(address);
+  await phone.keeps(/Job site safety/);
+  await phone.endAfter(
+    () => button('Start work').click(),
+    /tapped\W+ev_start_work/,
+    `${addDays(day, 1)} 06:50`,
+    '/fieldworker/agenda',
+  );
+  await phone.page.getByText('Yuki Nakamura').click();
+  await phone.page.getByLabel('Likelihood').selectOption('1 Rare');
+  await phone.page.getByLabel('Severity').selectOption('1 Scratch');
+  await phone.page.locator('.formio-component-signature canvas').dragTo(button('Send'));
+  await button('Send').click();
+  const begun = async () => (await find()).event_report?.ev_start_work.slice(0, 14);
+  await expect.poll(begun, { timeout: 60_000 }).toBe(`${day} 15:`);
 });

@@ -98,7 +98,7 @@ export class EventsService extends OfflineCrudService {
     const work = await this.jobWork.read();
     const before = addDays(from, -1);
     const isBegun = (entry: AgendaEntry) =>
-      work[entry.id]?.event_state === IN_PROGRESS ||
+      hasBegun(work[entry.id]) ||
       (dateOf(entry) === before && isUnderWay(Number(entry.event_state)));
     const isOther = (entry: AgendaEntry) => !this.eventsQuery(from, to)(entry);
     const entries = await this.jobs.getMany((entry) => isBegun(entry) && isOther(entry));
@@ -109,9 +109,7 @@ export class EventsService extends OfflineCrudService {
    * Updates jobs of other days that the user has begun on this device, and forgets those that are no longer the crew's.
    */
   async refreshBegun(from: string, to: string): Promise<void> {
-    const begun = Object.entries(await this.jobWork.read()).filter(
-      ([, work]) => work?.event_state === IN_PROGRESS,
-    );
+    const begun = Object.entries(await this.jobWork.read()).filter(([, work]) => hasBegun(work));
     for (const [id] of begun) {
       const known = await this.event(id);
       if (known && this.eventsQuery(from, to)(known)) continue;
@@ -189,3 +187,6 @@ export class EventsService extends OfflineCrudService {
     });
   }
 }
+
+/** Whether the user has begun a job on this device, or tapped to begin it just before the app ended. */
+const hasBegun = (work?: JobWork) => work?.event_state === IN_PROGRESS || !!work?.tapped;

@@ -14,6 +14,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { writeQuantity } from '../../clients/projects/lines/line-texts';
+import type { Day } from '../../../../server/core/records';
 import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -133,12 +134,7 @@ export class JobProfileComponent {
   // ── the next step ──
 
   /** Whether the leader can start the job: on its first day, or after midnight if the crew set out before. */
-  protected readonly canStart = computed(() => {
-    const { date, state } = this.data();
-    const lastDay = state === ON_MY_WAY ? addDays(date, 1) : date;
-    const isDue = date <= this.today() && this.today() <= lastDay;
-    return this.open.isLeader() && state <= ON_MY_WAY && isDue;
-  });
+  protected readonly canStart = computed(() => this.canStartOn(this.today()));
   /**
    * Whether the leader can finish the job, on any day: work may last past midnight, be forgotten, or have been moved.
    */
@@ -154,6 +150,12 @@ export class JobProfileComponent {
       void this.forgetTap();
     });
     afterNextRender(() => void this.takeUp());
+  }
+
+  private canStartOn(day: Day): boolean {
+    const { date, state } = this.data();
+    const lastDay = state === ON_MY_WAY ? addDays(date, 1) : date;
+    return this.open.isLeader() && state <= ON_MY_WAY && date <= day && day <= lastDay;
   }
 
   protected quantity(amount: number): string {
@@ -190,22 +192,24 @@ export class JobProfileComponent {
     await this.goOn(step);
   }
 
-  /** Goes on with the tap after which the app has ended. */
+  /** Goes on with the tap after which the app has ended, also on another day. */
   private async takeUp(): Promise<void> {
     const step = await this.open.findTap();
     if (!step) return;
-    const isDue = step === 'ev_end_work' ? this.canFinish() : this.canStart();
-    await (isDue ? this.goOn(step) : this.forgetTap());
+    const day = (this.open.job()!.event_report[step] ?? '').slice(0, 10);
+    const isDue = step === 'ev_end_work' ? this.canFinish() : this.canStartOn(day);
+    await (isDue ? this.goOn(step, day < this.today()) : this.forgetTap());
   }
 
   private forgetTap(): Promise<void> {
     return this.open.forgetTap(this.data().id);
   }
 
-  private async goOn(step: StepTime): Promise<void> {
+  private async goOn(step: StepTime, isLate = false): Promise<void> {
     if (!(await this.canGoOn()())) return this.forgetTap();
     switch (step) {
       case 'ev_start_travel':
+        if (isLate) return this.open.ride(); // nobody waits for the crew any more
         return this.canTellClient() ? this.askToTellClient() : this.ride();
       case 'ev_start_work':
         return this.open.formFor('safety') ? this.fill('job') : this.open.start();
