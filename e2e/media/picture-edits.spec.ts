@@ -1,5 +1,6 @@
 import type { Locator, Page, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
+import { keysWith } from '../device.ts';
 import { expect, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import {
@@ -90,6 +91,27 @@ test("a server picture's edit shows at once, and the old picture is back when it
   await page.reload();
   await expectShape(willow, 'tall');
   await expectShape(drive, 'wide');
+});
+
+test('what was being changed on a stored picture when the app ended is there at its next edit', async ({
+  page,
+  context,
+}) => {
+  await tiles(await open(page))
+    .first()
+    .click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieRotateCanvas').click();
+  await expect.poll(() => keysWith(page, 'typed_drawing')).toHaveLength(1);
+  await page.close();
+
+  const tab = await context.newPage();
+  const willow = tiles(await open(tab)).first();
+  await willow.click();
+  await tab.locator('#galleryEdit').click();
+  await saveInEditor(tab);
+  await expectShape(willow, 'tall');
+  await expect.poll(() => keysWith(tab, 'typed_drawing')).toEqual([]);
 });
 
 test('edits made without network outlast their tab, and reach the server once', async ({

@@ -106,10 +106,6 @@ export class ImageEditorModalComponent {
     const isNew = () => this.images().some(({ notDownloaded }) => notDownloaded);
     holdRestartWhile(() => isNew() || this.session.isChanged);
     void this.store.get(PAINT_COLOR).then((color) => color && this.paintColor.set(color));
-    this.session.changed$.subscribe(() => {
-      const pictures = this.session.pictures();
-      this.keeper()?.keep(pictures.map(({ file, canvas }) => ({ ...file, objects: canvas })));
-    });
     afterNextRender(() => this.start());
     effect(() => {
       const brush = { color: this.paintColor(), width: this.brushSize() };
@@ -255,6 +251,11 @@ export class ImageEditorModalComponent {
     this.session.attach(this.background().nativeElement);
     this.session.resize(stage.getBoundingClientRect());
     this.session.addImages(this.images());
+    // the caller has the pictures as they were given
+    this.session.changed$.subscribe(() => {
+      const pictures = this.session.pictures();
+      this.keeper()?.keep(pictures.map(({ file, canvas }) => ({ ...file, objects: canvas })));
+    });
     this.session.isChanged = !!this.keeper()?.isRestored;
     const shown = this.session.chooseImg(this.session.pictures()[0]);
     this.follow(shown);

@@ -11,6 +11,7 @@ import { FileEntry, PAINT_PATH, paintRequest } from '../../offline/files/held-fi
 import { digestOfBytes, HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { serverPathOf } from '../../offline/save-body';
 import type { UploadRequest } from '../../offline/sync-endpoints';
@@ -25,6 +26,12 @@ interface Edit {
   address: string;
   /** Whether the edit still waits for its upload. */
   isWaiting: boolean;
+}
+
+/** What the user has drawn on a picture and not saved yet, and the versions of it that weren't a colleague's. */
+interface UnsavedDrawing {
+  objects: MediaFile['objects'];
+  seen?: SeenPicture[];
 }
 
 interface EditOptions {
@@ -63,6 +70,7 @@ export class PictureEditsService {
   private readonly merge = inject(MergeService);
   private readonly replay = inject(ReplayService);
   private readonly seen = inject(SeenPicturesService);
+  private readonly kept = inject(KeptInputService);
 
   /** The last edits by the pictures' paths. */
   private readonly edits = signal<Record<string, Edit | undefined>>({});
@@ -138,17 +146,36 @@ export class PictureEditsService {
     this.showStored(path);
   }
 
-  /** Opens the editor. Resolves when the result is uploaded, held or passed to the screen. */
+  /**
+   * Opens the editor. Resolves when the result is uploaded, held or passed to the screen. If the app has ended while the
+   * user was drawing on the picture, they go on with that.
+   */
   async edit(image: MediaFile, options: EditOptions): Promise<void> {
     const { key, pathNow, onLocal } = options;
     const path = pathOnServer(image);
-    const seen = path ? versionsOf(image, path) : undefined;
     if (path) image.uuid = uuidOf(path);
+    const isStored = !!path || !!(await this.heldAs(image));
+    const place = isStored ? `drawing ${image.uuid}` : '';
+    const left = place ? await this.kept.read<UnsavedDrawing>(place) : undefined;
+    const seen = left?.seen ?? (path ? versionsOf(image, path) : undefined);
+    if (left) {
+      image.objects = left.objects;
+      this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
+    }
+    const keeper = {
+      isRestored: !!left,
+      // one that can't be loaded leaves the editor
+      keep: ([drawn]: (MediaFile | undefined)[]) => {
+        const drawing: UnsavedDrawing = { objects: drawn?.objects, seen };
+        if (place && drawn) void this.kept.keep(place, drawing);
+      },
+      giveUp: () => void (place && this.kept.drop(place)),
+    };
     // without a key the editor keeps no state, and a second edit couldn't move what the first has drawn
-    const branch = path || (await this.heldAs(image)) ? key || PAINT_PATH : undefined;
+    const branch = isStored ? key || PAINT_PATH : undefined;
     let edited: MediaFile | undefined;
     const onUpload = ([saved]: MediaFile[]) => (edited = saved);
-    await this.files.openCropper([image], false, onUpload, undefined, false, branch);
+    await this.files.openCropper([image], false, onUpload, undefined, false, branch, keeper);
     if (!edited) return;
 
     const [held, arrived] = [await this.heldAs(image), !path && pathNow()];
@@ -158,6 +185,7 @@ export class PictureEditsService {
     }
     if (path || arrived || held) await this.saveFiles(edited, held?.directory, options, seen);
     else onLocal(edited);
+    if (place) await this.kept.drop(place);
   }
 
   /** Removes the waiting edit of a deleted picture, which would fail, or leave a stray file on the server. */
