@@ -227,6 +227,28 @@ test('a PDF lies above the dialog that has its file, and closing it leaves what 
   await expect(dialog.getByLabel('Lead description')).toHaveValue('Hedge along the lane');
 });
 
+test('nobody waits for files whose upload hangs to make a lead, which gets them later', async ({
+  page,
+}) => {
+  await page.goto('/estimator/lead/create');
+  await choose(page, 'Client', 'Astrid Nyberg');
+  await choose(page, 'Referred by', 'Website');
+  const line = Promise.withResolvers<void>();
+  await page.route('**/leads/preupload', (route) => line.promise.then(() => route.continue()));
+  await add(page.locator('photos'), pdf('permit.pdf'), pdf('plan.pdf'));
+  await expect(create(page)).toBeDisabled();
+  const lead = made(page);
+  await create(page).click();
+  await expect(page).toHaveURL(/\/estimator\/lead\/list/);
+  line.resolve();
+  const id = await lead;
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  await stepTo(page, project(id));
+  const strip = page.locator('#leadPhotos');
+  for (const name of [/^permit/, /^plan/])
+    await expect(strip.getByRole('button', { name })).toHaveCount(1);
+});
+
 test('without network a lead waits with its file, and both reach the server', async ({
   page,
   context,

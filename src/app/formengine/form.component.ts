@@ -144,7 +144,7 @@ export class FormComponent {
       if (this.isReady()) this.ready.emit();
     },
     seen: () => this.form().config.seen,
-    isSending: () => !!this.form().config.isSubmitted && !this.isLocating,
+    isSending: () => !!this.form().config.isSubmitted && !this.isCompleting,
     secrets: () =>
       allComponents(this.form().config.components).flatMap(({ store, key }) =>
         store === false && key ? key : [],
@@ -160,8 +160,11 @@ export class FormComponent {
   private isRestoring = false;
   /** Whether the user has submitted the form while its stored values were still being read. */
   private submitsWhenRestored = false;
-  /** Whether typed addresses are being located after a submit. Nothing is sent yet, so the input is still stored. */
-  private isLocating = false;
+  /**
+   * Whether typed addresses are being located after a submit, or files held that hang. Nothing is sent yet, so the input
+   * is still stored.
+   */
+  private isCompleting = false;
   private readonly addresses = inject(TypedAddresses);
   private hasInput = false;
 
@@ -260,13 +263,14 @@ export class FormComponent {
       config.isSubmitted = valid() && canSubmit(config);
       config.isRefused = !config.isSubmitted;
       if (!config.isSubmitted) return focusInvalid(config.components, submition);
-      const located = this.addresses.located();
-      if (!located) return this.wSubmit.emit(submition);
-      this.isLocating = true;
+      const steps = [this.addresses.located(), config.holdUploads?.()].filter(Boolean);
+      if (!steps.length) return this.wSubmit.emit(submition);
+      const completed = Promise.all(steps);
+      this.isCompleting = true;
       // a screen that is left now would never send the form
-      const endCheck = addLeaveCheck(() => located.then(() => true));
-      void located.then(() => {
-        this.isLocating = false;
+      const endCheck = addLeaveCheck(() => completed.then(() => true));
+      void completed.then(() => {
+        this.isCompleting = false;
         endCheck();
         if (!this.destroyRef.destroyed) this.wSubmit.emit(submition);
       });

@@ -78,6 +78,11 @@ export interface FormConfig {
   kept?: KeptInput;
   /** Files that are still to be uploaded, by the keys of their fields. They are stored on the device, too. */
   uploads?: WritableSignal<Record<string, MediaFile[]>>;
+  /**
+   * Holds files whose upload hangs, so that the queue sends them. Undefined when nothing is being uploaded. Added by
+   * fields that upload.
+   */
+  holdUploads?: () => Promise<void> | undefined;
   get?: (key: string) => FormComponentSpec | null;
   /** Whether all values are valid. Added when the form is shown. */
   valid?: () => boolean;

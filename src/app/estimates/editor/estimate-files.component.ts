@@ -51,7 +51,7 @@ export class EstimateFilesComponent {
 
   readonly estimate = input.required<WorkingEstimate>();
   private readonly strip = viewChild(PhotosComponent);
-  readonly isUploading = computed(() => !!this.strip()?.isAdding() && !this.strip()?.isHanging());
+  readonly isUploading = computed(() => !!this.strip()?.isAdding());
 
   /** Whether files are shown. A lead that only the device has can't get any offline, if the server knows its client. */
   protected readonly isShown = computed(() => {

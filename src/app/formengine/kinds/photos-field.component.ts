@@ -13,6 +13,7 @@ import {
 import type { MediaFile } from '../../core/media-file';
 import type { AllowedFileTypes, GivenPhoto } from '../../media/photos/photo-list';
 import { PhotosComponent } from '../../media/photos/photos.component';
+import { FileService } from '../../offline/files/file.service';
 import { FaultComponent } from '../fault.component';
 import type { Flag, FormConfig } from '../form.model';
 import { ControlKind } from './control-kind';
@@ -57,6 +58,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
 export class PhotosField extends ControlKind implements OnInit {
   private readonly picker = viewChild.required(PhotosComponent);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly fileService = inject(FileService);
 
   protected readonly keptAs = computed(() => {
     const { formId, record = '' } = this.context().config;
@@ -98,6 +100,12 @@ export class PhotosField extends ControlKind implements OnInit {
   }
 
   ngOnInit(): void {
+    const { config } = this.context();
+    config.holdUploads = () => {
+      const files = Object.values(config.uploads?.() ?? {}).flat();
+      if (!files.length) return undefined;
+      return this.fileService.holdHanging(files.map(({ uuid }) => uuid));
+    };
     this.write(this.component().set ?? this.stored() ?? []);
   }
 
@@ -151,7 +159,7 @@ export class PhotosField extends ControlKind implements OnInit {
     this.report(list);
   }
 
-  /** Disables the form's submit buttons until none of its fields is uploading. */
+  /** Disables the form's submit buttons until all uploads of its fields are done, or hang. */
   protected wait(isUploading: boolean): void {
     const { config } = this.context();
     const form = waiting.get(config) ?? { fields: new Set(), own: config.submitDisabled };

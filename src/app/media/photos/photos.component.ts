@@ -235,10 +235,12 @@ export class PhotosComponent {
   /** An entry for each picked file that is still being read or edited. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 
-  /** Whether files that were added on this page are on their way. Those that the queue sends need nobody to wait. */
-  readonly isAdding = computed(() => this.upload() && !!this.fileInput()?.isFilesUploading());
+  /** Whether files that were added on this page are on their way, and get on. Nobody waits for those that the queue sends. */
+  readonly isAdding = computed(
+    () => this.upload() && !!this.fileInput()?.isFilesUploading() && !this.isHanging(),
+  );
   /** Whether one of these makes no progress, for which those behind it wait too. */
-  readonly isHanging = computed(
+  private readonly isHanging = computed(
     () =>
       !this.fileInput()?.reading() &&
       !!this.fileInput()
