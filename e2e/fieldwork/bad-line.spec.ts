@@ -263,7 +263,7 @@ test('each tap of a day counts with its own time when the app ends right after i
   await phone.endAfter(() => button('Finish work').click(), /tapped\W+ev_end_work/, `${day} 23:25`);
   await phone.page.getByLabel('All tools and ropes').check();
   await phone.page.getByLabel('No', { exact: true }).check();
-  await button('Send').click();
+  await phone.endAfter(() => button('Send').click(), /formSubmitted.*damage/, `${day} 23:27`);
   await expect(phone.page.getByLabel('Ride time')).toHaveValue('23:05');
   await expect(phone.page.getByLabel('Start work')).toHaveValue('23:10');
   await expect(phone.page.getByLabel('Finish work')).toHaveValue('23:20');

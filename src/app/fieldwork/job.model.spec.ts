@@ -57,6 +57,15 @@ it("a start that waited gets a later time on the server: the crew's own stays un
   ]);
 });
 
+it('keeps the time of the tap on "Finish work" when the server has the finish form before the app notes it', () => {
+  const endOf = (own: string) => {
+    const known = entryOf({ event_state: 2, event_report: reportOf({ ev_end_work: own }) });
+    const sent = entryOf({ event_state: 3, event_report: reportOf({ ev_end_work: '08:45' }) });
+    return withKnown(sent, known).event_report.ev_end_work;
+  };
+  expect([endOf('07:54'), endOf('')]).toEqual(['07:54', '08:45']);
+});
+
 it('keeps the classifications that the crew has chosen until the start has told the server', () => {
   const members = [{ user_id: 4, pw_work_classification_id: 1 }];
   const known = { ...entryOf({ members }), chosen: { 4: 2 } };

@@ -177,9 +177,15 @@ export interface JobWork {
 /** A job as the device stores it. */
 export type KnownEntry = AgendaEntry & Pick<JobWork, 'chosen'>;
 
-/** Whether the server knows all of this work, or somebody else has taken the job further. */
-export const isOutdated = (work: JobWork, sent: AgendaEntry): boolean =>
-  !!sent.pdfs?.report || Number(work.event_state ?? 0) < Number(sent.event_state);
+/**
+ * Whether the server knows all of this work, or somebody else has taken the job further. It takes the arrival of the finish
+ * form for the end of the work, so a tap on "Finish work" counts until the summary is there.
+ */
+export function isOutdated({ event_state, event_report }: JobWork, sent: AgendaEntry): boolean {
+  const [ours, state] = [Number(event_state ?? 0), Number(sent.event_state)];
+  const isEndedHere = !!event_report?.ev_end_work && state === FINISHED;
+  return !!sent.pdfs?.report || (ours < state && !isEndedHere);
+}
 
 /**
  * Merges the server's entry of a job with the crew's work on this device. The job never returns to an earlier state.
