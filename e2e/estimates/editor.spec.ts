@@ -133,6 +133,37 @@ test('the client gets what was chosen, and an e-mail can be worded first', async
   await expect(dialog.getByLabel('Subject')).not.toHaveValue('');
 });
 
+test('an e-mail that was worded and sent as the app ended goes out once with its text message, and isn’t asked for again', async ({
+  page,
+  context,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Custom email').check();
+  await page.getByLabel('Send SMS').check();
+  await save(page).click();
+  await page.getByRole('dialog').getByLabel('Subject').fill('Your willow');
+  const release = await hold(page, '**/templates/sendEmail');
+  const leaves = page.waitForRequest('**/templates/sendEmail');
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  await leaves;
+  const waiting = () => page.evaluate(() => localStorage['quorvin_post_requests'] as string);
+  await expect.poll(waiting).toMatch(/sendEmail.*sendSms/);
+  await expect.poll(waiting).not.toContain('by the user');
+  await page.close();
+  release();
+
+  const next = await context.newPage();
+  await next.goto('/estimator/estimate/list');
+  await expect.poll(async () => (await company.outbox()).length).toBe(2);
+  await expect(next.locator('#usWaiting')).toBeHidden();
+  await expect(next.getByRole('dialog')).toHaveCount(0);
+  const sent = (await company.outbox()).map(({ kind, subject }) => [kind, subject]);
+  expect(sent).toContainEqual(['email', 'Your willow']);
+});
+
 test('a file that arrives after the page was left is with its own estimate', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(`${EDITOR}&${LEAD}`);

@@ -47,6 +47,8 @@ interface SendOptions {
    * once, waits for that, and isn't sent after a refusal.
    */
   saved?: Promise<boolean>;
+  /** Called once the message is stored, before it leaves. An urgent one, or one without network, is not told of. */
+  onStored?: () => void;
 }
 
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
@@ -151,7 +153,7 @@ export class MessageSenderService {
     options: SendOptions,
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
     if (options.isUrgent) return this.postNow(path, payload);
-    const { basis, look, saved } = options;
+    const { basis, look, saved, onStored } = options;
     // at once: what the message is about may be on its way already
     const seen = basis && isUnwritten(basis) ? [basis] : await this.seenIn(options);
     return this.calls.tryOrHold<Answer<unknown>>(
@@ -165,7 +167,7 @@ export class MessageSenderService {
         const answer = await this.ask.post(anyPath(url), now);
         return hasWord(answer) ? answer : undefined;
       },
-      { note: { seen, ...(saved && { followsSave: 'by itself' }) } },
+      { note: { seen, ...(saved && { followsSave: 'by itself' }) }, onStored },
     );
   }
 

@@ -1,10 +1,12 @@
 import { effect, inject, Service } from '@angular/core';
+import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { ModalService } from '../core/modal/modal.service';
 import { HeldCallsService } from '../offline/held-calls.service';
 import { createMutex } from '../offline/mutex';
 import { currentOwner } from '../offline/own-records';
 import { aboutSame, awaitedBy } from '../offline/replay/order';
+import { MARK } from '../offline/replay/outcome';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Entry } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
@@ -16,12 +18,13 @@ const LEFT: Answer<never> = { failure: 'left' };
 const isToWord = ({ note }: Entry) => note.followsSave === 'by the user';
 
 /**
- * Opens the e-mails that users want to word themselves, once their estimate is saved. Each stays in the queue until its
- * window is closed: if the app ends before, the window opens again.
+ * Opens the e-mails that users want to word themselves, once their estimate is saved. Each stays in the queue until it is
+ * sent, or its window closed: if the app ends before, the window opens again.
  */
 @Service()
 export class MessagesAfterSave {
   private readonly calls = inject(HeldCallsService);
+  private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly modal = inject(ModalService);
   private readonly replay = inject(ReplayService);
@@ -38,11 +41,12 @@ export class MessagesAfterSave {
 
   /** Opens an e-mail when `saved` says that its estimate is; if the save has to wait, when the server has that. */
   async word(message: UnwrittenMessage, saved: Promise<boolean>): Promise<void> {
+    const mark = this.core.UUID();
     await this.calls.tryOrHold<Answer<never>>(
-      { url: '/templates/sendEmail', doc: unwrittenEmail(message) },
+      { url: '/templates/sendEmail', doc: { ...unwrittenEmail(message), [MARK]: mark } },
       async (_path, _body, [known]) => {
         if (!(await saved)) return LEFT;
-        return (await this.isClosed(known as UnwrittenMessage)) ? LEFT : undefined;
+        return (await this.isClosed(known as UnwrittenMessage, mark)) ? LEFT : undefined;
       },
       { note: { seen: [message], followsSave: 'by the user' } },
     );
@@ -73,16 +77,18 @@ export class MessagesAfterSave {
     });
     if (!next) return;
     const { letter, end } = next;
-    const isClosed = await this.isClosed(this.replay.seenOf(letter).at(-1) as UnwrittenMessage);
-    if (isClosed) await this.remove([letter.note.mark]);
+    const { mark } = letter.note;
+    const message = this.replay.seenOf(letter).at(-1) as UnwrittenMessage;
+    if (await this.isClosed(message, mark)) await this.remove([mark]);
     await end();
   }
 
   /** Shows an e-mail until the user has sent it or closed its window. False if they have signed out before. */
-  private async isClosed({ letter }: UnwrittenMessage): Promise<boolean> {
+  private async isClosed({ letter }: UnwrittenMessage, mark: string): Promise<boolean> {
     const owner = currentOwner(this.http);
+    const onStored = () => void this.remove([mark]).catch(console.error);
     await new Promise<void>((onClose) =>
-      this.modal.show({ component: 'email', ...letter, onClose: () => onClose() }),
+      this.modal.show({ component: 'email', ...letter, onStored, onClose: () => onClose() }),
     );
     return owner === currentOwner(this.http);
   }

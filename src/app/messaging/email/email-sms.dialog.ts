@@ -57,7 +57,8 @@ import {
   type MailTemplates,
   trim,
 } from '../mail';
-import { type Look, MessageSenderService } from '../message-sender.service';
+import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
+import { saveAndSend } from '../save-and-send';
 
 /** What the templates have filled in. */
 interface FilledIn {
@@ -129,6 +130,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
    * started.
    */
   readonly onClose = input<(isDone?: true) => void>();
+  /** Called when the device has all that the user has just sent, before its last part leaves. */
+  readonly onStored = input<() => void>();
   /** Starts driving directions. It is called as soon as the user has pressed "Send". */
   readonly ride = input<() => void>();
   readonly onEmailsChanged = input<(emails: string[]) => void>();
@@ -543,7 +546,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.isSending.set(false);
   }
 
-  /** Sends the e-mail, then the text message. */
+  /** Sends the e-mail, then the text message. Both are stored first, so that neither is lost or sent again. */
   private async send(basis: { email?: LetterBasis; sms?: LetterBasis }): Promise<void> {
     const isRide = !!this.ride();
     const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
@@ -560,14 +563,23 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
     const payload = emailPayload(this.record(), label, this.addToBodyEmail());
 
-    const email =
-      hasEmail &&
-      (await this.sender.sendEmail(payload, { isUrgent: isRide, basis: basis.email, look }));
+    let texting: Promise<SendOutcome> | undefined;
+    const sendText = (saved?: Promise<boolean>) => {
+      if (!hasSms) return this.onStored()?.();
+      const options = { isUrgent, basis: basis.sms, look, saved, onStored: this.onStored() };
+      texting = this.sender.sendSms(numbers, message, options);
+    };
+    const sendLetter = (onStored: () => void) =>
+      this.sender.sendEmail(payload, {
+        ...{ isUrgent: isRide, basis: basis.email, look },
+        onStored: isUrgent ? undefined : onStored,
+      });
+    const email = hasEmail && (await saveAndSend(sendLetter, sendText, (it) => it !== 'failed'));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
+    if (!hasEmail) sendText();
 
-    const sms =
-      hasSms && (await this.sender.sendSms(numbers, message, { isUrgent, basis: basis.sms, look }));
+    const sms = await texting;
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     if (sms === 'failed') {
       // the e-mail has gone: the next try is for the text message alone
