@@ -4,7 +4,7 @@ import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { type At, fingersOn } from './fingers.ts';
-import { add, expectNames, file, open, saveInEditor, tiles } from './strip.ts';
+import { add, expectNames, file, open, pdf, saveInEditor, tiles } from './strip.ts';
 
 const COLOURS = {
   blue: [0, 0, 255],
@@ -299,6 +299,36 @@ test('photos that are being marked when the app ends are in the editor again, wi
   await expect(tab.getByRole('application')).toHaveAttribute('aria-busy', 'false');
   await tab.keyboard.press('Escape');
   await expect.poll(() => keysWith(tab, 'typed_pictures')).toEqual([]);
+});
+
+test('a photo is there once when the app has ended right after its upload', async ({
+  page,
+  context,
+}) => {
+  // the device hasn't got round to removing what it kept while the photo was in the editor
+  await page.addInitScript(() => {
+    const { delete: remove } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.delete = function (key) {
+      return remove.call(this, String(key).includes('typed_pictures') ? '' : key);
+    };
+  });
+  const lead = await open(page);
+  const picked = [await quarters(page, 'trunk.jpg'), pdf('permit.pdf')];
+  await lead.locator('#fileSelect').setInputFiles(picked);
+  await addSticker(page, 'Cross');
+  await saveInEditor(page);
+  const names = [/^willow/, /^drive/, /^permit.pdf/, /^trunk.jpg/];
+  await expectNames(lead, names);
+  await expect(tiles(lead).last().locator('img')).toHaveAttribute('src', /\/uploads\//);
+  expect(await keysWith(page, 'quorvin_typed_pictures')).not.toEqual([]);
+  await page.close();
+
+  const tab = await context.newPage();
+  const strip = await open(tab);
+  await expect.poll(() => keysWith(tab, 'quorvin_typed_pictures')).toEqual([]);
+  await expect(tab.getByRole('application')).toHaveCount(0);
+  await tab.reload();
+  await expectNames(strip, names);
 });
 
 test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({

@@ -20,6 +20,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { holdRestartWhile } from '../../core/unsaved';
 import { FileService } from '../../offline/files/file.service';
+import { isOfRecord } from '../../offline/files/held-file';
 import type { UploadReply } from '../../offline/files/upload.model';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
@@ -169,30 +170,38 @@ export class FileInputComponent {
     const batch: Batch = { place: this.place(), files: [] };
     this.unread.update((count) => count + picked.length);
     // before they are read, as that keeps a phone busy
-    const unread = picked.filter(({ type }) => type.startsWith('image/') && !this.cropperOpened());
+    const hasPictures = picked.some(({ type }) => type.startsWith('image/'));
+    // the other files wait for the pictures in the editor
+    const unread = hasPictures && !this.cropperOpened() ? picked : [];
     for (const place of unread.keys()) this.unsaved.keep(batch, [], unread.slice(0, place + 1));
     if (unread.length)
       await withTimeLimit(this.unsaved.settled(), LONGEST_KEEPING).catch(console.error);
     // one after the other: a phone has no memory for twenty photos at their full size
-    for (const file of picked) {
+    for (const [place, file] of picked.entries()) {
       await this.read(file).then(
         (read) => files.push(read),
         () => this.alert.error(this.about('x.fileUnreadable', file)),
       );
-      const rest = unread.filter((it) => picked.indexOf(it) > picked.indexOf(file));
-      if (unread.length)
-        this.unsaved.keep(batch, files.some((it) => this.isForEditor(it)) ? files : [], rest);
+      if (unread.length) this.unsaved.keep(batch, files, unread.slice(place + 1));
     }
     await this.finish(files, batch);
     this.unread.update((count) => count - picked.length);
   }
 
-  /** Opens the editor with what was in it when the app ended, or when its screen was closed. */
+  /**
+   * Opens the editor with what was in it when the app ended, or when its screen was closed, and uploads what the user had
+   * saved there.
+   */
   private async resume(place: string): Promise<void> {
     const request = this.keptAs() === undefined && this.uploadRequest();
-    const batch = await this.unsaved.find(request ? await this.unsaved.placesOf(request) : [place]);
-    if (!batch) return;
-    if (this.destroyRef.destroyed || place !== this.place()) return this.unsaved.leave(batch);
+    const places = request ? await this.unsaved.placesOf(request) : [place];
+    for (const batch of await this.unsaved.find(places)) {
+      if (this.destroyRef.destroyed || place !== this.place()) this.unsaved.leave(batch);
+      else await this.reopen(batch);
+    }
+  }
+
+  private async reopen(batch: Batch): Promise<void> {
     const { length } = batch.files;
     this.unread.update((count) => count + length);
     const files: MediaFile[] = [];
@@ -203,9 +212,12 @@ export class FileInputComponent {
       );
     }
     this.unsaved.keep(batch, files);
-    if (files.length)
-      this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
-    await this.finish(files, batch, true);
+    if (batch.isSaved) this.pushFiles(files, batch);
+    else {
+      if (files.length)
+        this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
+      await this.finish(files, batch, true);
+    }
     this.unread.update((count) => count - length);
   }
 
@@ -328,6 +340,7 @@ export class FileInputComponent {
     this.batch.set(files);
     if (request) this.travelling.update((others) => [...others, ...files]);
     this.reportChange({ files, action: 'add' });
+    if (batch && request && isOfRecord(request.requestUrl)) this.unsaved.save(batch, files);
     for (const file of files) {
       const onKept = () => void (batch && this.unsaved.handOver(batch, file));
       if (request) void this.onUpload(file, request, onKept);
@@ -370,6 +383,10 @@ export class FileInputComponent {
     };
     try {
       const directory = this.directory();
+      // whoever finds the file on the device after the end of the app must know that the server may have it
+      const isFinal = isOfRecord(uploadRequest.requestUrl);
+      if (isFinal)
+        await withTimeLimit(this.unsaved.settled(), LONGEST_KEEPING).catch(console.error);
       await this.fileService.addFiles({
         files: [file],
         uploadRequest,
@@ -377,6 +394,7 @@ export class FileInputComponent {
         cb,
         errorHandler,
         onKept,
+        mark: isFinal ? file.uuid : undefined,
       });
       // an upload that was cut off has been held after the user removed its file
       if (this.removed.has(file)) await this.fileService.removeHeldFile(file.uuid);

@@ -14,11 +14,16 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
  */
 export type UnsavedPicture = Pick<MediaFile, 'uuid' | 'name' | 'ext' | 'type' | 'url' | 'objects'>;
 
+/** How a file is stored; `isSaved` is that of its batch. */
+type StoredPicture = UnsavedPicture & Pick<Batch, 'isSaved'>;
+
 /** Files that the user has picked together. */
 export interface Batch {
   /** Name of the record or the form that gets the files; "" for one that can't be found again. */
   readonly place: string;
   files: UnsavedPicture[];
+  /** Whether the user has saved them in the editor, so that they only have to be uploaded. */
+  isSaved?: boolean;
 }
 
 /**
@@ -45,6 +50,18 @@ export class UnsavedPicturesService {
     const gone = before.filter(isGone);
     const release = () => gone.forEach(({ url }) => URL.revokeObjectURL(url!));
     if (gone.length) void this.kept.settled().then(release);
+  }
+
+  /** Stores files as they will be uploaded now. Their upload may arrive without the app learning of it. */
+  save(batch: Batch, files: MediaFile[]): void {
+    if (!this.open.has(batch)) return;
+    batch.isSaved = true;
+    const asShown = (file: MediaFile) => ({
+      ...recordOf(file),
+      url: file.editedUrl || file.url,
+      objects: undefined,
+    });
+    this.keep(batch, files.map(asShown));
   }
 
   /** Resolves when the device has stored what was given to `keep`, or can't. */
@@ -74,11 +91,11 @@ export class UnsavedPicturesService {
     this.open.delete(batch);
   }
 
-  /** Finds what the user has left in the editor at one of these places. */
-  async find(places: string[]): Promise<Batch | undefined> {
+  /** Finds what the user has left in the editor at one of these places, and what was to be uploaded. */
+  async find(places: string[]): Promise<Batch[]> {
     for (const place of places) {
-      if (this.isOpen(place)) return undefined;
-      const kept = await this.kept.read<UnsavedPicture[]>(pictures(place));
+      if (this.isOpen(place)) return [];
+      const kept = await this.kept.read<StoredPicture[]>(pictures(place));
       if (!kept || this.isOpen(place)) continue;
       const batch: Batch = { place, files: [] };
       this.open.add(batch);
@@ -88,12 +105,16 @@ export class UnsavedPicturesService {
       // without those whose content the device has lost
       const left = kept.filter(({ uuid, url }) => !queued.has(uuid) && url?.startsWith('data:'));
       if (left.length) {
-        batch.files = left;
-        return batch;
+        batch.files = left.filter(({ isSaved }) => !isSaved);
+        const saved = { place, files: left.filter(({ isSaved }) => isSaved), isSaved: true };
+        const found = [saved, batch].filter(({ files }) => files.length);
+        this.open.delete(batch);
+        for (const it of found) this.open.add(it);
+        return found;
       }
       this.drop(batch);
     }
-    return undefined;
+    return [];
   }
 
   /** The places of a record's files: that of its present ids, and that of the temporary ones it may have had before. */
@@ -126,7 +147,10 @@ export class UnsavedPicturesService {
   }
 
   private store(place: string): void {
-    const files = [...this.open].flatMap((batch) => (batch.place === place ? batch.files : []));
+    const batches = [...this.open].filter((batch) => batch.place === place);
+    const files = batches.flatMap((batch): StoredPicture[] =>
+      batch.files.map((file) => ({ ...file, isSaved: batch.isSaved })),
+    );
     if (files.length) void this.kept.keep(pictures(place), files);
     else void this.kept.drop(pictures(place));
   }

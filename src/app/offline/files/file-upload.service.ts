@@ -130,7 +130,7 @@ export class FileUploadService {
     if (!canGo) return this.handleOfflineFilesUpload(options, form).finally(options.onKept);
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
-    const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
+    const [owner, mark] = [currentOwner(this.http), options.mark ?? this.core.UUID()];
     const hold = this.holdWhenSlow(options, form, cutOffUnder(mark, files), owner);
     setUploadedFilesAmount(files.length, 'incrementTotal');
     const leave = this.setOut(options);

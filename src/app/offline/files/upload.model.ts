@@ -44,6 +44,8 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
    * form, which stores them itself, it is called at once.
    */
   onKept?: () => void;
+  /** Mark under which the server takes the files once, also when the upload is repeated after the end of the app. */
+  mark?: string;
   /** Gets true when the upload of the files begins. */
   subj?: Pick<Observer<boolean>, 'next'>;
 }
