@@ -55,11 +55,28 @@ export async function fetchBytes(address: string): Promise<Blob> {
   }
 }
 
+const ownFiles = new Map<string, Blob>();
+
+/**
+ * Makes an object URL that `asyncUrlToBlob` reads without a request: on a busy page that would wait behind others. Release
+ * it with `releaseFileUrl`.
+ */
+export function fileUrl(file: Blob): string {
+  const url = URL.createObjectURL(file);
+  ownFiles.set(url, file);
+  return url;
+}
+
+export function releaseFileUrl(url: string): void {
+  URL.revokeObjectURL(url);
+  ownFiles.delete(url);
+}
+
 /** Reads the bytes behind an object URL or a data URL. */
 export async function asyncUrlToBlob(address: string): Promise<Blob> {
   try {
     return stringIsObjectUrl(address)
-      ? await fetchBytes(address)
+      ? (ownFiles.get(address) ?? (await fetchBytes(address)))
       : dataUrlToBlobConversion(address);
   } catch (error) {
     console.error('DataUrl to Blob conversionError: ', error);

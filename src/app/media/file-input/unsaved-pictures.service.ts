@@ -1,5 +1,5 @@
 import { ApplicationRef, inject, Service } from '@angular/core';
-import { stringIsObjectUrl } from '../../core/bytes';
+import { fileUrl, releaseFileUrl, stringIsObjectUrl } from '../../core/bytes';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { KeptInputService } from '../../offline/kept-input.service';
@@ -48,7 +48,7 @@ export class UnsavedPicturesService {
     const isGone = ({ url }: UnsavedPicture) =>
       stringIsObjectUrl(url) && !batch.files.some((file) => file.url === url);
     const gone = before.filter(isGone);
-    const release = () => gone.forEach(({ url }) => URL.revokeObjectURL(url!));
+    const release = () => gone.forEach(({ url }) => releaseFileUrl(url!));
     if (gone.length) void this.kept.settled().then(release);
   }
 
@@ -136,7 +136,7 @@ export class UnsavedPicturesService {
       name,
       ext: '',
       type,
-      url: URL.createObjectURL(file),
+      url: fileUrl(file),
     };
     this.unread.set(file, made);
     return made;
