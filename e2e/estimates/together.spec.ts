@@ -584,6 +584,7 @@ test('what was typed into a draft without network joins the estimate that a coll
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await addLine(page, 'Crown cleaning', '500');
+  await addLine(page, 'Brush hauling', '80');
   const drafted = async () => {
     const answer = await marcus.ask<{ lead: { estimate?: Estimate } }>(
       '/estimates/getDraftEstimate',
@@ -591,7 +592,7 @@ test('what was typed into a draft without network joins the estimate that a coll
     );
     return answer.lead.estimate?.estimates_service ?? [];
   };
-  await expect.poll(drafted).toHaveLength(1);
+  await expect.poll(drafted).toHaveLength(2);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await setPrice(page, 'Crown cleaning', '550');
@@ -599,7 +600,11 @@ test('what was typed into a draft without network joins the estimate that a coll
   await page.locator('#estimateSubmit').click();
   const told = page.locator('estimate-navigate strong');
   await expect(told).toContainText('is created');
-  await marcus.ask('/estimates/save', { ...lead, estimates_service: await drafted() });
+  const [crown, brush] = await drafted();
+  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
+    ...lead,
+    estimates_service: [crown, { ...brush, service_price: 90 }],
+  });
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');
 
@@ -609,7 +614,12 @@ test('what was typed into a draft without network joins the estimate that a coll
   await expect(told).toContainText('Rosa Álvarez');
   await correctRefused(page);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
-  await expect(page.locator('estimate-line')).toHaveText([/Crown cleaning.*550\.00/]);
+  // each has changed another line, so there is nothing to ask
+  await save(page);
+  expect(brief(await read(marcus, estimate_id))).toEqual([
+    'Crown cleaning 550',
+    'Brush hauling 90',
+  ]);
 });
 
 test('an estimate can still be read when a colleague has deleted its lead meanwhile', async ({

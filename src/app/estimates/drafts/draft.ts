@@ -24,6 +24,8 @@ export interface Progress {
    * than one version each while an answer is missing.
    */
   seen?: Record<string, unknown[]>;
+  /** Whether the server's draft was gone although this device had sent it: another one may have saved it before that. */
+  isParted?: boolean;
   /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
   disputed?: string[];
   /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
@@ -80,6 +82,7 @@ export const isSent = (draft: Draft) =>
 /** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
   progress.disputed = [];
+  progress.isParted ||= Object.values(progress.lines).some(({ isSent }) => isSent);
   for (const [id, change] of Object.entries(progress.lines)) {
     delete change.isSent;
     delete progress.seen?.[id];

@@ -24,7 +24,7 @@ import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, forgetSent } from './draft';
+import { Draft, forgetSent, type Progress } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateChanges } from './estimate-changes.service';
 import { DraftJoining } from './draft-joining.service';
@@ -289,7 +289,7 @@ export class EstimateOpening {
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
     const draft = kept || isJob ? undefined : await this.refusedDraft(leadId, id, client, lead);
-    const drafted = draft && (await this.saved.readDrafted(id, draft));
+    const drafted = draft && (await this.saved.readDrafted(id, draft.estimate, draft.progress));
     const opened = drafted || (await this.saved.read(id, clientId, leadId, lead, kept));
     const { saved, seen, versions } = opened;
     const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
@@ -312,11 +312,13 @@ export class EstimateOpening {
     id: number,
     client: ClientModel,
     lead: LeadModel,
-  ): Promise<WorkingEstimate | undefined> {
-    const draft = (await this.drafts.find(leadId))?.estimate;
-    if (draft?.isRefused) return draft;
+  ): Promise<{ estimate: WorkingEstimate; progress?: Progress } | undefined> {
+    const draft = await this.drafts.find(leadId);
+    if (draft?.estimate.isRefused) return draft;
     const queued = isTemporaryId(id) ? undefined : await this.saved.refusedNew(client._id, leadId);
-    return queued && this.saved.working(queued, client, lead);
+    if (!queued) return undefined;
+    const progress = await this.saved.waitingDraft(client._id, leadId);
+    return { estimate: this.saved.working(queued, client, lead), progress };
   }
 
   /** Adds to an estimate that waits for the network what other devices have made of its draft since. */

@@ -124,22 +124,30 @@ export class SavedEstimates {
    * Reads a saved estimate with the user's changes of the lines that it shares with their draft: another device has saved
    * the same draft. New lines aren't in it yet. Undefined if the two share no line, or without an answer.
    */
-  async readDrafted(id: number, draft: WorkingEstimate): Promise<Opened | undefined> {
+  async readDrafted(
+    id: number,
+    draft: WorkingEstimate,
+    { seen: known = {}, isParted }: Partial<Progress> = {},
+  ): Promise<Opened | undefined> {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
     const [save, begun] = [draft, blank].map((it) => this.snapshotOf(it));
-    // nobody knows what a line was when the devices parted, so the next save asks wherever the two differ
+    // where nobody knows what a line was when the devices parted, the next save asks if the two differ
     const linesOf = (items: ServiceModel[]): Payload[] =>
       items.map(({ tempId, items }) => ({
         tempId,
         ...(items && { bundles_services: linesOf(items) }),
       }));
-    const seen = { ...begun, estimates_service: linesOf(draft.items) };
+    const shared = linesOf(draft.items).map((line) => {
+      const [version, ...others] = isParted ? [] : (known[String(line.tempId)] ?? []);
+      return version && !others.length ? (version as Payload) : line;
+    });
+    const seen = { ...begun, estimates_service: shared };
     // the other device had the drawing too, unless it was made here without network
     if (!bringsDrawing(save)) Object.assign(seen, { presave_scheme: save.presave_scheme });
     const opened = await this.renewed({ ...save, estimate_id: id }, [seen]);
-    const known = new Set(draft.items.map(({ tempId }) => tempId));
-    if (!opened?.before?.items?.some(({ tempId }) => tempId && known.has(tempId))) return undefined;
+    const ids = new Set(draft.items.map(({ tempId }) => tempId));
+    if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
     const items = opened.saved.items?.filter(({ _id }) => _id);
     return { ...opened, saved: { ...opened.saved, items } };
   }
