@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { briefly } from '../../core/briefly';
 import type { ClockKind } from './company-forms';
 import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';
@@ -14,7 +15,8 @@ export class ClockFormsService {
    * none is due; false if the user has left them, and then the clock doesn't change.
    */
   async fill(kind: ClockKind): Promise<boolean> {
-    await this.forms.load();
+    const loading = this.forms.load();
+    await (this.forms.config() ? briefly(loading) : loading);
     return this.runs.fill(await this.forms.clockForms(kind));
   }
 

@@ -3,6 +3,7 @@ import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
 import { formatDate } from '../../core/dates';
 import { deepEqual } from '../../core/records';
@@ -23,8 +24,6 @@ import { OpenJobService } from './open-job.service';
 const AGENDA = '/fieldworker/agenda';
 /** Zoom level that shows a house and its neighbours. */
 const CLOSE = 20;
-/** Milliseconds that a crew waits before a step for news of its job. */
-const LONGEST_LOOK = 1000;
 
 /** Shows a job: its profile, the summary of its work, or its place on the map. */
 @Component({
@@ -160,8 +159,7 @@ export class JobProfilePageComponent {
     const { id } = this.address();
     const stage = stageOf(this.job()!);
     const endSpinner = this.config.addSpinner();
-    const isTooSlow = new Promise<true>((resolve) => setTimeout(resolve, LONGEST_LOOK, true));
-    const isAsSeen = await Promise.race([this.refresh(), isTooSlow]).finally(endSpinner);
+    const isAsSeen = (await briefly(this.refresh()).finally(endSpinner)) ?? true;
     const job = this.job();
     const isOpen = !this.destroyRef.destroyed && job?.id === id;
     return isAsSeen && isOpen && stageOf(job) === stage;

@@ -105,6 +105,15 @@ describe('TrackerService', () => {
     server.expectNone(`${COMPANY}/tracker/2025-03-19`);
   });
 
+  it('lets the user clock out after a moment while the server is silent, if the device knows that they are at work', async () => {
+    await start(atWork('07:00:00'));
+    void tracker.load();
+    await pass();
+    expect(tracker.isLoading()).toBe(true);
+    await pass(1000);
+    expect([tracker.isLoading(), tracker.trackerState()]).toEqual([false, true]);
+  });
+
   it('queues what gets no answer, and all that follows behind it', async () => {
     await start(atWork('07:00:00'));
     void tracker.stop();

@@ -5,6 +5,7 @@ import { filter, merge, skip, throttleTime } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
 import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { formatDate } from '../../core/dates';
@@ -224,7 +225,9 @@ export class TrackerService {
     this.showToday();
     if (this.loading()) return;
     this.loading.set(true);
-    await Promise.all([this.restore(), firstScreenShown().then(() => this.refresh())]);
+    const asking = firstScreenShown().then(() => this.refresh());
+    await this.restore();
+    await (this.known() ? briefly(asking) : asking);
     this.loading.set(false);
   }
 
