@@ -573,6 +573,45 @@ test('an estimate that was made without network joins the one that a colleague h
   ]);
 });
 
+test('a new estimate that is changed again before it was sent goes out as it was saved last, without a question', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  const lead = { client_id: 10036, lead_id: 20068 };
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await addLine(page, 'Crown cleaning', '500');
+  await addLine(page, 'Stump grinding', '70');
+  const drafted = () =>
+    marcus.ask<{ lead: { estimate?: Estimate } }>('/estimates/getDraftEstimate', lead);
+  await expect
+    .poll(async () => (await drafted()).lead.estimate?.estimates_service)
+    .toMatchObject([{ service_price: 500 }, { service_price: 70 }]);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await setPrice(page, 'Crown cleaning', '550');
+  await giveDiscount(page, '40');
+  await page.locator('#estimateLineMenu1').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-line')).toHaveCount(1);
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+    '/leads/fetch/20068',
+  );
+  const saved = await read(marcus, data.lead.estimate.estimate_id);
+  expect(brief(saved)).toEqual(['Crown cleaning 550']);
+  expect(saved.discount).toMatchObject({ discount_amount: 40 });
+});
+
 test('what was typed into a draft without network joins the estimate that a colleague has made of it, also right after another save', async ({
   page,
   company,

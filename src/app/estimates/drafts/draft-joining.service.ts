@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import type { Choices, Clash } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import { type Choices, type Clash, saysSame } from '../../offline/merge/three-way';
+import { type Payload, snapshot } from '../../offline/offline-request';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -15,6 +15,7 @@ import { itemForBackend } from '../saving/item-for-backend';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import type { Draft, Progress } from './draft';
+import { draftFieldsOf } from './draft-fields';
 import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
 
 /** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
@@ -66,9 +67,27 @@ export class DraftJoining {
     raw: RawEstimateDraft,
   ): Promise<boolean> {
     const before = this.chosenIn(estimate);
+    this.noteChanges(estimate, progress);
     const draft = { key: '', estimate, progress };
     const clashes = await this.joinContent(draft, raw);
     return !!clashes.length || !isSameSave(before, this.chosenIn(estimate));
+  }
+
+  /** Notes what the user has changed, in a later save, of what the server's draft had got before. */
+  private noteChanges(estimate: WorkingEstimate, progress: Progress): void {
+    const { seen = {}, fields, lines, removed } = progress;
+    const isOther = (key: string | number, value: unknown) =>
+      key in seen && !saysSame(seen[key].at(-1), value);
+    for (const [name, value] of Object.entries(snapshot(draftFieldsOf(estimate))))
+      if (isOther(name, value)) fields[name] = { time: fields[name]?.time ?? 0, value };
+    for (const line of estimate.items)
+      if (isOther(line.tempId!, this.rowOf(line, estimate))) delete lines[line.tempId!]?.isSent;
+    const left = new Set([...removed, ...estimate.items.map(({ tempId }) => tempId!)]);
+    removed.push(
+      ...Object.keys(lines)
+        .map(Number)
+        .filter((id) => id in seen && !left.has(id)),
+    );
   }
 
   /** The estimate as it would be saved, without its empty fields: the server's draft says "false" where the screen has nothing. */
