@@ -239,6 +239,29 @@ describe('TrackerService', () => {
   );
 
   it.each([
+    ['is still at work', atWork('00:00:00'), 1],
+    ['has clocked out on another device', {}, 0],
+  ])("tells of yesterday's clock-in only a user who %s", async (_, today, told) => {
+    await start();
+    const hangs = new Promise<never>(() => undefined);
+    vi.spyOn(TestBed.inject(ClockFormsService), 'fill').mockReturnValue(hangs);
+    void tracker.start();
+    await pass();
+
+    vi.setSystemTime(Date.parse('2025-03-20T07:00:00-04:00'));
+    await open(true);
+    const tell = vi.spyOn(alerts, 'info').mockReturnValue();
+    await pass();
+    await answer({}, server.expectOne(TIMER));
+    await pass(1000);
+    const data = trackerData({ date: '2025-03-20', ...today });
+    for (const request of server.match(`${COMPANY}/tracker/2025-03-20`))
+      request.flush({ status: true, data });
+    await pass(1000);
+    expect(tell).toHaveBeenCalledTimes(told);
+  });
+
+  it.each([
     ['07:00:00', 1],
     ['11:00:00', 0],
   ])(

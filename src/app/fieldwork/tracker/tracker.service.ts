@@ -310,9 +310,10 @@ export class TrackerService {
     if (!(await this.checkWorkHours(time))) return;
     const request: TimerRequest = { ...this.position(), login: time, office: 1 };
     await this.send(tap, request);
-    const isOfEarlierDay = time.slice(0, 10) < this.date();
+    if (time.slice(0, 10) >= this.date()) return;
+    await this.refresh(); // another device may have ended that work
     const { login } = asCounted(this.users.user(), request);
-    if (isOfEarlierDay && this.trackerState()) this.tellSince(formatDate(this.config, login!));
+    if (this.trackerState()) this.tellSince(formatDate(this.config, login!));
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
