@@ -3,7 +3,7 @@ import type { MediaFile } from '../../core/media-file';
 /** The backup key of pictures for a chat message: the editor stores no state for them. */
 export const CHAT_ATTACHMENT = 'chatAttachment';
 
-/** Keeps new pictures on the device while they are in the editor, in case the app ends. */
+/** Keeps pictures on the device while they are in the editor, in case the app ends. */
 export interface PictureKeeper {
   /** Whether the pictures come from there, so that the user would lose earlier work by leaving. */
   isRestored: boolean;
