@@ -277,6 +277,16 @@ describe('the order of a replay', () => {
     expect(plan({ entries: [refused, right], ids: {} })[1].waitsFor).toEqual([]);
   });
 
+  it('lets an estimate be saved after its signature was refused, but not while that waits', () => {
+    const saved = queued('/estimates/save', { lead_id: 5, estimate_id: 7 });
+    const signed: Made = ['estimatesConfirmed', '/estimates/confirm', { lead_id: 5, id: 7 }];
+    const waiting = entries([signed, saved]);
+    const isHeld = () => !!plan({ entries: waiting, ids: {} })[1].waitsFor.length;
+    expect(isHeld()).toBe(true);
+    waiting[0].note.refusal = '';
+    expect(isHeld()).toBe(false);
+  });
+
   it("lets a job's other lines and its summary go past a line whose status the user still has to decide", () => {
     const line = (id: number) =>
       held('/estimatesservices/update_status', { estimates_services_id: id, job_id: 7 });

@@ -27,11 +27,12 @@ const isWriting = (call: Call) => deedOf(call) !== 'adds';
  * The records of an entry whose later changes it holds back. Once it was refused, some go on: the user enters the right
  * working time or expenses after wrong ones, a crew's day goes on without a job that couldn't be booked or moved, and so do
  * a job's other lines while the user hasn't decided the status of one. What was to be added to a record and was refused has
- * left that as it was.
+ * left that as it was, and so has a refused signature: the estimate can be changed until its client signs anew.
  */
 function heldBackBy(entry: Entry, subjects: string[]): string[] {
   if (!isRefused(entry.note)) return subjects;
-  if (entry.list === 'post_requests' && deedOf(entry) === 'makes') return [];
+  const hasLeftIt = entry.list === 'post_requests' && deedOf(entry) === 'makes';
+  if (hasLeftIt || entry.list === 'estimatesConfirmed') return [];
   const free = ['team', 'times', 'expenses', ...(entry.path === LINE_STATUS ? ['job'] : [])];
   return subjects.filter((subject) => !free.includes(kindOf(subject)));
 }
