@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import type { Payload } from '../offline-request';
-import { kindOf } from '../temporary-ids';
+import { kindOf, namesIn } from '../temporary-ids';
 import { IDS_LIST } from '../waiting-lists';
-import type { KnownId, Noted } from '../waiting-work';
+import { isRefused, type KnownId, type Noted } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 
 /** Keeps the one map from temporary ids to the server's. Screens go on using the temporary ones for long. */
@@ -61,12 +61,20 @@ export class ServerIdsService {
     if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
-  /** Directs all that waits about a record to another one, such as a job that was planned in the place of a deleted one. */
+  /**
+   * Directs all that waits about a record to another one, such as a job that was planned in the place of a deleted one. What
+   * was refused there is sent by itself from now on, also after a lost answer.
+   */
   async redirect(name: string, id: number): Promise<void> {
     await this.work.edit(IDS_LIST, (own) => [
       ...own.filter(({ item }) => item.name !== name),
       { item: { name, id } },
     ]);
+    const { entries } = await this.work.readAll();
+    for (const entry of entries) {
+      if (isRefused(entry.note) && namesIn(entry).includes(name))
+        await this.work.addNote(entry, { refusal: undefined, status: undefined, isClash: false });
+    }
   }
 
   /** Forgets these records' temporary ids. Call it only when nothing on the device names them. */

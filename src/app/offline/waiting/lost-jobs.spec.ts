@@ -25,8 +25,13 @@ describe('work on a job that the office has deleted', () => {
     const [lost] = lostJobs(device.replay.waiting());
     expect(lost).toMatchObject({ id: `${OLD}`, isOffPlan: true });
     await TestBed.inject(ServerIdsService).redirect(`job_${OLD}`, NEW);
+    device.server.isAway = true;
     await device.replay.tryAgain();
-    expect(device.server.log.slice(1)).toMatchObject([
+    device.server.isAway = false;
+    device.server.log.length = 0;
+    // by itself: the user has agreed already
+    await expect.poll(() => device.replay.waiting(), { timeout: 10_000 }).toEqual([]);
+    expect(device.server.log).toMatchObject([
       ['ann', `/jobs/ride/${NEW}`, {}],
       ['ann', `/jobs/start/${NEW}`, { entity_id: NEW }],
     ]);
