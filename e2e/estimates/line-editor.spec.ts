@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
-import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
+import {
+  add,
+  expectDrawn,
+  goOffline,
+  goOnline,
+  pdf,
+  photo,
+  saveInEditor,
+  tiles,
+} from '../media/strip.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072';
 
@@ -219,4 +228,32 @@ test('a photo outlasts an app that ends during its upload', async ({ page, conte
   await tab.getByRole('button', { name: 'Delete' }).click();
   await answer(tab, 'Yes');
   await expect.poll(() => held(tab)).not.toContain('oak.jpg');
+});
+
+test('a new line outlasts an app that ends while its first photo is in the editor, unless the photo is given up', async ({
+  page,
+  context,
+}) => {
+  await addService(page, 'Crown cleaning');
+  await page.locator('line-files #fileSelect').setInputFiles(await photo(page, 'oak.jpg'));
+  await expect(page.locator('#ieCloseBtn')).toBeVisible();
+  await expect.poll(() => keysWith(page, /typed_pictures.*oak.jpg/)).not.toEqual([]);
+  await expect.poll(() => keysWith(page, /estimateDraft.*Crown cleaning/i)).not.toEqual([]);
+  await page.close();
+
+  const tab = await context.newPage();
+  await tab.goto(EDITOR);
+  await lines(tab).getByRole('button', { name: 'Crown cleaning' }).click();
+  await saveInEditor(tab);
+  await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
+  await tab.getByRole('button', { name: 'Save' }).click();
+  await expect(lines(tab)).toHaveCount(1);
+
+  await addService(tab, 'Brush hauling');
+  await tab.locator('line-files #fileSelect').setInputFiles(await photo(tab, 'elm.jpg'));
+  await expect(tab.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  await tab.keyboard.press('Escape');
+  await expect(tab.locator('#ieCloseBtn')).toHaveCount(0);
+  await tab.goBack();
+  await expect(lines(tab)).toHaveCount(1);
 });

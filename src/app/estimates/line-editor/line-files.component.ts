@@ -34,6 +34,7 @@ import { LinePart } from './line-part.base';
     "
     [uploadEnded]="uploadEnded"
     [recordKept]="draftKept"
+    (photosUploading)="keepNew()"
     (filesAdded)="add($event)"
     (deletePhoto)="remove($event)"
     (backupImagesKey$)="backupImagesKey = $event"
@@ -66,6 +67,14 @@ export class LineFilesComponent extends LinePart {
 
   finishAdding(): Promise<void> {
     return this.strip().finishAdding();
+  }
+
+  /**
+   * Puts a new line into the draft as soon as a photo is picked for it: if the app ends in the image editor, the photo is found
+   * again through its line. The line still goes if the user gives the photo up.
+   */
+  protected keepNew(): void {
+    if (this.line().isNewItem) this.estimates.setDraftItem(this.line());
   }
 
   protected add(files: MediaFile[]): void {
