@@ -99,10 +99,11 @@ test('an estimate whose save gets no answer is sent with its new total, once, th
   await page.getByLabel('Send email').check();
   await page.getByLabel('Send SMS').check();
 
-  // the server does what it is asked, and each first answer is lost
+  // the server does what it is asked, and each first answer is lost; the first page ends before its second try
   const lost = new Set<string>();
   await context.route(/\/(estimates\/save|templates\/send\w+)$/, async (route) => {
     const { pathname } = new URL(route.request().url());
+    if (lost.size && route.request().frame().page() === page) return;
     if (route.request().method() !== 'POST' || lost.has(pathname)) return route.fallback();
     await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
     lost.add(pathname);
