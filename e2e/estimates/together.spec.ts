@@ -29,6 +29,15 @@ const atDesk = (company: Company) => new Office(company.port, 'marcus.lind').sig
 const read = async (office: Office, id: number) =>
   (await office.get<{ data: Estimate }>(`/estimates/fetch/${id}`)).data;
 
+/** Reads the draft that the server keeps of a lead's new estimate. */
+async function readDraft(office: Office, lead: { lead_id: number }): Promise<Estimate> {
+  const answer = await office.ask<{ lead: { estimate?: Estimate } }>(
+    '/estimates/getDraftEstimate',
+    lead,
+  );
+  return answer.lead.estimate ?? ({ estimates_service: [] as Line[] } as Estimate);
+}
+
 /** Saves a colleague's change of an estimate, with all of the estimate, as the editor does. */
 async function saveAtDesk(
   office: Office,
@@ -585,10 +594,8 @@ test('a new estimate that is changed again before it was sent goes out as it was
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await addLine(page, 'Crown cleaning', '500');
   await addLine(page, 'Stump grinding', '70');
-  const drafted = () =>
-    marcus.ask<{ lead: { estimate?: Estimate } }>('/estimates/getDraftEstimate', lead);
   await expect
-    .poll(async () => (await drafted()).lead.estimate?.estimates_service)
+    .poll(async () => (await readDraft(marcus, lead)).estimates_service)
     .toMatchObject([{ service_price: 500 }, { service_price: 70 }]);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
@@ -624,13 +631,7 @@ test('what was typed into a draft without network joins the estimate that a coll
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await addLine(page, 'Crown cleaning', '500');
   await addLine(page, 'Brush hauling', '80');
-  const drafted = async () => {
-    const answer = await marcus.ask<{ lead: { estimate?: Estimate } }>(
-      '/estimates/getDraftEstimate',
-      lead,
-    );
-    return answer.lead.estimate?.estimates_service ?? [];
-  };
+  const drafted = async () => (await readDraft(marcus, lead)).estimates_service;
   await expect.poll(drafted).toHaveLength(2);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
@@ -682,13 +683,7 @@ test('one draft on two devices: what is typed or picked after the other one has 
 }) => {
   const laptop = await new Office(company.port, 'olivia.hart').signIn();
   const lead = { client_id: 10036, lead_id: 20068 };
-  const draft = async () => {
-    const answer = await laptop.ask<{ lead: { estimate?: Estimate } }>(
-      '/estimates/getDraftEstimate',
-      lead,
-    );
-    return answer.lead.estimate ?? ({ estimates_service: [] as Line[] } as Estimate);
-  };
+  const draft = () => readDraft(laptop, lead);
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await addLine(page, 'Crown cleaning', '500');

@@ -14,8 +14,8 @@ import { createPayloadForDraftFilesWithPdf } from './draft-files';
 /** The name under which the list of the estimate's own files is sent. */
 export const FILES = 'pre_uploaded_client_files';
 
-/** The estimate's fields that the server's draft has too, by the names under which they are sent. */
-const sentFields = {
+/** The fields that are merged with the server's draft member by member, by the names under which they are sent. */
+export const mergedFields = {
   estimate_brand_id: 'brandId',
   estimate_office_notes: 'officeNotes',
   estimate_crew_notes: 'crewNotes',
@@ -28,6 +28,11 @@ const sentFields = {
   discount: 'discount',
   estimate_tax_value: 'tax',
   tax_by_location: 'taxByLocation',
+} as const satisfies Record<string, keyof WorkingEstimate>;
+
+/** All fields of the estimate that the server's draft has too. */
+const sentFields = {
+  ...mergedFields,
   [FILES]: 'clientFiles',
   estimate_pdf_files: 'estimatePdfFiles',
   presave_scheme: 'scheme',

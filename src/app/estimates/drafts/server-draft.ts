@@ -8,7 +8,7 @@ import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, type Draft, isLineSent, isUnsent } from './draft';
 import { draftFieldsOf } from './draft-fields';
-import { addFilesOf, FILES, joinFiles } from './merge-drafts';
+import { addFilesOf, FILES, joinFiles, mergedFields } from './merge-drafts';
 
 /** Converts a line to the form in which it is sent, and back. */
 export interface LineForm {
@@ -16,26 +16,10 @@ export interface LineForm {
   read(row: Payload): ServiceModel;
 }
 
-/** The fields that are merged, by a name under which they are sent. */
-const mergedFields = {
-  estimate_brand_id: 'brandId',
-  estimate_office_notes: 'officeNotes',
-  estimate_crew_notes: 'crewNotes',
-  tags: 'tags',
-  emails: 'emails',
-  phones: 'phones',
-  send: 'isSendEmail',
-  sendsms: 'isSendSms',
-  isCustomEmail: 'isCustomEmail',
-  discount: 'discount',
-  estimate_tax_value: 'tax',
-  tax_by_location: 'taxByLocation',
-} as const satisfies Record<string, keyof WorkingEstimate>;
-
 /**
- * Merges the fields and lines of the server's draft into the device's, in place, as screens hold it. `server` is made from the server's record `raw`.
- * Where the user and another device have changed the same, each keeps its value until `choices` say what counts; `clashes`
- * are those that are left.
+ * Merges the fields and lines of the server's draft into the device's, in place, as screens hold it. `server` is made from
+ * the server's record `raw`. Where the user and another device have changed the same, each keeps its value until `choices`
+ * say what counts; `clashes` are those that are left.
  */
 export function takeFromServer(
   draft: Draft,
