@@ -1,5 +1,5 @@
 import type { BrowserContext } from '@playwright/test';
-import type { Configuration } from '../server/signin/company/records.ts';
+import type { Configuration } from '../server/company/records.ts';
 import type { Company } from './company.ts';
 
 /** Changes the company's configuration on its way to the app. */

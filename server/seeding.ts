@@ -7,7 +7,7 @@ import type { Store } from './core/store.ts';
 import type { Place } from './maps/places.ts';
 import { house } from './maps/town.ts';
 import { addFile, type Owner, type StoredFile } from './media/files.ts';
-import { type Item, items } from './signin/company/catalogue.ts';
+import { type Item, items } from './company/catalogue.ts';
 import { users } from './signin/users.ts';
 
 export const [olivia, marcus, sana, ines] = [1, 2, 3, 10];

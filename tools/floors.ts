@@ -16,7 +16,7 @@ const subjects = [
 /** The floors of src/app, the lowest first. A folder may import from its own floor and from those below. */
 const floors = [
   ['core'],
-  ['signin', 'offline'],
+  ['signin', 'company', 'offline'],
   ['formengine', 'media', 'maps'],
   subjects,
   ['shell'],
@@ -38,12 +38,12 @@ const allowed: [from: RegExp, to: RegExp][] = [
 
   // The rest go against the floors. Keep the list in src/app/README.md in step, and add no more.
   [
-    /^signin\/(config\.service|onboarding\/welcome\.resolver)\.ts$/,
+    /^(company\/config\.service|signin\/onboarding\/welcome\.resolver)\.ts$/,
     /^shell\/i18n\/texts\.service$/,
   ],
   [/^signin\/(session|device-registration)\.service\.ts$/, /^shell\/optional-services$/],
   [/^signin\/sign-in\/sign-in\.screen\.ts$/, /^shell\/build-info\.service$/],
-  [/^signin\/config\.service\.ts$/, /^maps\/(address\.model|geocoding\.service)$/],
+  [/^company\/config\.service\.ts$/, /^maps\/(address\.model|geocoding\.service)$/],
   [/^formengine\/kinds\/estimate-items-field\.component\.ts$/, /^fieldwork\/job-items\//],
 ];
 

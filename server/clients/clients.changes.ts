@@ -4,9 +4,9 @@ import { type Body, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
 import { nowhere, sentPlace } from '../maps/places.ts';
-import { company, defaultBrand } from '../signin/company/company.ts';
-import { tagsFor } from '../signin/company/tags.ts';
-import { sentTax } from '../signin/company/taxes.ts';
+import { company, defaultBrand } from '../company/company.ts';
+import { tagsFor } from '../company/tags.ts';
+import { sentTax } from '../company/taxes.ts';
 import { noteAddress } from './addresses.ts';
 import { clients, type StoredClient } from './tables.ts';
 

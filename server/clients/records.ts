@@ -5,7 +5,7 @@
 import type { Flag } from '../core/records.ts';
 import type { Task } from '../estimatorhome/records.ts';
 import type { Lead } from '../leads/records.ts';
-import type { Tag } from '../signin/company/records.ts';
+import type { Tag } from '../company/records.ts';
 
 export interface Contact {
   cc_id: number;

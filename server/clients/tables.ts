@@ -2,7 +2,7 @@
 import type { DateTime } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Place } from '../maps/places.ts';
-import type { Tax } from '../signin/company/records.ts';
+import type { Tax } from '../company/records.ts';
 
 export interface StoredClient extends Row {
   name: string;

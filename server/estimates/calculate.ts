@@ -2,7 +2,7 @@
  * The rules for adding up lines, for both estimates and invoices. The app's editor has the same rules
  * in `src/app/estimates/pricing/totals.ts`.
  */
-import type { Tax } from '../signin/company/records.ts';
+import type { Tax } from '../company/records.ts';
 import type { Calculate } from './records.ts';
 
 export const lineStatus = { new: 0, declined: 1, completed: 2 } as const;

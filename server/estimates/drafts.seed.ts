@@ -6,7 +6,7 @@ import { removeDraftOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { addFile } from '../media/files.ts';
 import { acting, daysAgo, drawTree, olivia } from '../seeding.ts';
-import { items } from '../signin/company/catalogue.ts';
+import { items } from '../company/catalogue.ts';
 import { lineOf } from './estimates.seed.ts';
 import { contentsOf, isBundle } from './lines.changes.ts';
 import { drawnScheme } from './scheme.seed.ts';

@@ -7,8 +7,8 @@ import { leads } from '../leads/tables.ts';
 import { bytesOf, kindOf } from '../media/file-kinds.ts';
 import { addFile } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
-import { company } from '../signin/company/company.ts';
-import { estimateStatuses } from '../signin/company/statuses.ts';
+import { company } from '../company/company.ts';
+import { estimateStatuses } from '../company/statuses.ts';
 import { workorderFor } from '../workorders/workorders.changes.ts';
 import { estimates, type StoredEstimate } from './tables.ts';
 

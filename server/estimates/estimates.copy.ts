@@ -5,11 +5,7 @@ import { idOf, isGiven } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
 import { addLead, sentContact } from '../leads/leads.changes.ts';
 import { leads } from '../leads/tables.ts';
-import {
-  estimateStatuses,
-  invoiceStatuses,
-  workorderStatuses,
-} from '../signin/company/statuses.ts';
+import { estimateStatuses, invoiceStatuses, workorderStatuses } from '../company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus } from './estimates.changes.ts';

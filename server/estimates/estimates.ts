@@ -22,10 +22,10 @@ import { wholeLead } from '../leads/leads.nesting.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { leads } from '../leads/tables.ts';
 import { ownId, realId, recall } from '../offline/temporary-ids.ts';
-import { company } from '../signin/company/company.ts';
-import type { Tax } from '../signin/company/records.ts';
-import { leadStatuses } from '../signin/company/statuses.ts';
-import { localTax, tax, taxTitle } from '../signin/company/taxes.ts';
+import { company } from '../company/company.ts';
+import type { Tax } from '../company/records.ts';
+import { leadStatuses } from '../company/statuses.ts';
+import { localTax, tax, taxTitle } from '../company/taxes.ts';
 import {
   noteOnEstimate,
   setCertifiedJob,

@@ -4,7 +4,7 @@ import type { DateTime, Day, Flag, Html, Path, TextFlag, Url } from '../core/rec
 import type { Lead } from '../leads/records.ts';
 import type { FileRow } from '../media/records.ts';
 import type { Email } from '../messaging/records.ts';
-import type { Crew, TransportRow } from '../signin/company/records.ts';
+import type { Crew, TransportRow } from '../company/records.ts';
 import type { Person } from '../signin/records.ts';
 import type { TreePriority } from '../treeinventory/records.ts';
 import type { Workorder } from '../workorders/records.ts';

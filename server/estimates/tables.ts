@@ -2,7 +2,7 @@
 import type { Body } from '../core/domain.ts';
 import type { DateTime, Day, Html, JsonText, Path } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
-import type { Tax } from '../signin/company/records.ts';
+import type { Tax } from '../company/records.ts';
 import type { lineStatus } from './calculate.ts';
 import type { Line } from './records.ts';
 

@@ -7,7 +7,7 @@ import { estimateSums, sumOf } from '../estimates/sums.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { estimateNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
-import { estimateStatuses } from '../signin/company/statuses.ts';
+import { estimateStatuses } from '../company/statuses.ts';
 import type { Figures, SalesFigures } from './records.ts';
 
 type Period = [first: Day, last: Day];

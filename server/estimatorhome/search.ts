@@ -19,7 +19,7 @@ import {
   invoiceStatuses,
   leadStatuses,
   workorderStatuses,
-} from '../signin/company/statuses.ts';
+} from '../company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import type { SearchResult } from './records.ts';
 

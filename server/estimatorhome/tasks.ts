@@ -20,7 +20,7 @@ import { leads } from '../leads/tables.ts';
 import { nowhere, type Place, sentPlace } from '../maps/places.ts';
 import { sendPush } from '../messaging/push.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import { users } from '../signin/users.ts';
 import type { Task } from './records.ts';
 import { type StoredTask, tasks } from './tables.ts';

@@ -6,7 +6,7 @@ import { sentDay } from '../core/fields.ts';
 import type { Day } from '../core/records.ts';
 import { lineRows } from '../estimates/lines.rows.ts';
 import { fullAddress } from '../maps/places.ts';
-import { tagRows } from '../signin/company/tags.ts';
+import { tagRows } from '../company/tags.ts';
 import { personRow } from '../signin/users.ts';
 import { equipment } from '../workorders/equipment.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';

@@ -20,7 +20,7 @@ import { fileAt, filesOf, removeFile } from '../media/files.ts';
 import { isPrintable, type PdfBlock, type PdfPart } from '../media/pdf.ts';
 import { takeFiles } from '../media/sent-files.ts';
 import { plainText } from '../messaging/mail.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import { personRow } from '../signin/users.ts';
 import { membersOf, workRows } from '../workorders/schedule.rows.ts';
 import { events, teams } from '../workorders/tables.ts';

@@ -6,7 +6,7 @@ import { idOf, listOf, numberOf, objectOf, sentDay, sentTime } from '../core/fie
 import type { Store } from '../core/store.ts';
 import { flatLines, lineRows } from '../estimates/lines.rows.ts';
 import { estimates, lines } from '../estimates/tables.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import { membersOf, workRows } from '../workorders/schedule.rows.ts';
 import { events, eventState, type StoredEvent, teams, workorders } from '../workorders/tables.ts';
 import { noteOnWorkorder } from '../workorders/workorders.changes.ts';

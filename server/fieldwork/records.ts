@@ -5,7 +5,7 @@
 import type { Contact } from '../clients/records.ts';
 import type { Clock, DateTime, Day, Flag, Html, Path, Url } from '../core/records.ts';
 import type { Line } from '../estimates/records.ts';
-import type { Tag } from '../signin/company/records.ts';
+import type { Tag } from '../company/records.ts';
 
 export interface JobReport {
   // times "YYYY-MM-DD HH:mm:ss" or ""

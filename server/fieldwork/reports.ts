@@ -20,7 +20,7 @@ import { bytesOf, kindOf } from '../media/file-kinds.ts';
 import { addFile, claimFiles, filesOf, type Owner } from '../media/files.ts';
 import { takeFiles } from '../media/sent-files.ts';
 import { sendEmail } from '../messaging/outbox.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import { equipment, equipmentRow } from '../workorders/equipment.ts';
 import { dayOfEvent } from '../workorders/schedule.rows.ts';
 import { events } from '../workorders/tables.ts';

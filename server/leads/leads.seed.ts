@@ -15,8 +15,8 @@ import {
   placeAt,
   sana,
 } from '../seeding.ts';
-import { tagsFor } from '../signin/company/tags.ts';
-import { tax } from '../signin/company/taxes.ts';
+import { tagsFor } from '../company/tags.ts';
+import { tax } from '../company/taxes.ts';
 import { addLead, type LeadDetails, setLeadStatus } from './leads.changes.ts';
 
 // prettier-ignore

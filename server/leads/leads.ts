@@ -32,10 +32,10 @@ import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { sentPlace } from '../maps/places.ts';
 import { claimFiles } from '../media/files.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
-import { type Item, items } from '../signin/company/catalogue.ts';
-import { leadStatuses } from '../signin/company/statuses.ts';
-import { tagsFor } from '../signin/company/tags.ts';
-import { localTax, sentTax } from '../signin/company/taxes.ts';
+import { type Item, items } from '../company/catalogue.ts';
+import { leadStatuses } from '../company/statuses.ts';
+import { tagsFor } from '../company/tags.ts';
+import { localTax, sentTax } from '../company/taxes.ts';
 import {
   addLead,
   assignLead,

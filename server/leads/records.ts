@@ -3,7 +3,7 @@ import type { Client, Contact } from '../clients/records.ts';
 import type { DateTime, Flag } from '../core/records.ts';
 import type { Estimate } from '../estimates/records.ts';
 import type { FileRow } from '../media/records.ts';
-import type { CatalogueItem, Tag, Tax } from '../signin/company/records.ts';
+import type { CatalogueItem, Tag, Tax } from '../company/records.ts';
 import type { Person } from '../signin/records.ts';
 
 export interface Lead {

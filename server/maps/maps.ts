@@ -1,6 +1,6 @@
 /** Stands in for the map provider's web services. It knows only the invented town. */
 import type { Domain } from '../core/domain.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import { distance, house, type Position, type Street, streets, town } from './town.ts';
 
 /** A house, or without a number the whole street. */

@@ -2,7 +2,7 @@
 import { addDays, today } from '../core/clock.ts';
 import { type CallRequest, Refusal, type SentFile, sentFiles } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
-import { company } from '../signin/company/company.ts';
+import { company } from '../company/company.ts';
 import {
   addFile,
   fileRow,

@@ -3,7 +3,7 @@ import type { Store } from '../core/store.ts';
 import { estimates } from '../estimates/tables.ts';
 import { contactOf } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
-import { estimateStatuses } from '../signin/company/statuses.ts';
+import { estimateStatuses } from '../company/statuses.ts';
 import { emails } from './emails.ts';
 import type { EmailState } from './records.ts';
 

@@ -17,12 +17,8 @@ import { type Row, table } from '../core/store.ts';
 import { setEstimateStatus } from '../estimates/estimates.changes.ts';
 import { setInvoiceStatus } from '../clients/invoices/invoices.changes.ts';
 import { isTemporary, realId, recall } from '../offline/temporary-ids.ts';
-import { company } from '../signin/company/company.ts';
-import {
-  estimateStatuses,
-  invoiceStatuses,
-  workorderStatuses,
-} from '../signin/company/statuses.ts';
+import { company } from '../company/company.ts';
+import { estimateStatuses, invoiceStatuses, workorderStatuses } from '../company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus } from '../workorders/workorders.changes.ts';
 import { emails } from './emails.ts';

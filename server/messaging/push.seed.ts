@@ -5,7 +5,7 @@ import { tasks } from '../estimatorhome/tables.ts';
 import { estimates } from '../estimates/tables.ts';
 import { leads } from '../leads/tables.ts';
 import { daysAgo, marcus, olivia } from '../seeding.ts';
-import { estimateStatuses } from '../signin/company/statuses.ts';
+import { estimateStatuses } from '../company/statuses.ts';
 import { notifications, type Push } from './push.ts';
 
 export function seedNotifications(store: Store): void {

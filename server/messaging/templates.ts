@@ -15,7 +15,7 @@ import {
 import { idOf, objectOf } from '../core/fields.ts';
 import { estimateSums, invoiceSums } from '../estimates/sums.ts';
 import { contactOf, estimateNo, invoiceNo } from '../leads/project.ts';
-import { company, moneyText } from '../signin/company/company.ts';
+import { company, moneyText } from '../company/company.ts';
 import { users } from '../signin/users.ts';
 import type { EmailTemplate } from './records.ts';
 import { emailTexts, smsTexts } from './templates.texts.ts';

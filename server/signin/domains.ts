@@ -1,11 +1,11 @@
 import type { Domain } from '../core/domain.ts';
 import { calendarDomain } from './calendar.ts';
 import { captchaDomain } from './captcha.ts';
-import { seedCatalogue } from './company/catalogue.seed.ts';
-import { catalogueDomain } from './company/catalogue.ts';
-import { companyDomain } from './company/company.ts';
-import { tagsDomain } from './company/tags.ts';
-import { taxesDomain } from './company/taxes.ts';
+import { seedCatalogue } from '../company/catalogue.seed.ts';
+import { catalogueDomain } from '../company/catalogue.ts';
+import { companyDomain } from '../company/company.ts';
+import { tagsDomain } from '../company/tags.ts';
+import { taxesDomain } from '../company/taxes.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain } from './session.ts';
 import { siteDomain } from './site.ts';

@@ -6,7 +6,7 @@ import type { Clock, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { kindOf } from '../media/file-kinds.ts';
 import { storedPath } from '../media/files.ts';
-import { company } from './company/company.ts';
+import { company } from '../company/company.ts';
 import type { Permissions, Person, UserRow } from './records.ts';
 
 export interface User extends Row {

@@ -7,7 +7,7 @@ import { drafts } from '../estimates/tables.ts';
 import type { StoredLead } from '../leads/tables.ts';
 import { kindOf } from '../media/file-kinds.ts';
 import { addFile, filesOf, type Owner, removeFile, removeFilesOf } from '../media/files.ts';
-import { items } from '../signin/company/catalogue.ts';
+import { items } from '../company/catalogue.ts';
 import { species, workTypes } from './catalogue.ts';
 import { type StoredTree, type StoredTreeProject, treeProjects, trees } from './tables.ts';
 

@@ -7,7 +7,7 @@ import { lookOf } from '../estimates/documents.papers.ts';
 import { flatLines } from '../estimates/lines.rows.ts';
 import type { PdfBlock, PdfPart } from '../media/pdf.ts';
 import { plainText } from '../messaging/mail.ts';
-import { company, defaultBrand } from '../signin/company/company.ts';
+import { company, defaultBrand } from '../company/company.ts';
 import type { ScheduleEvent } from './records.ts';
 import { teamRow } from './schedule.rows.ts';
 import { type StoredTeam, teams } from './tables.ts';

@@ -16,7 +16,7 @@ import type {
 } from '../core/records.ts';
 import type { Estimate, Line } from '../estimates/records.ts';
 import type { JobReport } from '../fieldwork/records.ts';
-import type { Crew } from '../signin/company/records.ts';
+import type { Crew } from '../company/records.ts';
 import type { Person } from '../signin/records.ts';
 
 export interface Workorder {

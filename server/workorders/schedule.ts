@@ -24,7 +24,7 @@ import {
 } from '../core/fields.ts';
 import { removeEvent } from '../leads/removal.ts';
 import { realId } from '../offline/temporary-ids.ts';
-import { crewTypes } from '../signin/company/catalogue.ts';
+import { crewTypes } from '../company/catalogue.ts';
 import { users } from '../signin/users.ts';
 import { equipment, equipmentRow } from './equipment.ts';
 import {

@@ -9,7 +9,7 @@ import { workorderNo } from '../leads/project.ts';
 import { removeInvoice } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
-import { workorderStatuses } from '../signin/company/statuses.ts';
+import { workorderStatuses } from '../company/statuses.ts';
 import { type StoredWorkorder, workorders } from './tables.ts';
 
 /** Returns the estimate's work order, and creates it if there is none. */

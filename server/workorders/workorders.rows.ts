@@ -8,8 +8,8 @@ import { counts, estimateSums, sumOf } from '../estimates/sums.ts';
 import { estimates } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
-import { crewTypes } from '../signin/company/catalogue.ts';
-import { workorderStatuses } from '../signin/company/statuses.ts';
+import { crewTypes } from '../company/catalogue.ts';
+import { workorderStatuses } from '../company/statuses.ts';
 import type { Workorder, WorkorderRow } from './records.ts';
 import type { StoredWorkorder } from './tables.ts';
 

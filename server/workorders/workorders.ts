@@ -11,7 +11,7 @@ import { workorderNo } from '../leads/project.ts';
 import { removeWorkorderOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { realId } from '../offline/temporary-ids.ts';
-import { workorderStatuses } from '../signin/company/statuses.ts';
+import { workorderStatuses } from '../company/statuses.ts';
 import { events, type StoredWorkorder, workorders } from './tables.ts';
 import { noteOnWorkorder, setWorkorderStatus } from './workorders.changes.ts';
 import { wholeWorkorder } from './workorders.nesting.ts';

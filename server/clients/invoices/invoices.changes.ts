@@ -6,7 +6,7 @@ import type { Store } from '../../core/store.ts';
 import { invoiceNo } from '../../leads/project.ts';
 import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
-import { invoiceStatuses } from '../../signin/company/statuses.ts';
+import { invoiceStatuses } from '../../company/statuses.ts';
 import { followContents } from '../../estimates/lines.changes.ts';
 import { cents, counts, invoiceSums } from '../../estimates/sums.ts';
 import {

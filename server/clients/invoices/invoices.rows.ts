@@ -5,7 +5,7 @@ import type { Store } from '../../core/store.ts';
 import { invoiceNo } from '../../leads/project.ts';
 import { fileRows } from '../../media/files.ts';
 import { emailRows } from '../../messaging/emails.ts';
-import { invoiceStatuses } from '../../signin/company/statuses.ts';
+import { invoiceStatuses } from '../../company/statuses.ts';
 import { discountRow } from '../../estimates/estimates.rows.ts';
 import { flatLines, shownPaths, someLines } from '../../estimates/lines.rows.ts';
 import type { Estimate } from '../../estimates/records.ts';

@@ -5,7 +5,7 @@ import type { Store } from '../../core/store.ts';
 import { estimateNo, invoiceNo } from '../../leads/project.ts';
 import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
-import { company, moneyText } from '../../signin/company/company.ts';
+import { company, moneyText } from '../../company/company.ts';
 import { cents, sumOf } from '../../estimates/sums.ts';
 import { estimates } from '../../estimates/tables.ts';
 import { settleInvoice } from '../invoices/invoices.changes.ts';

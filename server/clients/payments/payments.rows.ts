@@ -1,7 +1,7 @@
 /** Payments in the form in which replies contain them. */
 import type { Reader } from '../../core/domain.ts';
 import { fileRows } from '../../media/files.ts';
-import { company } from '../../signin/company/company.ts';
+import { company } from '../../company/company.ts';
 import type { Payment } from '../invoices/records.ts';
 import { payments, shares } from '../invoices/tables.ts';
 

@@ -1,6 +1,6 @@
-import type { CachedProject } from '../offline/lists/project-cache.service';
-import type { ClientModel } from '../signin/models/client.model';
-import type { LeadModel } from '../signin/models/lead.model';
+import type { CachedProject } from '../offline/cache/project-cache.service';
+import type { ClientModel } from '../company/models/client.model';
+import type { LeadModel } from '../company/models/lead.model';
 
 /** Makes the cached record of one of a client's projects. */
 export function cachedProject(

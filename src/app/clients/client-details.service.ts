@@ -3,10 +3,10 @@ import { NavigationExtras, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { areIdsEqual } from '../core/records';
-import { ClientDetailsCache } from '../offline/lists/client-details-cache.service';
-import { ConfigService } from '../signin/config.service';
-import type { ClientModel } from '../signin/models/client.model';
-import type { LeadModel } from '../signin/models/lead.model';
+import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
+import { ConfigService } from '../company/config.service';
+import type { ClientModel } from '../company/models/client.model';
+import type { LeadModel } from '../company/models/lead.model';
 import { ClientService } from './client.service';
 
 /** Gives one client with contacts and projects, and opens the client's profile. The records are `ClientService`'s. */

@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
-import { DocumentStore } from '../offline/document-store.base';
-import type { ClientModel } from '../signin/models/client.model';
+import { DocumentStore } from '../offline/cache/document-store.base';
+import type { ClientModel } from '../company/models/client.model';
 
 export const RECENT_CLIENTS = 200;
 

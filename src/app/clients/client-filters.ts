@@ -1,6 +1,6 @@
 import { matchesIdFilter, omitEmptyFilters } from '../offline/lists/list-rules';
-import type { ClientFilters } from '../signin/filters/filters.model';
-import type { ClientModel } from '../signin/models/client.model';
+import type { ClientFilters } from '../company/filters/filters.model';
+import type { ClientModel } from '../company/models/client.model';
 
 export function clientListFilters(filters: Partial<ClientFilters>): Record<string, unknown> {
   return omitEmptyFilters({

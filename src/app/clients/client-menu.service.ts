@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
-import { ConfigService } from '../signin/config.service';
-import type { ClientModel } from '../signin/models/client.model';
+import { ConfigService } from '../company/config.service';
+import type { ClientModel } from '../company/models/client.model';
 import { ClientDetailsService } from './client-details.service';
 
 type Entry = 'clientProfile' | 'call' | 'ride' | 'sendEmail';

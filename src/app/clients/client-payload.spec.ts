@@ -1,6 +1,6 @@
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { convertFullLeadPayloadToLead, type LeadCompany } from '../leads/lead-payload';
-import type { ServiceModel } from '../signin/models/service.model';
+import type { ServiceModel } from '../company/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { clientCreationPayload, ClientFormRecord } from './client-payload';
 

@@ -7,12 +7,12 @@ import {
   withPosition,
 } from '../leads/lead-payload';
 import type { AddressInfo } from '../maps/address.model';
-import type { Payload } from '../offline/offline-request';
-import { taxModel } from '../signin/configuration';
-import type { ClientModel } from '../signin/models/client.model';
-import { clearUndefined, hasValue } from '../signin/models/raw';
-import { bodyOf, clientFields, taxFields, valuesIn } from '../signin/models/saved-fields';
-import type { TagModel } from '../signin/models/tag.model';
+import type { Payload } from '../offline/queue/offline-request';
+import { taxModel } from '../company/configuration';
+import type { ClientModel } from '../company/models/client.model';
+import { clearUndefined, hasValue } from '../company/models/raw';
+import { bodyOf, clientFields, taxFields, valuesIn } from '../company/models/saved-fields';
+import type { TagModel } from '../company/models/tag.model';
 import { ClientContacts, contactColumns } from './contacts/client-contacts';
 
 /** A client as the client form edits it. A new one has no `_id`. */

@@ -1,12 +1,12 @@
 import { areIdsEqual } from '../core/records';
 import { getClientFromFullLeadPayload } from '../leads/lead-payload';
 import { isAbout, keyOf } from '../offline/calls';
-import { SyncEndpoints } from '../offline/sync-endpoints';
+import { SyncEndpoints } from '../offline/queue/sync-endpoints';
 import { clientChange } from '../offline/replay/later-changes';
-import { Call, withServerIds } from '../offline/temporary-ids';
-import type { Entry, ServerIds, Waiting } from '../offline/waiting-work';
-import type { ClientModel } from '../signin/models/client.model';
-import type { ContactModel } from '../signin/models/contact.model';
+import { Call, withServerIds } from '../offline/queue/temporary-ids';
+import type { Entry, ServerIds, Waiting } from '../offline/queue/waiting-work';
+import type { ClientModel } from '../company/models/client.model';
+import type { ContactModel } from '../company/models/contact.model';
 import { updatedClient } from './client-payload';
 import { ClientContacts, contactIn, withContact, withoutContact } from './contacts/client-contacts';
 

@@ -1,5 +1,5 @@
 import { inject, Service, signal } from '@angular/core';
-import type { TransportRow } from '../../../server/signin/company/records';
+import type { TransportRow } from '../../../server/company/records';
 import { DataStoreService } from './data-store.service';
 
 /** A tool, a vehicle or a trailer of the company. */

@@ -2,8 +2,8 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { startLists } from '../offline/lists/lists.testing';
-import { ConfigService } from '../signin/config.service';
-import type { EstimateModel } from '../signin/models/estimate.model';
+import { ConfigService } from '../company/config.service';
+import type { EstimateModel } from '../company/models/estimate.model';
 import { EstimateMenuService } from './estimate-menu.service';
 
 @Component({ template: '' })

@@ -8,11 +8,11 @@ import { areIdsEqual } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { LeadService } from '../leads/lead.service';
 import { CLIENT_TEMPLATES } from '../messaging/mail';
-import { ConfigService } from '../signin/config.service';
-import type { ClientModel } from '../signin/models/client.model';
-import type { EstimateModel } from '../signin/models/estimate.model';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { NoteModel } from '../signin/models/note.model';
+import { ConfigService } from '../company/config.service';
+import type { ClientModel } from '../company/models/client.model';
+import type { EstimateModel } from '../company/models/estimate.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { NoteModel } from '../company/models/note.model';
 import { EstimateService } from './estimate.service';
 
 type Entry =

@@ -1,4 +1,4 @@
-import type { EstimateStatus } from '../signin/configuration.model';
+import type { EstimateStatus } from '../company/configuration.model';
 
 /** The CSS classes that colour the status of an estimate. */
 export function estimateTone({

@@ -1,14 +1,14 @@
 import type { Path } from '../../../server/core/records';
 import type { SerializedCanvas } from '../core/media-file';
-import type { TaxModel } from '../signin/configuration.model';
-import type { ClientModel } from '../signin/models/client.model';
-import type { EstimateModel } from '../signin/models/estimate.model';
-import type { FileModel } from '../signin/models/file.model';
-import type { InvoiceModel } from '../signin/models/invoice.model';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { PersonModel } from '../signin/models/person.model';
-import type { ServiceModel } from '../signin/models/service.model';
-import type { TagModel } from '../signin/models/tag.model';
+import type { TaxModel } from '../company/configuration.model';
+import type { ClientModel } from '../company/models/client.model';
+import type { EstimateModel } from '../company/models/estimate.model';
+import type { FileModel } from '../company/models/file.model';
+import type { InvoiceModel } from '../company/models/invoice.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { PersonModel } from '../company/models/person.model';
+import type { ServiceModel } from '../company/models/service.model';
+import type { TagModel } from '../company/models/tag.model';
 
 /** The kind of record that a save creates. */
 export type SaveType = 'estimate' | 'workorder' | 'invoice';

@@ -1,7 +1,7 @@
 import { Service } from '@angular/core';
 import type { Task } from '../../../server/estimatorhome/records';
-import { RecordCache } from '../offline/lists/record-cache.store';
-import type { Raw } from '../signin/models/raw';
+import { RecordCache } from '../offline/cache/record-cache.store';
+import type { Raw } from '../company/models/raw';
 
 /** The cache of recently opened tasks, as the server sent them. */
 @Service()

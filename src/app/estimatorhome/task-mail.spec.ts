@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TaskModel } from '../signin/models/task.model';
+import type { TaskModel } from '../company/models/task.model';
 import { taskMail } from './task-mail';
 
 const task = {

@@ -1,5 +1,5 @@
 import { CLIENT_TEMPLATES, type MailDetails } from '../messaging/mail';
-import type { TaskModel } from '../signin/models/task.model';
+import type { TaskModel } from '../company/models/task.model';
 
 const reminders = ['client_schedule_appointment', 'estimator_schedule_appointment'];
 

@@ -12,10 +12,10 @@ import { ModalService } from '../core/modal/modal.service';
 import { areIdsEqual } from '../core/records';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { EstimateService } from '../estimates/estimate.service';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { inOrder } from '../signin/language';
-import type { InvoiceModel } from '../signin/models/invoice.model';
-import type { TaskModel } from '../signin/models/task.model';
+import type { InvoiceModel } from '../company/models/invoice.model';
+import type { TaskModel } from '../company/models/task.model';
 import { WorkorderService } from '../workorders/workorder.service';
 import { taskMail, TaskMailKind } from './task-mail';
 

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
-import { JobDocumentsStore } from '../offline/document-stores';
+import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { kindOfKey } from '../core/stored-keys';
 import { ReplayService } from '../offline/replay/replay.service';
-import { WaitingWorkService } from '../offline/waiting-work.service';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
 import { EventsService } from './events.service';
 

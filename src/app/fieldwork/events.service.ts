@@ -1,11 +1,11 @@
 import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
-import { JobDocumentsStore } from '../offline/document-stores';
-import { createMutex } from '../offline/mutex';
+import { JobDocumentsStore } from '../offline/cache/document-stores';
+import { createMutex } from '../core/mutex';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
-import type { Waiting } from '../offline/waiting-work';
-import { Answer, AskService, isGone } from '../signin/ask.service';
+import type { Waiting } from '../offline/queue/waiting-work';
+import { Answer, AskService, isGone } from '../offline/ask.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { FormsService } from './forms/forms.service';
 import {

@@ -3,9 +3,9 @@ import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { copy } from '../core/records';
-import { createMutex } from '../offline/mutex';
-import { snapshot } from '../offline/offline-request';
-import { currentOwner } from '../offline/own-records';
+import { createMutex } from '../core/mutex';
+import { snapshot } from '../offline/queue/offline-request';
+import { currentOwner } from '../offline/cache/own-records';
 import { isOutdated, type JobWork } from './job.model';
 
 type ById = Record<number, JobWork | undefined>;

@@ -1,8 +1,8 @@
 import type { Line } from '../../../server/estimates/records';
 import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
 import { type CallKey, keyOf } from '../offline/calls';
-import { type ContactModel, getFormattedContact } from '../signin/models/contact.model';
-import { type Raw, toArray } from '../signin/models/raw';
+import { type ContactModel, getFormattedContact } from '../company/models/contact.model';
+import { type Raw, toArray } from '../company/models/raw';
 import type { JobLine } from './job-items/job-line';
 
 /** State of a job whose crew is on its way. Before that the state is 0; the states below follow. */

@@ -19,7 +19,7 @@ import { HttpService } from '../core/http.service';
 import { addLeaveCheck } from '../core/leaving';
 import type { MediaFile } from '../core/media-file';
 import { copy, isRecord } from '../core/records';
-import { currentOwner } from '../offline/own-records';
+import { currentOwner } from '../offline/cache/own-records';
 import { TypedAddresses } from './controls/address/typed-addresses.service';
 import { FormFieldComponent } from './form-field.component';
 import {

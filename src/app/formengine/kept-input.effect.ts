@@ -13,8 +13,8 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { OPEN_DIALOG } from '../core/modal/open-dialog';
 import { isRecord } from '../core/records';
 import { holdRestartWhile, reportBegunWork } from '../core/unsaved';
-import { KeptInputService } from '../offline/kept-input.service';
-import { WaitingWorkService } from '../offline/waiting-work.service';
+import { KeptInputService } from '../offline/input/kept-input.service';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 
 type Values = Record<string, unknown>;
 

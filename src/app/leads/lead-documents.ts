@@ -1,7 +1,7 @@
 import { Service } from '@angular/core';
 import { convertAddress } from '../core/text';
-import { DocumentStore } from '../offline/document-store.base';
-import type { LeadModel } from '../signin/models/lead.model';
+import { DocumentStore } from '../offline/cache/document-store.base';
+import type { LeadModel } from '../company/models/lead.model';
 
 /** The addresses of the leads that were listed or shown on the map. */
 @Service()

@@ -1,6 +1,6 @@
 import { matchesIdFilter, isInDateRange, omitEmptyFilters } from '../offline/lists/list-rules';
-import type { LeadFilters } from '../signin/filters/filters.model';
-import type { LeadModel } from '../signin/models/lead.model';
+import type { LeadFilters } from '../company/filters/filters.model';
+import type { LeadModel } from '../company/models/lead.model';
 
 export function concatServicesIdsForBackend(filters: Partial<LeadFilters>): number[] {
   const { servicesId = [], productsId = [], bundlesId = [] } = filters;

@@ -1,9 +1,9 @@
 import type { AddressInfo } from '../maps/address.model';
-import type { ClientReference } from '../signin/configuration.model';
-import type { ContactModel } from '../signin/models/contact.model';
-import type { FileModel } from '../signin/models/file.model';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { LeadField } from '../signin/models/saved-fields';
+import type { ClientReference } from '../company/configuration.model';
+import type { ContactModel } from '../company/models/contact.model';
+import type { FileModel } from '../company/models/file.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { LeadField } from '../company/models/saved-fields';
 
 /**
  * A lead as the lead form edits it, and as `create` and `update` of `LeadService` take it. `estimatorId` may be

@@ -1,5 +1,5 @@
-import type { LeadModel } from '../signin/models/lead.model';
-import type { ServiceModel } from '../signin/models/service.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { ServiceModel } from '../company/models/service.model';
 
 /** Moves products and bundles out of a lead's services, as one that was made on the device has them all there. */
 export function withItemsByKind(

@@ -1,6 +1,6 @@
-import { getFormattedLead, type RawLead } from '../signin/models/lead.model';
-import { formatters } from '../signin/models/formatters.testing';
-import { client, lead } from '../signin/models/records.testing';
+import { getFormattedLead, type RawLead } from '../company/models/lead.model';
+import { formatters } from '../company/models/formatters.testing';
+import { client, lead } from '../company/models/records.testing';
 import { asMappedLead, leadMarker, type MappedLead } from './lead-marker';
 
 const office = { lat: 44, lng: -79 };

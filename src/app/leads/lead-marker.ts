@@ -2,7 +2,7 @@ import { convertAddress } from '../core/text';
 import type { LatLng } from '../maps/map-marker';
 import type { StoredMarker, StoredMetaData } from '../maps/markers/markers.base';
 import { UNASSIGNED } from '../maps/pins/pin-ids';
-import { daysOld, type LeadModel, type RawLead } from '../signin/models/lead.model';
+import { daysOld, type LeadModel, type RawLead } from '../company/models/lead.model';
 
 /** The data that a lead's marker is made from, as the server lists leads for the map. */
 export type MappedLead = Pick<

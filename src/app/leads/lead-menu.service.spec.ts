@@ -3,9 +3,9 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { ModalService } from '../core/modal/modal.service';
 import { startLists } from '../offline/lists/lists.testing';
-import { ConfigService } from '../signin/config.service';
-import type { LeadModel } from '../signin/models/lead.model';
-import { client, lead as raw } from '../signin/models/records.testing';
+import { ConfigService } from '../company/config.service';
+import type { LeadModel } from '../company/models/lead.model';
+import { client, lead as raw } from '../company/models/records.testing';
 import { UxService } from '../signin/ux.service';
 import { LeadMenuService } from './lead-menu.service';
 

@@ -6,8 +6,8 @@ import { injectLazy } from '../core/inject-lazy';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
-import { ConfigService } from '../signin/config.service';
-import type { LeadModel } from '../signin/models/lead.model';
+import { ConfigService } from '../company/config.service';
+import type { LeadModel } from '../company/models/lead.model';
 import type { LeadFormRecord } from './lead-form.model';
 import { LeadService } from './lead.service';
 

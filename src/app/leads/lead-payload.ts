@@ -2,18 +2,18 @@ import { format, toTzDate } from '../core/dates';
 import { isRecord } from '../core/records';
 import { convertAddress } from '../core/text';
 import type { AddressInfo } from '../maps/address.model';
-import type { Payload } from '../offline/offline-request';
-import { listIn, serverPathOf } from '../offline/save-body';
-import { SyncEndpoints } from '../offline/sync-endpoints';
-import { idOf, kindOf, namesMadeBy } from '../offline/temporary-ids';
-import type { Entry } from '../offline/waiting-work';
-import type { ClientReference } from '../signin/configuration.model';
-import type { ClientModel } from '../signin/models/client.model';
-import { ContactModel, getFormattedContact } from '../signin/models/contact.model';
-import type { FileModel } from '../signin/models/file.model';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { PersonModel } from '../signin/models/person.model';
-import { clearUndefined, hasValue } from '../signin/models/raw';
+import type { Payload } from '../offline/queue/offline-request';
+import { listIn, serverPathOf } from '../offline/queue/save-body';
+import { SyncEndpoints } from '../offline/queue/sync-endpoints';
+import { idOf, kindOf, namesMadeBy } from '../offline/queue/temporary-ids';
+import type { Entry } from '../offline/queue/waiting-work';
+import type { ClientReference } from '../company/configuration.model';
+import type { ClientModel } from '../company/models/client.model';
+import { ContactModel, getFormattedContact } from '../company/models/contact.model';
+import type { FileModel } from '../company/models/file.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { PersonModel } from '../company/models/person.model';
+import { clearUndefined, hasValue } from '../company/models/raw';
 import {
   bodyOf,
   clientFields,
@@ -22,8 +22,8 @@ import {
   placeFields,
   referralFields,
   valuesIn,
-} from '../signin/models/saved-fields';
-import type { ServiceModel } from '../signin/models/service.model';
+} from '../company/models/saved-fields';
+import type { ServiceModel } from '../company/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import type { LeadFormRecord, SavedLead } from './lead-form.model';
 

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../core/ui/icon.component';
-import type { LeadModel } from '../signin/models/lead.model';
+import type { LeadModel } from '../company/models/lead.model';
 
 /** The priority of a lead: Regular, Priority or Emergency. ("Low" to "High" are priorities of trees.) */
 @Component({

@@ -1,4 +1,4 @@
-import { placeFields } from '../signin/models/saved-fields';
+import { placeFields } from '../company/models/saved-fields';
 import { withSavedPosition } from './saved-position';
 
 const saved = {

@@ -3,13 +3,13 @@ import {
   isElsewhere,
   readAddress,
 } from '../formengine/controls/address/address-rules';
-import type { Payload } from '../offline/offline-request';
+import type { Payload } from '../offline/queue/offline-request';
 import {
   bodyOf,
   type clientFields,
   type placeFields,
   valuesIn,
-} from '../signin/models/saved-fields';
+} from '../company/models/saved-fields';
 
 /**
  * Completes the address in an update's body: one without a position gets that of the address which the server has, unless

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import type { Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
-import type { Payload } from '../offline/offline-request';
-import type { Call } from '../offline/temporary-ids';
-import type { RawEstimate } from '../signin/models/estimate.model';
+import type { Payload } from '../offline/queue/offline-request';
+import type { Call } from '../offline/queue/temporary-ids';
+import type { RawEstimate } from '../company/models/estimate.model';
 import { SharedLead } from './shared-lead.service';
 
 const idOrNull = (id: unknown) => Number(id) || null;

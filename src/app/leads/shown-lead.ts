@@ -1,5 +1,5 @@
 import type { MergeShape } from '../offline/merge/three-way';
-import type { Payload } from '../offline/offline-request';
+import type { Payload } from '../offline/queue/offline-request';
 import { startLead } from './lead-form/lead-form-rules';
 import type { LeadFormRecord } from './lead-form.model';
 import { LeadCompany, updatePayload } from './lead-payload';

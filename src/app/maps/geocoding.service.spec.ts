@@ -1,7 +1,7 @@
 import type { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { environment } from '../core/environment';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { signedIn, startApp } from '../signin/session.testing';
 import { GeocodingService } from './geocoding.service';
 import { MapProviderService } from './map-provider.service';

@@ -2,7 +2,7 @@ import { HttpBackend, HttpClient } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { environment } from '../core/environment';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import type { GeocodingResult, Prediction } from './address.model';
 import type { LatLng } from './map-marker';
 

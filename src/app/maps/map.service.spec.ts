@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { MapService } from './map.service';
 import type { GroundOverlay } from './view/view.model';
 

@@ -1,6 +1,6 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { formatDate, readDate } from '../core/dates';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { nightStyle, type StyleRule } from './night-style';
 import { measureText } from './pins/pin-canvas';
 import * as ids from './pins/pin-ids';

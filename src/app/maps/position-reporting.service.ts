@@ -9,7 +9,7 @@ import { BACKGROUND_TRACKER } from '../core/platform/background-tracker';
 import type { Fix } from '../core/platform/geolocation';
 import { PLATFORM } from '../core/platform/platform';
 import { TRACKER_OWNER_KEY } from '../core/stored-keys';
-import { currentOwner } from '../offline/own-records';
+import { currentOwner } from '../offline/cache/own-records';
 import { LOCATION_CONSENT_KEY } from '../signin/onboarding/store-keys';
 import { UserService } from '../signin/user.service';
 

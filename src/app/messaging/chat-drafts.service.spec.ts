@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
-import type { HeldFile } from '../offline/waiting-work';
+import type { HeldFile } from '../offline/queue/waiting-work';
 import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
 import { UserService } from '../signin/user.service';
 import { ChatDraftsService } from './chat-drafts.service';

@@ -3,9 +3,9 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
-import { currentOwner } from '../offline/own-records';
-import { ConfigService } from '../signin/config.service';
-import { fullAddress } from '../signin/models/server-image';
+import { currentOwner } from '../offline/cache/own-records';
+import { ConfigService } from '../company/config.service';
+import { fullAddress } from '../company/models/server-image';
 import { toMessageText } from './chat/chat-text';
 import type { ChatDraft, DraftFile, SendAttempt } from './chat.model';
 

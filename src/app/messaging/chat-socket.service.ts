@@ -13,8 +13,8 @@ import { IS_ASKED } from '../core/leaving';
 import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
 import { hasUnsavedWork } from '../core/unsaved';
-import { AskService } from '../signin/ask.service';
-import { ConfigService } from '../signin/config.service';
+import { AskService } from '../offline/ask.service';
+import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 import type {
   IncomeMessageEvent,

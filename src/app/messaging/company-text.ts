@@ -3,7 +3,7 @@ import type { EmailTemplate } from '../../../server/messaging/records';
 import { splitHtml } from '../formengine/rich-text/html-tools';
 import { joinWordings } from '../offline/merge/join-texts';
 import type { ClashText } from '../offline/merge/shared-record';
-import type { Payload } from '../offline/offline-request';
+import type { Payload } from '../offline/queue/offline-request';
 import type { MailDetails, MailTemplates } from './mail';
 
 /** What the company's templates write to a client. A text that wasn't loaded is missing. */

@@ -1,5 +1,5 @@
 import type { Email } from '../../../server/messaging/records';
-import type { Raw } from '../signin/models/raw';
+import type { Raw } from '../company/models/raw';
 
 /** States of an e-mail to a client. The server's `email_status` is the name in lower case. */
 export const emailStates = [

@@ -6,15 +6,15 @@ import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
 import { anyPath, type ReadPath, type WaitingPath } from '../offline/calls';
-import { HeldCallsService } from '../offline/held-calls.service';
-import type { Payload } from '../offline/offline-request';
+import { HeldCallsService } from '../offline/queue/held-calls.service';
+import type { Payload } from '../offline/queue/offline-request';
 import { MARK } from '../offline/replay/outcome';
-import { RequestQueueService } from '../offline/request-queue.service';
+import { RequestQueueService } from '../offline/queue/request-queue.service';
 import { MergeService } from '../offline/merge/merge.service';
-import { payloadOf, withServerIds } from '../offline/temporary-ids';
-import type { ServerIds } from '../offline/waiting-work';
-import { WaitingWorkService } from '../offline/waiting-work.service';
-import { Answer, AskService, isUnanswered, mayBeDone } from '../signin/ask.service';
+import { payloadOf, withServerIds } from '../offline/queue/temporary-ids';
+import type { ServerIds } from '../offline/queue/waiting-work';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
+import { Answer, AskService, isUnanswered, mayBeDone } from '../offline/ask.service';
 import {
   emailTemplate,
   type EmailTemplateRequest,

@@ -3,7 +3,7 @@ import type { KeptHtml } from '../core/clean-html';
 import { environment } from '../core/environment';
 import { memoizedTransform } from '../core/memoized-transform';
 import { CleanHtmlPipe } from '../core/ui/clean-html.pipe';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { companyLabel } from './company-label';
 import { MESSAGE_HTML, messageHtml } from './message';
 

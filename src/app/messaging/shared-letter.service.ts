@@ -2,10 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ClashText, MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
-import type { Payload } from '../offline/offline-request';
+import type { Payload } from '../offline/queue/offline-request';
 import { hasRefused, Refused } from '../offline/replay/outcome';
-import { MoneyPipe } from '../signin/format/money.pipe';
-import { type RawEstimate, sumOf } from '../signin/models/estimate.model';
+import { MoneyPipe } from '../company/format/money.pipe';
+import { type RawEstimate, sumOf } from '../company/models/estimate.model';
 import {
   changedWords,
   changesSince,

@@ -1,7 +1,7 @@
 import type { EmailTemplate } from '../../../server/messaging/records';
 import { isRecord } from '../core/records';
-import type { Payload } from '../offline/offline-request';
-import type { Call } from '../offline/temporary-ids';
+import type { Payload } from '../offline/queue/offline-request';
+import type { Call } from '../offline/queue/temporary-ids';
 import {
   emailTemplate,
   type LetterBasis,

@@ -1,5 +1,5 @@
 import { isRecord } from '../core/records';
-import type { Payload } from './offline-request';
+import type { Payload } from './queue/offline-request';
 
 // The calls that change the company's records, one row for each. The services that send, hold or merge them take no other
 // paths. What waits, how it is ordered, merged, joined and listed follows from the rows. Payments, chat messages and drafts

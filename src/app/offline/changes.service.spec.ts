@@ -3,8 +3,8 @@ import { CoreService } from '../core/core.service';
 import { EventsService } from '../fieldwork/events.service';
 import { ChangesService } from './changes.service';
 import { Answer, Device, Server, stored } from './offline.testing';
-import { madeAt } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
+import { madeAt } from './queue/waiting-work';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 const STATUS = '/leads/update_status';
 const WAITS = 'a.yourDataWillSynchronized';

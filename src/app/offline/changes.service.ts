@@ -2,20 +2,20 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
-import { Answer, AskService } from '../signin/ask.service';
+import { Answer, AskService } from './ask.service';
 import { anyPath, type CallPath, type ComparedPath, type WaitingPath } from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
-import { HeldCallsService, type KeepDecided } from './held-calls.service';
+import { HeldCallsService, type KeepDecided } from './queue/held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
-import { Payload, snapshot } from './offline-request';
+import { Payload, snapshot } from './queue/offline-request';
 import { aboutSame } from './replay/order';
-import { ProposalsService } from './proposals.service';
-import { OwnChange, RecentChanges } from './recent-changes.service';
+import { ProposalsService } from './queue/proposals.service';
+import { OwnChange, RecentChanges } from './queue/recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
-import { Call, payloadOf, withServerIds } from './temporary-ids';
-import type { Entry, Note, StatusChangeHold, Waiting } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
+import { Call, payloadOf, withServerIds } from './queue/temporary-ids';
+import type { Entry, Note, StatusChangeHold, Waiting } from './queue/waiting-work';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 /** How a change ended: the server has it, it waits in the queue, or it failed and the screen must not show it. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { CreationsService } from './creations.service';
-import type { Payload } from './offline-request';
+import type { Payload } from './queue/offline-request';
 import { Device, limitStorage, stored } from './offline.testing';
-import { WaitingWorkService } from './waiting-work.service';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 const [C, L] = [1709629200001, 1709629200002];
 const made = { status: true, data: { client_id: 10001, lead_id: 20001 } };

@@ -4,20 +4,20 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { deepEqual } from '../core/records';
-import { AskService, isUnanswered } from '../signin/ask.service';
+import { AskService, isUnanswered } from './ask.service';
 import type { WaitingPath } from './calls';
-import { digest } from './digest';
-import { HeldCallsService } from './held-calls.service';
+import { digest } from '../core/digest';
+import { HeldCallsService } from './queue/held-calls.service';
 import { MergeService } from './merge/merge.service';
-import { isProjectSave, OfflineRequest, Payload, snapshot } from './offline-request';
-import { currentOwner } from './own-records';
+import { isProjectSave, OfflineRequest, Payload, snapshot } from './queue/offline-request';
+import { currentOwner } from './cache/own-records';
 import { MARK } from './replay/outcome';
 import { ServerIdsService } from './replay/server-ids.service';
-import { RequestQueueService } from './request-queue.service';
-import { withoutLocalFiles } from './save-body';
-import { namesMadeBy } from './temporary-ids';
-import type { Noted } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
+import { RequestQueueService } from './queue/request-queue.service';
+import { withoutLocalFiles } from './queue/save-body';
+import { namesMadeBy } from './queue/temporary-ids';
+import type { Noted } from './queue/waiting-work';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 export interface CreationOptions {
   /** Whether the device keeps a creation that can't be sent now. False when a later save makes the record. */

@@ -4,9 +4,9 @@ import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { EventsService } from '../fieldwork/events.service';
 import { OfflineCrudService } from './offline-crud.service';
-import { emptyStep, OfflineQueue, SyncStep } from './offline-request';
+import { emptyStep, OfflineQueue, SyncStep } from './queue/offline-request';
 import { Answer, Device, Server, stored } from './offline.testing';
-import { WaitingWorkService } from './waiting-work.service';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 @Service()
 class ClientsService extends OfflineCrudService {

@@ -7,17 +7,17 @@ import { DataStoreService } from '../core/data-store.service';
 import { ErrorHook, HttpService, RequestOptions } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { anyPath, deedOf, keyOf } from './calls';
-import { CachedDocuments } from './cached-documents';
-import { DocumentReader, ReadOptions } from './document-reader';
-import { HeldCallsService } from './held-calls.service';
-import type { MergeMode } from './merge-documents';
-import { isPayment, isSecret, OfflineRequest, Payload } from './offline-request';
-import { currentOwner, docsPrefix } from './own-records';
+import { CachedDocuments } from './cache/cached-documents';
+import { DocumentReader, ReadOptions } from './cache/document-reader';
+import { HeldCallsService } from './queue/held-calls.service';
+import type { MergeMode } from './cache/merge-documents';
+import { isPayment, isSecret, OfflineRequest, Payload } from './queue/offline-request';
+import { currentOwner, docsPrefix } from './cache/own-records';
 import { isSilence } from './replay/outcome';
-import { QueueOptions, RequestQueueService } from './request-queue.service';
-import { isTemporaryName, namesIn, payloadOf } from './temporary-ids';
-import { isDeletion } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
+import { QueueOptions, RequestQueueService } from './queue/request-queue.service';
+import { isTemporaryName, namesIn, payloadOf } from './queue/temporary-ids';
+import { isDeletion } from './queue/waiting-work';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 /**
  * Base of the services that cache lists and work without network. Each caches the records of its module; calls and

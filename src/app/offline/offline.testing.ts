@@ -18,7 +18,7 @@ import { DEVICE_FILES, DeviceFilesAbility } from '../core/platform/device-files'
 import { PLATFORM } from '../core/platform/platform';
 import { PROBE } from '../core/server-probe.service';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 import { MARK } from './replay/outcome';
 import { ReplayService } from './replay/replay.service';

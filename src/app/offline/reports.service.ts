@@ -3,20 +3,20 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
-import { Answer, AskService } from '../signin/ask.service';
+import { Answer, AskService } from './ask.service';
 import type { WaitingPath } from './calls';
 import type { ChangeOutcome } from './changes.service';
 import { withPhotoPaths, withPhotos } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
 import { ImageUploadSyncService } from './files/image-upload-sync.service';
-import { HeldCallsService } from './held-calls.service';
-import type { Payload } from './offline-request';
-import { currentOwner } from './own-records';
+import { HeldCallsService } from './queue/held-calls.service';
+import type { Payload } from './queue/offline-request';
+import { currentOwner } from './cache/own-records';
 import { Refused, Unanswered } from './replay/outcome';
-import { serverPathOf } from './save-body';
-import { notKeptText } from './stored-work';
-import type { ServerIds } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
+import { serverPathOf } from './queue/save-body';
+import { notKeptText } from './queue/stored-work';
+import type { ServerIds } from './queue/waiting-work';
+import { WaitingWorkService } from './queue/waiting-work.service';
 
 /** Sends reports with photos, such as that of an incident. Without network a report waits as a whole. */
 @Service()

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { isTemporaryId } from '../core/records';
-import { stepKey } from './next-to-sync.service';
+import { stepKey } from './queue/next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
 import {
   emptyStep,
@@ -12,12 +12,12 @@ import {
   savePath,
   snapshot,
   SyncStep,
-} from './offline-request';
+} from './queue/offline-request';
 import { ReplayService } from './replay/replay.service';
-import { RequestQueueService } from './request-queue.service';
-import { SyncEndpoints } from './sync-endpoints';
-import { serverName } from './temporary-ids';
-import type { Entry, EstimateConfirmation } from './waiting-work';
+import { RequestQueueService } from './queue/request-queue.service';
+import { SyncEndpoints } from './queue/sync-endpoints';
+import { serverName } from './queue/temporary-ids';
+import type { Entry, EstimateConfirmation } from './queue/waiting-work';
 
 type Id = number | string;
 type SaveType = 'estimate' | 'workorder' | 'invoice';

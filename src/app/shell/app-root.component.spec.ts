@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { APP_LIFE } from '../core/platform/app-life';
 import { PLATFORM } from '../core/platform/platform';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { signedIn, startApp } from '../signin/session.testing';
 import { AppRootComponent } from './app-root.component';
 

@@ -16,7 +16,7 @@ import { overRestart } from '../core/over-restart';
 import { PLATFORM } from '../core/platform/platform';
 import { loadWhen } from '../core/ui/load-when';
 import { ignoreSecondTap } from '../core/ui/second-tap';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { ScreenStateService } from '../signin/screen-state.service';
 import { BuildInfoService } from './build-info.service';

@@ -5,7 +5,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { injectLazy } from '../core/inject-lazy';
 import { PLATFORM } from '../core/platform/platform';
 import { TEXT_ZOOM } from '../core/platform/text-zoom';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 import { injectCrashReports, injectPush } from './optional-services';
 

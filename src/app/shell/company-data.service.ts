@@ -4,9 +4,9 @@ import { ClientService } from '../clients/client.service';
 import { EventsService } from '../fieldwork/events.service';
 import { LeadMapService } from '../leads/lead-map/lead-map.service';
 import { WorkorderService } from '../workorders/workorder.service';
-import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
-import { TagsService } from '../signin/catalogue/tags.service';
-import { FiltersService } from '../signin/filters/filters.service';
+import { ServiceCatalogService } from '../company/catalogue/service-catalog.service';
+import { TagsService } from '../company/catalogue/tags.service';
+import { FiltersService } from '../company/filters/filters.service';
 
 /**
  * Creates the services whose data must be on the device before the network is lost. Each loads its data with the

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { LocalStorageService } from '../core/local-storage.service';
 import { reportUnsavedWork } from '../core/unsaved';
-import { setUploadedFilesAmount } from '../offline/upload-amount';
+import { setUploadedFilesAmount } from '../offline/queue/upload-amount';
 import { restartAfterLongPause } from './resume';
 
 const minutes = 60_000;

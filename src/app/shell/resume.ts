@@ -2,7 +2,7 @@ import type { LocalStorageService } from '../core/local-storage.service';
 import { rememberScreen } from '../core/over-restart';
 import { reloadIfReachable } from '../core/reload';
 import { hasUnsavedWork } from '../core/unsaved';
-import { uploadedFilesAmount } from '../offline/upload-amount';
+import { uploadedFilesAmount } from '../offline/queue/upload-amount';
 
 const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;

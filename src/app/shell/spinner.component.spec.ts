@@ -1,6 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { newUser } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { SpinnerComponent } from './spinner.component';

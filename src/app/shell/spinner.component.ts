@@ -1,7 +1,7 @@
 import { Component, computed, DestroyRef, effect, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../core/ui/icon.component';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 
 /** Covers the screen while the app loads what the user must wait for, for at most 12 seconds. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { environment } from '../core/environment';
 import { PLATFORM } from '../core/platform/platform';
 import { IconComponent } from '../core/ui/icon.component';
-import { ConfigService } from '../signin/config.service';
+import { ConfigService } from '../company/config.service';
 import { OverlayDirective } from '../core/ui/overlay.directive';
 
 /** Covers the whole app permanently when the company's server requires a newer version. */

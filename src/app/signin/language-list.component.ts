@@ -2,7 +2,7 @@ import { Component, computed, inject, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../core/ui/icon.component';
 import { PopmenuComponent } from '../core/ui/popmenu.component';
-import { ConfigService, Language } from './config.service';
+import { ConfigService, Language } from '../company/config.service';
 
 /** A menu of the languages, for sign-in and the settings. The component that contains it applies the choice. */
 @Component({

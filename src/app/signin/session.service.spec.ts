@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
-import { ConfigService } from './config.service';
+import { ConfigService } from '../company/config.service';
 import { SessionService } from './session.service';
 import { COMPANY, startApp, tokenOf } from './session.testing';
 import { UserService } from './user.service';

@@ -6,7 +6,7 @@ import { HttpService } from '../core/http.service';
 import { LocalStorageService } from '../core/local-storage.service';
 import { homeUrl } from './home-url';
 import { injectPush } from '../shell/optional-services';
-import { ConfigService } from './config.service';
+import { ConfigService } from '../company/config.service';
 import { DeviceRegistrationService } from './device-registration.service';
 import { readClaims } from './token';
 import { userFromClaims } from './user.model';

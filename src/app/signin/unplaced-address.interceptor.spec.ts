@@ -1,7 +1,7 @@
 import { HttpClient, provideHttpClient, withInterceptors } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from './config.service';
+import { ConfigService } from '../company/config.service';
 import { unplacedAddressInterceptor } from './unplaced-address.interceptor';
 
 /**

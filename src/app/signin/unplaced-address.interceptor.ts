@@ -2,7 +2,7 @@ import type { HttpInterceptorFn } from '@angular/common/http';
 import { inject, Injector } from '@angular/core';
 import { from, switchMap } from 'rxjs';
 import { isRecord } from '../core/records';
-import { ConfigService } from './config.service';
+import { ConfigService } from '../company/config.service';
 
 /** Milliseconds that a request waits for the geocoding. */
 const PATIENCE = 4000;

@@ -4,7 +4,7 @@ import { Router } from '@angular/router';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
-import { UserDocumentsStore } from '../offline/document-stores';
+import { UserDocumentsStore } from '../offline/cache/document-stores';
 import { COMPANY, signedIn, startApp, userRow } from './session.testing';
 import { newUser, UserModel } from './user.model';
 import { UserService } from './user.service';

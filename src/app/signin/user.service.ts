@@ -17,7 +17,7 @@ import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { reloadWhenReachable } from '../core/reload';
 import { goesAtSignOut } from '../core/stored-keys';
-import { UserDocumentsStore } from '../offline/document-stores';
+import { UserDocumentsStore } from '../offline/cache/document-stores';
 import { SessionReaderService } from './session-reader.service';
 import { joinUsers, newUser, NOT_ASSIGNED, userFromRow, UserModel } from './user.model';
 

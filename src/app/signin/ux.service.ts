@@ -17,7 +17,7 @@ import {
   removeSpecials,
   trim,
 } from '../core/value-checks';
-import { Formatters } from './models/formatters.service';
+import { Formatters } from '../company/models/formatters.service';
 import { ScreenStateService } from './screen-state.service';
 
 /**

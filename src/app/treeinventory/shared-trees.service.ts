@@ -9,9 +9,9 @@ import type {
 import { convertAddress } from '../core/text';
 import type { MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../offline/merge/three-way';
-import type { Payload } from '../offline/offline-request';
-import type { Call } from '../offline/temporary-ids';
-import { MoneyPipe } from '../signin/format/money.pipe';
+import type { Payload } from '../offline/queue/offline-request';
+import type { Call } from '../offline/queue/temporary-ids';
+import { MoneyPipe } from '../company/format/money.pipe';
 import { projectFields, type TreeFields, treeFields } from './tree-payload';
 import { PRIORITIES, speciesName, sumOfTrees } from './trees';
 

@@ -1,7 +1,7 @@
 import type { Tree, TreeInventoryData } from '../../../server/treeinventory/records';
 import { isTemporaryId } from '../core/records';
-import { TREE_DELETION, TREE_SAVE, withServerIds } from '../offline/temporary-ids';
-import { type Entry, isRefused, type ServerIds, type Waiting } from '../offline/waiting-work';
+import { TREE_DELETION, TREE_SAVE, withServerIds } from '../offline/queue/temporary-ids';
+import { type Entry, isRefused, type ServerIds, type Waiting } from '../offline/queue/waiting-work';
 import type { TreeFields, TreeSave } from './tree-payload';
 
 /** A tree with the user's queued changes. */

@@ -9,13 +9,13 @@ import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { waitingWorkorder } from '../estimates/saving/waiting-records';
 import type { StoredEstimate } from '../estimates/working-estimate.model';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
-import { ProjectCache } from '../offline/lists/project-cache.service';
-import { serverName } from '../offline/temporary-ids';
-import type { StatusChangeHold } from '../offline/waiting-work';
-import { WaitingWorkService } from '../offline/waiting-work.service';
-import { ConfigService } from '../signin/config.service';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { WorkorderModel } from '../signin/models/workorder.model';
+import { ProjectCache } from '../offline/cache/project-cache.service';
+import { serverName } from '../offline/queue/temporary-ids';
+import type { StatusChangeHold } from '../offline/queue/waiting-work';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
+import { ConfigService } from '../company/config.service';
+import type { LeadModel } from '../company/models/lead.model';
+import type { WorkorderModel } from '../company/models/workorder.model';
 
 /**
  * Confirms estimates, for which the server creates work orders. While a confirmation is queued, the device shows a

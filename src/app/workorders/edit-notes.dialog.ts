@@ -1,7 +1,7 @@
 import { Component, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WTextareaComponent } from '../formengine/controls/textarea/wtextarea.component';
-import type { WorkorderModel } from '../signin/models/workorder.model';
+import type { WorkorderModel } from '../company/models/workorder.model';
 import { WorkorderService } from './workorder.service';
 import { inSignals, keepInput } from '../formengine/kept-input.effect';
 

@@ -2,11 +2,11 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { clashInMembers, Read, SharedRecord } from '../offline/merge/shared-record';
 import { type Clash, mergeThree } from '../offline/merge/three-way';
-import type { Payload } from '../offline/offline-request';
-import { type Call, serverName } from '../offline/temporary-ids';
-import { type Entry, isRefused, type Waiting } from '../offline/waiting-work';
-import type { RawWorkorder } from '../signin/models/workorder.model';
-import { clearUndefined } from '../signin/models/raw';
+import type { Payload } from '../offline/queue/offline-request';
+import { type Call, serverName } from '../offline/queue/temporary-ids';
+import { type Entry, isRefused, type Waiting } from '../offline/queue/waiting-work';
+import type { RawWorkorder } from '../company/models/workorder.model';
+import { clearUndefined } from '../company/models/raw';
 
 export const NOTES_PATH = '/workorders/update_notes';
 

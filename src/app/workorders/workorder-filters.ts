@@ -1,6 +1,6 @@
 import { matchesIdFilter, isInDateRange, omitEmptyFilters } from '../offline/lists/list-rules';
-import type { WorkorderSelectFilters } from '../signin/filters/filters.model';
-import type { WorkorderModel } from '../signin/models/workorder.model';
+import type { WorkorderSelectFilters } from '../company/filters/filters.model';
+import type { WorkorderModel } from '../company/models/workorder.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 
 export type WorkorderFilters = Partial<WorkorderSelectFilters>;

@@ -5,11 +5,11 @@ import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-men
 import { areIdsEqual } from '../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { isOpenLine } from '../estimates/lines/line-states';
-import { ConfigService } from '../signin/config.service';
-import type { ClientModel } from '../signin/models/client.model';
-import type { EstimateModel } from '../signin/models/estimate.model';
-import type { LeadModel } from '../signin/models/lead.model';
-import type { WorkorderModel } from '../signin/models/workorder.model';
+import { ConfigService } from '../company/config.service';
+import type { ClientModel } from '../company/models/client.model';
+import type { EstimateModel } from '../company/models/estimate.model';
+import type { LeadModel } from '../company/models/lead.model';
+import type { WorkorderModel } from '../company/models/workorder.model';
 import { WorkorderService } from './workorder.service';
 
 type Entry =

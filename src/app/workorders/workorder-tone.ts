@@ -1,4 +1,4 @@
-import type { WorkorderStatus } from '../signin/configuration.model';
+import type { WorkorderStatus } from '../company/configuration.model';
 
 /** CSS classes that colour the status of a work order. */
 export function workorderTone({ finished, default: isNew }: Partial<WorkorderStatus>): string {

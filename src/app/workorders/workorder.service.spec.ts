@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { idsOf, startLists } from '../offline/lists/lists.testing';
-import { FiltersService } from '../signin/filters/filters.service';
-import type { WorkorderModel } from '../signin/models/workorder.model';
+import { FiltersService } from '../company/filters/filters.service';
+import type { WorkorderModel } from '../company/models/workorder.model';
 import { signedIn } from '../signin/session.testing';
 import { newUser, OWN_RECORDS } from '../signin/user.model';
 import { UserService } from '../signin/user.service';

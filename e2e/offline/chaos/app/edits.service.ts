@@ -34,18 +34,18 @@ import type { ChangeOutcome } from '../../../../src/app/offline/changes.service'
 import { FileService } from '../../../../src/app/offline/files/file.service';
 import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
-import type { Payload } from '../../../../src/app/offline/offline-request';
+import type { Payload } from '../../../../src/app/offline/queue/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';
-import type { UploadRequest } from '../../../../src/app/offline/sync-endpoints';
+import type { UploadRequest } from '../../../../src/app/offline/queue/sync-endpoints';
 import { SyncService } from '../../../../src/app/offline/sync.service';
-import { ServiceCatalogService } from '../../../../src/app/signin/catalogue/service-catalog.service';
-import { ConfigService } from '../../../../src/app/signin/config.service';
-import type { ContactModel } from '../../../../src/app/signin/models/contact.model';
+import { ServiceCatalogService } from '../../../../src/app/company/catalogue/service-catalog.service';
+import { ConfigService } from '../../../../src/app/company/config.service';
+import type { ContactModel } from '../../../../src/app/company/models/contact.model';
 import type {
   ScheduleEventModel,
   TeamModel,
-} from '../../../../src/app/signin/models/schedule.model';
-import { getFormattedTask } from '../../../../src/app/signin/models/task.model';
+} from '../../../../src/app/company/models/schedule.model';
+import { getFormattedTask } from '../../../../src/app/company/models/task.model';
 import { UserService } from '../../../../src/app/signin/user.service';
 import { TreeInventoryService } from '../../../../src/app/treeinventory/tree-inventory.service';
 import { treeFields, type TreeFields } from '../../../../src/app/treeinventory/tree-payload';

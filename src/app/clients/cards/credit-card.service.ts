@@ -5,9 +5,9 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { questionAbout } from '../../core/text';
-import { ConfigService } from '../../signin/config.service';
-import { Raw, toArray } from '../../signin/models/raw';
-import { Answer, AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../company/config.service';
+import { Raw, toArray } from '../../company/models/raw';
+import { Answer, AskService } from '../../offline/ask.service';
 import { CreditCard, getFormattedCard } from './credit-card';
 
 /** The payment cards of clients. They aren't kept on the device. */

@@ -1,5 +1,5 @@
 import type { Card } from '../../../../server/clients/records';
-import type { Raw } from '../../signin/models/raw';
+import type { Raw } from '../../company/models/raw';
 
 /** A payment card that the company's server keeps for a client. The app never has its whole number. */
 export interface CreditCard {

@@ -19,8 +19,8 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { LeadService } from '../../leads/lead.service';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
+import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
 import { ClientService } from '../client.service';
 import { ClientTypeComponent } from './client-type.component';
 import { Contact, shownContact } from './shown-contact';

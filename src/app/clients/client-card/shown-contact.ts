@@ -1,6 +1,6 @@
 import { areIdsEqual } from '../../core/records';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { ContactModel } from '../../signin/models/contact.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { ContactModel } from '../../company/models/contact.model';
 
 export type Contact = Partial<ContactModel>;
 

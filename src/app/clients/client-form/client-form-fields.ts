@@ -1,7 +1,7 @@
 import type { FormComponentSpec, FormConfig } from '../../formengine/form.model';
 import { settings } from '../../formengine/reactive';
 import { recordForm, RecordFormView } from '../../formengine/record-form';
-import type { ConfigService } from '../../signin/config.service';
+import type { ConfigService } from '../../company/config.service';
 import type { ClientFormRecord } from '../client-payload';
 
 /** What the client's form is made of. Its functions are called again when a signal in them changes. */

@@ -2,9 +2,9 @@ import { deepClone } from '../../core/records';
 import { isEmail, isEmpty } from '../../core/value-checks';
 import type { ContactEntry } from '../../formengine/controls/contacts/client-contact-picker.component';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
-import type { TaxModel } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
-import { getFormattedTag, TagModel } from '../../signin/models/tag.model';
+import type { TaxModel } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
+import { getFormattedTag, TagModel } from '../../company/models/tag.model';
 import type { ClientFormRecord } from '../client-payload';
 
 /** The values with which a new client begins. */

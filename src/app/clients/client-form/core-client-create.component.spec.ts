@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import type { ClientFormRecord } from '../client-payload';
 import { CoreClientCreateComponent } from './core-client-create.component';

@@ -8,7 +8,7 @@ import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
-import { ClientModel, tagsOfClient } from '../../signin/models/client.model';
+import { ClientModel, tagsOfClient } from '../../company/models/client.model';
 import { ClientTypeComponent } from '../client-card/client-type.component';
 import { ClientDetailsService } from '../client-details.service';
 import { ClientMenuService } from '../client-menu.service';

@@ -19,8 +19,8 @@ import { PhoneFormatService } from '../../formengine/controls/phone/phone-format
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { FaultComponent } from '../../formengine/fault.component';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { ContactModel } from '../../signin/models/contact.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { ContactModel } from '../../company/models/contact.model';
 import { ClientContactsService } from './client-contacts.service';
 import { keepInput } from '../../formengine/kept-input.effect';
 

@@ -1,9 +1,9 @@
 import { areIdsEqual } from '../../core/records';
 import { plainPhone } from '../../formengine/controls/phone/phone-entry';
-import type { Payload } from '../../offline/offline-request';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { ContactModel } from '../../signin/models/contact.model';
-import { isFlagSet } from '../../signin/models/raw';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { ClientModel } from '../../company/models/client.model';
+import type { ContactModel } from '../../company/models/contact.model';
+import { isFlagSet } from '../../company/models/raw';
 
 /** The fields of a client that a change of one contact can change. */
 export type ClientContacts = Pick<ClientModel, 'contacts' | 'primaryContact' | 'primaryContactId'>;

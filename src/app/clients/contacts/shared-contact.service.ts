@@ -4,10 +4,10 @@ import type { Client } from '../../../../server/clients/records';
 import { areIdsEqual } from '../../core/records';
 import { clashInMembers, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { Refused } from '../../offline/replay/outcome';
-import type { Call } from '../../offline/temporary-ids';
-import { getListedContact } from '../../signin/models/contact.model';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { getListedContact } from '../../company/models/contact.model';
 import { chosen, contactPayload, withPrimary } from './client-contacts';
 
 /** Translation keys of the fields that can conflict. */

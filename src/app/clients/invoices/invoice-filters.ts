@@ -1,6 +1,6 @@
 import { isInDateRange, matchesIdFilter, omitEmptyFilters } from '../../offline/lists/list-rules';
-import type { EntityFilters } from '../../signin/filters/filters.model';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
+import type { EntityFilters } from '../../company/filters/filters.model';
+import type { InvoiceModel } from '../../company/models/invoice.model';
 
 /** Converts filters to those of the server's list. `overpaidId`: the company's status for overpaid invoices. */
 export const invoiceListFilters = (

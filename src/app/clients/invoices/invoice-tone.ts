@@ -1,4 +1,4 @@
-import type { InvoiceStatus } from '../../signin/configuration.model';
+import type { InvoiceStatus } from '../../company/configuration.model';
 
 /** The CSS classes that colour the status of an invoice. The server makes it overdue, after its due date. */
 export function invoiceTone({

@@ -3,10 +3,10 @@ import { TranslateService } from '@ngx-translate/core';
 import { formatDate } from '../../core/dates';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import type { Call } from '../../offline/temporary-ids';
-import { ConfigService } from '../../signin/config.service';
-import type { RawInvoice } from '../../signin/models/invoice.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { ConfigService } from '../../company/config.service';
+import type { RawInvoice } from '../../company/models/invoice.model';
 
 export const SAVE_DATES = '/invoices/saveDate';
 

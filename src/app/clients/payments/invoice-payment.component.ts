@@ -4,7 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { cents } from '../../core/money';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/wform.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { InvoiceService } from '../invoices/invoice.service';
 import { PaymentDraft } from './payment-draft.service';
 import { PaymentService } from './payment.service';

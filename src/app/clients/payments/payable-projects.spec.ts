@@ -1,4 +1,4 @@
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import {
   choose,
   keepChoice,

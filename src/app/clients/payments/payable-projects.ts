@@ -3,11 +3,11 @@ import { areIdsEqual } from '../../core/records';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { isOpenLine } from '../../estimates/lines/line-states';
 import type { PayableProject } from '../../formengine/kinds/projects-field.component';
-import type { ConfigService } from '../../signin/config.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ConfigService } from '../../company/config.service';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { InvoiceModel } from '../../company/models/invoice.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { invoiceTone } from '../invoices/invoice-tone';
 import type { PaymentShare } from './payment';
 

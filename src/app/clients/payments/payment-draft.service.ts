@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { FormComponentSpec, Submission } from '../../formengine/form.model';
 import { makeReactive } from '../../formengine/reactive';
 import { EditorImageService } from '../../media/editor/editor-image.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { CreditCardService } from '../cards/credit-card.service';
 import { isComplete, newPayment, type PaymentEntry } from './payment';
 import { paymentForm, type PaymentHooks } from './payment-form';

@@ -1,6 +1,6 @@
 import type { FormComponentSpec } from '../../formengine/form.model';
 import { settings } from '../../formengine/reactive';
-import type { ConfigService } from '../../signin/config.service';
+import type { ConfigService } from '../../company/config.service';
 import type { CreditCard } from '../cards/credit-card';
 import { hasCardFee, hasReceipt, isByBank, isByCard, type PaymentEntry } from './payment';
 

@@ -7,7 +7,7 @@ import type { FormComponentSpec } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { settings } from '../../formengine/reactive';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { ClientService } from '../client.service';
 import type { PaymentOptions } from '../projects/project-dialogs.service';
 import {

@@ -1,7 +1,7 @@
 import { type DateSettings, formatDate, parseDate } from '../../core/dates';
 import type { MediaFile } from '../../core/media-file';
 import { cents } from '../../core/money';
-import { PaymentMethod } from '../../signin/configuration.model';
+import { PaymentMethod } from '../../company/configuration.model';
 import type { CreditCard } from '../cards/credit-card';
 
 /** What the user enters for a payment, by the names of the form's fields. */

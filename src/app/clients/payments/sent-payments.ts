@@ -1,5 +1,5 @@
 import { cents } from '../../core/money';
-import { PaymentMethod } from '../../signin/configuration.model';
+import { PaymentMethod } from '../../company/configuration.model';
 import type { PaymentEntry, PaymentShare } from './payment';
 
 /** What the device remembers of a payment that it has sent. */

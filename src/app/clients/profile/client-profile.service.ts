@@ -5,12 +5,12 @@ import type { ClientAddress as RawAddress } from '../../../../server/clients/rec
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
-import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
+import type { ClientAddress, ClientModel } from '../../company/models/client.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectReader } from '../projects/project-reader.service';

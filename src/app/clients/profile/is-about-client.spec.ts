@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ClientModel } from '../../signin/models/client.model';
+import type { ClientModel } from '../../company/models/client.model';
 import { isAboutClient } from './is-about-client';
 
 const client = { _id: 7, leads: [{ _id: 12 }] } as ClientModel;

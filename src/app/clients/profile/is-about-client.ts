@@ -1,5 +1,5 @@
 import { areIdsEqual } from '../../core/records';
-import type { ClientModel } from '../../signin/models/client.model';
+import type { ClientModel } from '../../company/models/client.model';
 
 /** Whether the screen at an address was about this client: the profile, a project, or a form filled in for them. */
 export function isAboutClient(address: string, { _id, leads = [] }: ClientModel): boolean {

@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { isTemporaryId } from '../../core/records';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
+import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
 import { ClientMenuService } from '../client-menu.service';
 import { ProjectDialogsService } from '../projects/project-dialogs.service';
 

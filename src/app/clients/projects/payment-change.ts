@@ -1,5 +1,5 @@
 import { cents } from '../../core/money';
-import type { CalculationModel } from '../../signin/models/estimate.model';
+import type { CalculationModel } from '../../company/models/estimate.model';
 import type { Project } from './project.model';
 
 /** Lowers what is due on a record by a payment, until the server tells what else has changed. */

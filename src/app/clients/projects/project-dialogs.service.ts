@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { ModalService } from '../../core/modal/modal.service';
 import type { BilledEstimate } from '../invoices/partial-invoice/invoice-sums';
-import type { PersonModel } from '../../signin/models/person.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { PersonModel } from '../../company/models/person.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { FinishedEstimate } from './decisions/shared-finish.service';
 import type { ProjectStage } from './project.model';
 

@@ -3,9 +3,9 @@ import type { FileRow } from '../../../../server/media/records';
 import { extensionOfName, newFileKey } from '../../core/files';
 import { areIdsEqual } from '../../core/records';
 import { withProjectFiles } from '../../media/photos/photo-list';
-import type { FileModel } from '../../signin/models/file.model';
-import type { Raw } from '../../signin/models/raw';
-import { fullAddress } from '../../signin/models/server-image';
+import type { FileModel } from '../../company/models/file.model';
+import type { Raw } from '../../company/models/raw';
+import { fullAddress } from '../../company/models/server-image';
 import type { Project, ProjectFile, ProjectStage } from './project.model';
 
 type RawFile = Raw<FileRow>;

@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { InvoiceModel } from '../../company/models/invoice.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { WorkorderMenuService } from '../../workorders/workorder-menu.service';
 import { InvoiceMenuService } from '../invoices/invoice-menu.service';
 

@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { DataStoreService } from '../../core/data-store.service';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ProjectCache } from '../../offline/lists/project-cache.service';
+import { ProjectCache } from '../../offline/cache/project-cache.service';
 import { plan } from '../../offline/replay/order';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { ConfigService } from '../../signin/config.service';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ConfigService } from '../../company/config.service';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { ProjectStagesService } from './project-stages.service';
 import { ProjectService } from './project.service';
 

@@ -1,5 +1,5 @@
 import { computed, Directive, inject } from '@angular/core';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { withPayment } from './payment-change';
 import { ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import { ProjectService } from './project.service';

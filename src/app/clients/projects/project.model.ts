@@ -1,10 +1,10 @@
 import type { MediaFile, ProjectFileData } from '../../core/media-file';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { PaymentModel } from '../../signin/models/payment.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { InvoiceModel } from '../../company/models/invoice.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { PaymentModel } from '../../company/models/payment.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 
 export type ProjectTab =
   'lead' | 'estimate' | 'workorder' | 'invoice' | 'invoices' | 'payments' | 'notes';

@@ -1,4 +1,4 @@
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import { copyBody, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
 
 const invoices = [

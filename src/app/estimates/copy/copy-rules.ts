@@ -1,8 +1,8 @@
 import { areIdsEqual } from '../../core/records';
-import type { ConfigurationLookups } from '../../signin/configuration-lookups';
-import type { Named } from '../../signin/configuration.model';
-import type { ContactModel } from '../../signin/models/contact.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { ConfigurationLookups } from '../../company/configuration-lookups';
+import type { Named } from '../../company/configuration.model';
+import type { ContactModel } from '../../company/models/contact.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import type { SaveType } from '../working-estimate.model';
 
 /** A choice of what an estimate is copied to: an estimate, a work order or an invoice. */

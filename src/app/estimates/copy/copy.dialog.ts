@@ -20,8 +20,8 @@ import { SelectClientComponent } from '../../formengine/controls/records/select-
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import type { CallPath } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
-import { AskService, mayBeDone } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService, mayBeDone } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import type { SaveType } from '../working-estimate.model';
 import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';

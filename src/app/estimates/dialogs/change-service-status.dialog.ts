@@ -1,10 +1,10 @@
 import { Component, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import { ConfigService } from '../../signin/config.service';
-import type { Payload } from '../../offline/offline-request';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import { ConfigService } from '../../company/config.service';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { ServiceModel } from '../../company/models/service.model';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Changes the status of a saved estimate's line on the server. The caller then updates the line's record. */

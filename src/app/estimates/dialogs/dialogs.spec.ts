@@ -1,8 +1,8 @@
 import { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
-import { taxModel } from '../../signin/configuration';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ConfigService } from '../../company/config.service';
+import { taxModel } from '../../company/configuration';
+import type { ServiceModel } from '../../company/models/service.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { EstimateService } from '../estimate.service';
 import { EstimateCreateDiscountComponent } from './estimate-create-discount.dialog';

@@ -2,10 +2,10 @@ import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } f
 import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { DiscountModel, EstimateModel } from '../../signin/models/estimate.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import type { DiscountModel, EstimateModel } from '../../company/models/estimate.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { sumEstimate } from '../pricing/totals';
 import type { EstimateDiscount, EstimateTax, EstimateTotals } from '../working-estimate.model';

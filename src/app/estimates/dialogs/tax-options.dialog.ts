@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { ConfigService } from '../../signin/config.service';
-import { taxModel } from '../../signin/configuration';
-import type { TaxModel } from '../../signin/configuration.model';
+import { ConfigService } from '../../company/config.service';
+import { taxModel } from '../../company/configuration';
+import type { TaxModel } from '../../company/configuration.model';
 import { EstimateService } from '../estimate.service';
 import type { TaxAddress } from '../pricing/estimate-pricing.service';
 import type { EstimateTax } from '../working-estimate.model';

@@ -14,9 +14,9 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
-import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 

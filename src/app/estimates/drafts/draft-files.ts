@@ -1,5 +1,5 @@
-import { serverPathOf } from '../../offline/save-body';
-import { isScheme } from '../../signin/models/estimate.model';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { isScheme } from '../../company/models/estimate.model';
 import { schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
 

@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Choices, type Clash, saysSame } from '../../offline/merge/three-way';
-import { type Payload, snapshot } from '../../offline/offline-request';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { type Payload, snapshot } from '../../offline/queue/offline-request';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { isTemporaryId } from '../../core/records';
-import { Answer, AskService } from '../../signin/ask.service';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { Answer, AskService } from '../../offline/ask.service';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { CallPath, ReadPath } from '../../offline/calls';
 import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/item-for-backend';

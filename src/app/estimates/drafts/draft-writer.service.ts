@@ -3,8 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { newDate } from '../../core/dates';
 import { APP_LIFE } from '../../core/platform/app-life';
-import { notKeptText } from '../../offline/stored-work';
-import { ConfigService } from '../../signin/config.service';
+import { notKeptText } from '../../offline/queue/stored-work';
+import { ConfigService } from '../../company/config.service';
 import type { Draft } from './draft';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 

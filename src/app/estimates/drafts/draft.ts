@@ -1,5 +1,5 @@
 import { deepClone } from '../../core/records';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
 

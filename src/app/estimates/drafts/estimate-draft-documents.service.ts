@@ -4,10 +4,10 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import { currentOwner } from '../../offline/own-records';
-import { writeStored } from '../../offline/stored-work';
-import { IDS_LIST } from '../../offline/waiting-lists';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { currentOwner } from '../../offline/cache/own-records';
+import { writeStored } from '../../offline/queue/stored-work';
+import { IDS_LIST } from '../../offline/queue/waiting-lists';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { Draft } from './draft';
 

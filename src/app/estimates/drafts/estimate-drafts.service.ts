@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { deepClone, newTemporaryId } from '../../core/records';
-import { createMutex } from '../../offline/mutex';
-import { ConfigService } from '../../signin/config.service';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { createMutex } from '../../core/mutex';
+import { ConfigService } from '../../company/config.service';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';

@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { newDraft } from './draft';
 import { addDrafted, takeFromTab } from './merge-drafts';

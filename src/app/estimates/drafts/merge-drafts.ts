@@ -1,9 +1,9 @@
 import { deepClone, deepEqual } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
-import { serverPathOf } from '../../offline/save-body';
-import { isScheme } from '../../signin/models/estimate.model';
-import type { FileModel } from '../../signin/models/file.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { isScheme } from '../../company/models/estimate.model';
+import type { FileModel } from '../../company/models/file.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { allLines } from '../lines/line-order';
 import { isPicked } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';

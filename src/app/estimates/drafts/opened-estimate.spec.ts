@@ -1,6 +1,6 @@
-import type { ClientModel } from '../../signin/models/client.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { blankEstimate, completeEstimate, savedEstimate, storedEstimate } from './opened-estimate';
 
 const taxOf = (name: string, value = 5) => ({ name, value, title: `${name} (${value}%)` });

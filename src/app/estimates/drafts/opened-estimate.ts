@@ -2,15 +2,15 @@ import { newDate } from '../../core/dates';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { areIdsEqual, deepClone } from '../../core/records';
-import { serverPathOf } from '../../offline/save-body';
-import { taxModel } from '../../signin/configuration';
-import type { TaxModel } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { EstimateDraftModel } from '../../signin/models/estimate-draft.model';
-import type { FileModel } from '../../signin/models/file.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import { hasValue, omitBy } from '../../signin/models/raw';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { taxModel } from '../../company/configuration';
+import type { TaxModel } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { EstimateDraftModel } from '../../company/models/estimate-draft.model';
+import type { FileModel } from '../../company/models/file.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import { hasValue, omitBy } from '../../company/models/raw';
+import type { ServiceModel } from '../../company/models/service.model';
 import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
 import type {
   EstimateTotals,

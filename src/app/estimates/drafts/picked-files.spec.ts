@@ -1,5 +1,5 @@
 import type { MediaFile } from '../../core/media-file';
-import type { FileModel } from '../../signin/models/file.model';
+import type { FileModel } from '../../company/models/file.model';
 import { addFiles, completeFile, removeFile } from './picked-files';
 
 it('an estimate keeps its files without their content, and learns where the server has put them', () => {

@@ -1,7 +1,7 @@
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../../media/gallery/gallery-item';
-import type { FileModel } from '../../signin/models/file.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { FileModel } from '../../company/models/file.model';
+import type { ServiceModel } from '../../company/models/service.model';
 
 // The files of an estimate and of its lines: plain records, because a picked file can't be copied.
 

@@ -1,16 +1,16 @@
 import { inject, Service } from '@angular/core';
 import { deepClone, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
-import { Payload, snapshot } from '../../offline/offline-request';
+import { Payload, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
-import { AskService, isGone, isUnanswered } from '../../signin/ask.service';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
-import type { RawEstimate } from '../../signin/models/estimate.model';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
+import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
+import type { RawEstimate } from '../../company/models/estimate.model';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import {

@@ -1,5 +1,5 @@
 import type { Choices } from '../../offline/merge/three-way';
-import { getFormattedService, type ServiceModel } from '../../signin/models/service.model';
+import { getFormattedService, type ServiceModel } from '../../company/models/service.model';
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { isLineSent, newDraft } from './draft';

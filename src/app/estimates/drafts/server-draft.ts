@@ -1,8 +1,8 @@
 import { deepEqual } from '../../core/records';
 import { type Choices, type Clash, mergeThree, saysSame } from '../../offline/merge/three-way';
-import { type Payload, snapshot } from '../../offline/offline-request';
-import { listIn, serverPathOf } from '../../offline/save-body';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { type Payload, snapshot } from '../../offline/queue/offline-request';
+import { listIn, serverPathOf } from '../../offline/queue/save-body';
+import type { ServiceModel } from '../../company/models/service.model';
 import { allLines } from '../lines/line-order';
 import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
 import type { WorkingEstimate } from '../working-estimate.model';

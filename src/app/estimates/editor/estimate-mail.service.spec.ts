@@ -3,7 +3,7 @@ import { saveAndSend } from '../../messaging/save-and-send';
 import { CreationsService } from '../../offline/creations.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device } from '../../offline/offline.testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { sharedRecords } from '../../shell/shared-records';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { EstimateMail } from './estimate-mail.service';

@@ -2,7 +2,7 @@ import { Component, computed, inject, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateEditing } from './estimate-editing.service';
 import { emailsOf, phonesOf } from './recipients';

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { EstimateService } from '../estimate.service';
 import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import type { EditorFields } from '../drafts/draft-fields';

@@ -2,10 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { DECLINED } from '../../fieldwork/job-items/job-line';
 import type { ClashText, MergedCall, Read, SharedRecord } from '../../offline/merge/shared-record';
-import type { Payload } from '../../offline/offline-request';
-import { listIn } from '../../offline/save-body';
-import type { RawEstimate } from '../../signin/models/estimate.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn } from '../../offline/queue/save-body';
+import type { RawEstimate } from '../../company/models/estimate.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../signin/ux.service';
 
 /** What a crew has seen when it adds work: whether all that was sold is invoiced already. */

@@ -1,4 +1,4 @@
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { hasEstimate, isAddressComplete } from './fill-rules';
 
 const lead = (fields: object) => ({ _id: 5, statusId: 1, ...fields }) as LeadModel;

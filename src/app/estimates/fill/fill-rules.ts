@@ -1,5 +1,5 @@
 import type { AddressInfo } from '../../maps/address.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { LeadModel } from '../../company/models/lead.model';
 
 /** What the company's settings and the device know of leads. */
 export interface LeadKnowledge {

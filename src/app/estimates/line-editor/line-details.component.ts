@@ -4,7 +4,7 @@ import { DatePickerComponent } from '../../formengine/controls/date/date-picker.
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { isInBundle } from '../lines/line-order';
 import { SelectClassComponent } from './class/select-class.component';
 import { LineFilesComponent } from './line-files.component';

@@ -4,7 +4,7 @@ import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { addFiles, completeFile, lineDirectory, removeFile } from '../drafts/picked-files';
 import { sameLine } from '../lines/line-order';
 import { lineUpload } from './line-files';

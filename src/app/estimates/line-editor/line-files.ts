@@ -1,5 +1,5 @@
-import { getUploadRequest, type UploadRequest } from '../../offline/sync-endpoints';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { getUploadRequest, type UploadRequest } from '../../offline/queue/sync-endpoints';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 
 /** The request that uploads a line's files. The save of a new line claims them by the line's `tempId`. */

@@ -1,5 +1,5 @@
 import { Directive, inject, input } from '@angular/core';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 
 /** Base of the parts of the line's editor: each has the line, and changes it in place. */

@@ -1,5 +1,5 @@
-import type { ClassModel } from '../../signin/configuration.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ClassModel } from '../../company/configuration.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { changeAddon, chooseAddon, newAddon, setAddonUnits } from './calculator/addons';
 import { classLines, findClasses } from './class/class-tree';
 import { toggleTool } from './equipment/equipment';

@@ -1,12 +1,12 @@
-import type { CrewModel } from '../../signin/models/crew.model';
-import { parseList } from '../../signin/models/raw';
+import type { CrewModel } from '../../company/models/crew.model';
+import { parseList } from '../../company/models/raw';
 import {
   type Attachment,
   attachedEquipment,
   type EquipmentSet,
   type TransportLookup,
-} from '../../signin/models/service-equipment';
-import type { ServiceModel } from '../../signin/models/service.model';
+} from '../../company/models/service-equipment';
+import type { ServiceModel } from '../../company/models/service.model';
 import { perUnit } from './calculator/addons';
 
 interface Catalogue {

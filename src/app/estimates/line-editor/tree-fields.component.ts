@@ -3,7 +3,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 import { setTreeCosts, type TreeCosts } from '../lines/tree-line';
 import { LinePart } from './line-part.base';
 

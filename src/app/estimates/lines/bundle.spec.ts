@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { priceLine, type Rates } from '../pricing/line-price';
 import { linesOfNewBundle, setBundleQuantity } from './bundle';
 

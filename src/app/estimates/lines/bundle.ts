@@ -1,5 +1,5 @@
 import { cents } from '../../core/money';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { round } from '../pricing/line-price';
 
 /**

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { deepClone, newTemporaryId } from '../../core/records';
 import { FileService } from '../../offline/files/file.service';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { lineDirectory } from '../drafts/picked-files';
 import { EstimateState } from '../estimate-state.service';

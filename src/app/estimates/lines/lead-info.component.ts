@@ -4,10 +4,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import { ConfigService } from '../../signin/config.service';
-import type { LeadModel } from '../../signin/models/lead.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import { ConfigService } from '../../company/config.service';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 
 /** What the lead's client asks for. A tap on a service, product or bundle adds it to the open estimate. */

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ConfigService } from '../../company/config.service';
+import type { ServiceModel } from '../../company/models/service.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { LineMenuService } from './line-menu.service';
 import { remarksOn, setLineState } from './line-states';

@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 
 /** Numbers each line within its list. Only the lines of a bundle have a `parentIndex`: the place of their bundle. */
 export function setItemIndexes(items: ServiceModel[], parentIndex?: number): void {

@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { isInBundle } from './line-order';
 
 /** The choices that a client has about a line, each with its fields. The names are those of the menu's entries. */

@@ -2,8 +2,8 @@ import { Component, computed, inject, input, ViewEncapsulation } from '@angular/
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 
 const KINDS = [

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { EstimateBundleComponent } from './estimate-bundle.component';
 import { EstimateLineComponent } from './estimate-line.component';

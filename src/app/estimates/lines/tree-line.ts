@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 
 // A line that was made from a tree of the inventory. Its record `tree_inventory` says in `ties_…` what the tree costs in this
 // estimate. Once the user has changed that, `ti_…` keep what the tree itself had cost: null if that was nothing, as a record

@@ -1,16 +1,16 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
-import { isProjectSave, pathOf, type Payload } from '../../offline/offline-request';
-import { RecordCache } from '../../offline/lists/record-cache.store';
+import { isProjectSave, pathOf, type Payload } from '../../offline/queue/offline-request';
+import { RecordCache } from '../../offline/cache/record-cache.store';
 import { ServerIdsService } from '../../offline/replay/server-ids.service';
-import { RequestQueueService } from '../../offline/request-queue.service';
-import { listIn } from '../../offline/save-body';
-import { idOf, kindOf, namesIn, serverName } from '../../offline/temporary-ids';
-import { IDS_LIST } from '../../offline/waiting-lists';
-import type { KnownId, Noted } from '../../offline/waiting-work';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
+import { RequestQueueService } from '../../offline/queue/request-queue.service';
+import { listIn } from '../../offline/queue/save-body';
+import { idOf, kindOf, namesIn, serverName } from '../../offline/queue/temporary-ids';
+import { IDS_LIST } from '../../offline/queue/waiting-lists';
+import type { KnownId, Noted } from '../../offline/queue/waiting-work';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
 
 const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);

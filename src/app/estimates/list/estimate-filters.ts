@@ -1,6 +1,6 @@
 import { isInDateRange, matchesIdFilter, omitEmptyFilters } from '../../offline/lists/list-rules';
-import type { EntityFilters } from '../../signin/filters/filters.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { EntityFilters } from '../../company/filters/filters.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
 
 export const estimateListFilters = (filters: Partial<EntityFilters>): Record<string, unknown> =>
   omitEmptyFilters({

@@ -1,8 +1,8 @@
 import { leftToRight } from '../../core/text';
 import type { ClashText } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { listIn } from '../../offline/save-body';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn } from '../../offline/queue/save-body';
 import { sum } from '../pricing/line-price';
 
 /** The texts and formats of the company and its language, by which a conflict is described. */

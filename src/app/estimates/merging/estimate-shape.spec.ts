@@ -1,6 +1,6 @@
 import { type Choices, mergeThree } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { listIn } from '../../offline/save-body';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn } from '../../offline/queue/save-body';
 import { clashText, type Words } from './clash-text';
 import { briefSave, closeSave, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 

@@ -1,10 +1,10 @@
 import { cents } from '../../core/money';
 import { isRecord } from '../../core/records';
-import { digest } from '../../offline/digest';
+import { digest } from '../../core/digest';
 import type { Versions } from '../../offline/merge/shared-record';
 import { type MergeShape, type RowShape, saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { listIn, serverPathOf } from '../../offline/save-body';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn, serverPathOf } from '../../offline/queue/save-body';
 import { round, sum } from '../pricing/line-price';
 import { addUp } from '../pricing/totals';
 import type { WorkingEstimate } from '../working-estimate.model';

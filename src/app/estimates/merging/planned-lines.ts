@@ -1,7 +1,7 @@
 import type { Read } from '../../offline/merge/shared-record';
 import { hasRefused } from '../../offline/replay/outcome';
-import { toArray } from '../../signin/models/raw';
-import type { RawWorkorder } from '../../signin/models/workorder.model';
+import { toArray } from '../../company/models/raw';
+import type { RawWorkorder } from '../../company/models/workorder.model';
 import { readDay } from '../../workorders/schedule/sharing/day-now';
 
 /**

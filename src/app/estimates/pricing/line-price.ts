@@ -1,7 +1,7 @@
 import { cents, LARGEST_AMOUNT } from '../../core/money';
 import type { EquipmentItem } from '../../core/transport.service';
-import type { EquipmentSet } from '../../signin/models/service-equipment';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { EquipmentSet } from '../../company/models/service-equipment';
+import type { ServiceModel } from '../../company/models/service.model';
 
 /** The company's rates, by which lines are priced. */
 export interface Rates {

@@ -1,5 +1,5 @@
 import { LARGEST_AMOUNT } from '../../core/money';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { EstimateTax } from '../working-estimate.model';
 import { priceLine, Rates } from './line-price';
 import { sumEstimate } from './totals';

@@ -7,7 +7,7 @@ import {
   leastDiscount,
   sumOfLines,
 } from '../../clients/invoices/partial-invoice/invoice-sums';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { setBundleQuantity } from '../lines/bundle';
 import { isOpenLine, lineStates } from '../lines/line-states';
 import { countedLines, savedSums } from '../saving/saved-sums';

@@ -1,5 +1,5 @@
 import { cents } from '../../core/money';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { sum } from './line-price';
 

@@ -1,7 +1,7 @@
 import { isTemporaryId } from '../../core/records';
-import type { Payload } from '../../offline/offline-request';
-import { serverPathOf } from '../../offline/save-body';
-import type { FileModel } from '../../signin/models/file.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { serverPathOf } from '../../offline/queue/save-body';
+import type { FileModel } from '../../company/models/file.model';
 import { allLines } from '../lines/line-order';
 import { schemeForBackend, schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';

@@ -1,7 +1,7 @@
-import { serverPathOf } from '../../offline/save-body';
-import type { CrewModel } from '../../signin/models/crew.model';
-import type { EquipmentSet } from '../../signin/models/service-equipment';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { serverPathOf } from '../../offline/queue/save-body';
+import type { CrewModel } from '../../company/models/crew.model';
+import type { EquipmentSet } from '../../company/models/service-equipment';
+import type { ServiceModel } from '../../company/models/service.model';
 
 /** The estimate's data that the payload of a line needs. */
 export interface LineContext {

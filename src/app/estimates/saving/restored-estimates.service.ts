@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { SyncService } from '../../offline/sync.service';
-import { isRefused } from '../../offline/waiting-work';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import { isRefused } from '../../offline/queue/waiting-work';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';

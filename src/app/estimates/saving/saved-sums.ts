@@ -1,6 +1,6 @@
 import { cents } from '../../core/money';
-import type { CalculationModel } from '../../signin/models/estimate.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { CalculationModel } from '../../company/models/estimate.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { addUp, pricedLines, type Terms } from '../pricing/totals';
 
 /** Whether the client has declined the line, or hasn't chosen it. */

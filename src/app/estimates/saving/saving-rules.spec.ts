@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend } from './estimate-payload';
 import { countedLines, savedSums } from './saved-sums';

@@ -1,8 +1,8 @@
 import type { TranslateService } from '@ngx-translate/core';
 import { leftToRight } from '../../core/text';
 import type { ClashText } from '../../offline/merge/shared-record';
-import type { Payload } from '../../offline/offline-request';
-import type { MoneyPipe } from '../../signin/format/money.pipe';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { MoneyPipe } from '../../company/format/money.pipe';
 
 export interface Signed {
   signedAt?: string;

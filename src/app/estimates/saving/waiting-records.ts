@@ -1,9 +1,9 @@
-import { snapshot } from '../../offline/offline-request';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
-import type { PersonModel } from '../../signin/models/person.model';
-import type { ServiceModel } from '../../signin/models/service.model';
-import { getTeamRequirement, WorkorderModel } from '../../signin/models/workorder.model';
+import { snapshot } from '../../offline/queue/offline-request';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { InvoiceModel } from '../../company/models/invoice.model';
+import type { PersonModel } from '../../company/models/person.model';
+import type { ServiceModel } from '../../company/models/service.model';
+import { getTeamRequirement, WorkorderModel } from '../../company/models/workorder.model';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 import type { LineContext } from './item-for-backend';

@@ -1,6 +1,6 @@
 import { inject, Service, signal } from '@angular/core';
 import type { CameraConfig } from '../../maps/map-marker';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { EstimateState } from '../estimate-state.service';
 import { schemePosition } from './scheme-state';
 

@@ -1,10 +1,10 @@
 import type { SerializedCanvas } from '../../core/media-file';
 import { isRecord } from '../../core/records';
-import { digest } from '../../offline/digest';
-import type { Payload } from '../../offline/offline-request';
-import { serverPathOf } from '../../offline/save-body';
-import { isScheme } from '../../signin/models/estimate.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import { digest } from '../../core/digest';
+import type { Payload } from '../../offline/queue/offline-request';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { isScheme } from '../../company/models/estimate.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 
 /** Key under which `ImageBackupService` holds the `SchemeState` that the server doesn't have yet. */

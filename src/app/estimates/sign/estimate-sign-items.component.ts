@@ -5,9 +5,9 @@ import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { ServiceModel } from '../../signin/models/service.model';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import type { ServiceModel } from '../../company/models/service.model';
 import { onlyToRead, uncountedAs } from './sign-rules';
 
 /** The lines that the client accepts, as rows that unfold; the caller puts them into a card. */

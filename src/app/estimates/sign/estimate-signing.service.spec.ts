@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { KeptInputService } from '../../offline/kept-input.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device, stored } from '../../offline/offline.testing';
 import { SyncService } from '../../offline/sync.service';
-import { ConfigService } from '../../signin/config.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import { ConfigService } from '../../company/config.service';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
 import { sharedRecords } from '../../shell/shared-records';
 import { EstimateSigning } from './estimate-signing.service';

@@ -2,11 +2,11 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { changedMembers, type Clash, lackingIn } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import type { Call } from '../../offline/temporary-ids';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
 import { signedContent, SIGNED_SHAPE, type SignedContent } from './signed-content';
 

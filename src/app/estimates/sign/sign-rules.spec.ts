@@ -1,5 +1,5 @@
-import type { BrandModel } from '../../signin/configuration.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { BrandModel } from '../../company/configuration.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import { senderOf, taxPercent, withClient } from './sign-rules';
 
 const main: Partial<BrandModel> = {

@@ -1,7 +1,7 @@
-import type { BrandModel } from '../../signin/configuration.model';
-import type { ContactModel } from '../../signin/models/contact.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { BrandModel } from '../../company/configuration.model';
+import type { ContactModel } from '../../company/models/contact.model';
+import type { EstimateModel } from '../../company/models/estimate.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { isDeclined } from '../saving/saved-sums';
 
 type Brand = Partial<BrandModel>;

@@ -1,7 +1,7 @@
 import { cents } from '../../core/money';
 import type { MergeShape } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import type { EstimateStatus } from '../../signin/configuration.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { EstimateStatus } from '../../company/configuration.model';
 import { countedLines } from '../saving/saved-sums';
 import type { StoredEstimate } from '../working-estimate.model';
 

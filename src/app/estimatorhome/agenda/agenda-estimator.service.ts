@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 import { MarkersBaseService } from '../../maps/markers/markers.base';
-import { placeOf } from '../../signin/models/task.model';
+import { placeOf } from '../../company/models/task.model';
 import { type AgendaTask, taskMarker, type TaskPin } from './agenda-tasks';
 
 /** The pins of the tasks that the agenda lists. */

@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import { ConfigService } from '../../signin/config.service';
-import { getFormattedTask } from '../../signin/models/task.model';
+import { ConfigService } from '../../company/config.service';
+import { getFormattedTask } from '../../company/models/task.model';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import type { AgendaTask } from './agenda-tasks';
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../core/modal/modal.service';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { AgendaMenuService } from './agenda-menu.service';
 import { type AgendaTask, listed } from './agenda-tasks';
 

@@ -2,8 +2,8 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import type { Day } from '../../formengine/controls/date/calendar';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
-import type { Raw } from '../../signin/models/raw';
-import { placeOf } from '../../signin/models/task.model';
+import type { Raw } from '../../company/models/raw';
+import { placeOf } from '../../company/models/task.model';
 
 export type TaskStatus = Task['task_status'];
 

@@ -21,7 +21,7 @@ import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
 import type { MapMarker } from '../../maps/map-marker';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../signin/ux.service';
 import { AgendaEstimatorService } from './agenda-estimator.service';
 import { AgendaMenuService } from './agenda-menu.service';

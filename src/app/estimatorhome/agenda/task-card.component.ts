@@ -11,8 +11,8 @@ import { ClientTypeComponent } from '../../clients/client-card/client-type.compo
 import { convertAddress } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LeadPriorityComponent } from '../../leads/lead-priority.component';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { placeOf } from '../../signin/models/task.model';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import { placeOf } from '../../company/models/task.model';
 import type { AgendaTask } from './agenda-tasks';
 
 /** The ways in which a client may want to be contacted. */

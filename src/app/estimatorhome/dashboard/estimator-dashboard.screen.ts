@@ -18,10 +18,10 @@ import { UiService } from '../../core/ui/ui.service';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { GpsService } from '../../maps/gps.service';
-import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { UxService } from '../../signin/ux.service';
 import { EstDashboardDocuments } from './est-dashboard-documents.service';
 

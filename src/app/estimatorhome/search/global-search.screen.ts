@@ -27,8 +27,8 @@ import {
   SearchedList,
 } from '../../formengine/controls/list/list-search.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
-import { AskService } from '../../signin/ask.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { AskService } from '../../offline/ask.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import {
   countText,
   HistoryEntry,

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 
 /** The menu in the details of a task. */

@@ -29,11 +29,11 @@ import { WSelectComponent } from '../../formengine/controls/select/wselect.compo
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
-import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { Raw } from '../../signin/models/raw';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
+import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import type { ClientModel } from '../../company/models/client.model';
+import type { Raw } from '../../company/models/raw';
 import { UxService } from '../../signin/ux.service';
 import { TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import { TaskDetailsMenu } from './task-details-menu.service';

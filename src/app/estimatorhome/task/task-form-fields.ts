@@ -1,9 +1,9 @@
 import type { FormComponentSpec, FormConfig } from '../../formengine/form.model';
 import { settings } from '../../formengine/reactive';
 import { recordForm } from '../../formengine/record-form';
-import type { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { type TaskValues, variantOf } from './task-rules';
 
 /** Data and callbacks for the form's fields. The functions are called again when a signal in them changes. */

@@ -1,4 +1,4 @@
-import type { ClientModel } from '../../signin/models/client.model';
+import type { ClientModel } from '../../company/models/client.model';
 import { editedTask, taskPayload, withPlaceOf } from './task-payload';
 import type { TaskValues } from './task-rules';
 

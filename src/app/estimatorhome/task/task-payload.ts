@@ -3,10 +3,10 @@ import { areIdsEqual } from '../../core/records';
 import { convertAddress } from '../../core/text';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import { saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { type ClientModel, tagsOfClient } from '../../signin/models/client.model';
-import type { LeadModel, RawLead } from '../../signin/models/lead.model';
-import { clearUndefined, type Raw } from '../../signin/models/raw';
+import type { Payload } from '../../offline/queue/offline-request';
+import { type ClientModel, tagsOfClient } from '../../company/models/client.model';
+import type { LeadModel, RawLead } from '../../company/models/lead.model';
+import { clearUndefined, type Raw } from '../../company/models/raw';
 import { type TaskValues, variantOf } from './task-rules';
 
 type Client = Partial<ClientModel>;

@@ -1,4 +1,4 @@
-import type { TaskCategory } from '../../signin/configuration.model';
+import type { TaskCategory } from '../../company/configuration.model';
 import { detailsFor, later, nextHour, overlap, timeFault, variantOf } from './task-rules';
 
 const category = (id: number, description = '') =>

@@ -1,7 +1,7 @@
 import type { AddressInfo } from '../../maps/address.model';
-import type { TaskCategory } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { TaskCategory } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { LeadModel } from '../../company/models/lead.model';
 
 /** The values of the task form, by the keys of its fields. Hidden fields keep their values. */
 export interface TaskValues {

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { ChangesService } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
-import { task } from '../../signin/models/records.testing';
-import { getFormattedTask } from '../../signin/models/task.model';
+import { task } from '../../company/models/records.testing';
+import { getFormattedTask } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { AgendaTasksService } from '../agenda/agenda-tasks.service';
 import { TaskCache } from '../task-cache.service';

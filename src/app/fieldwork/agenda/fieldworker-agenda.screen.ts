@@ -22,8 +22,8 @@ import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agend
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { MapService } from '../../maps/map.service';
-import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { UxService } from '../../signin/ux.service';
 import { EventsService } from '../events.service';
 import { FINISHED, IN_PROGRESS, type JobRecord } from '../job.model';

@@ -1,7 +1,7 @@
 import { inject, Service, signal } from '@angular/core';
 import type { StaticObject } from '../../../../server/fieldwork/records';
 import { CoreService } from '../../core/core.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 
 /** Milliseconds before a failed request for the company's places is repeated. */
 const PAUSE = 10_000;

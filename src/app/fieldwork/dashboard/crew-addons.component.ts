@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { writeQuantity } from '../../clients/projects/lines/line-texts';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import type { FwDashboardData } from './dashboard.model';
 
 /** Lists a crew's add-ons with the planned quantities, or says that there are none. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectMoneyComponent } from '../../formengine/controls/money/select-money.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { UserService } from '../../signin/user.service';
 import { TrackerService } from '../tracker/tracker.service';
 import { CrewMember, FwDashboardData, isLeader, leaderFirst } from './dashboard.model';

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { cleanHtml } from '../../core/clean-html';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { beginningOf } from './beginning-of';
 import { CrewAddonsComponent } from './crew-addons.component';

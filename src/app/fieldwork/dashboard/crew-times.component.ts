@@ -15,7 +15,7 @@ import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { KeptInput } from '../../formengine/kept-input.effect';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { wallClock } from '../tracker/tracker.model';
 import {

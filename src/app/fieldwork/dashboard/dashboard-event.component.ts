@@ -1,6 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { FINISHED } from '../job.model';
 import { CrewAddonsComponent } from './crew-addons.component';
 import type { CrewJob } from './dashboard.model';

@@ -2,8 +2,8 @@ import type { Day } from '../../../../server/core/records';
 import type { FwDashboard, FwMember } from '../../../../server/fieldwork/records';
 import { isRecord } from '../../core/records';
 import { keyOf } from '../../offline/calls';
-import type { Call } from '../../offline/temporary-ids';
-import { type Raw, toArray } from '../../signin/models/raw';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { type Raw, toArray } from '../../company/models/raw';
 
 export const DEFAULT_TEAM_ID = -1;
 export const DEFAULT_CLIENT_ID = -1;

@@ -1,8 +1,8 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { ConfigService } from '../../signin/config.service';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ConfigService } from '../../company/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { SAVE_TIME } from './dashboard.model';
 import { FwDashboardService } from './fw-dashboard.service';

@@ -3,11 +3,11 @@ import { TranslateService } from '@ngx-translate/core';
 import type { FwDashboard } from '../../../../server/fieldwork/records';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { MARK } from '../../offline/replay/outcome';
-import type { Call } from '../../offline/temporary-ids';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import { MembersDay } from '../../signin/members-day.service';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import { MembersDay } from '../../company/members-day.service';
 
 const NAMES: Record<string, string> = {
   lunch: 'f.bld',

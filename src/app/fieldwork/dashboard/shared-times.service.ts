@@ -4,11 +4,11 @@ import type { FwDashboard } from '../../../../server/fieldwork/records';
 import { formatDate } from '../../core/dates';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { Refused } from '../../offline/replay/outcome';
-import type { Call } from '../../offline/temporary-ids';
-import { ConfigService } from '../../signin/config.service';
-import { MembersDay } from '../../signin/members-day.service';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { ConfigService } from '../../company/config.service';
+import { MembersDay } from '../../company/members-day.service';
 import type { TimeEntry } from './dashboard.model';
 
 const NAMES: Record<string, string> = { login: 'f.clockIn', logout: 'f.clockOut' };

@@ -1,7 +1,7 @@
 import { effect, inject, Service, untracked } from '@angular/core';
 import { DateTz } from '../../core/dates';
 import { injectLazy } from '../../core/inject-lazy';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';

@@ -1,6 +1,6 @@
 import type { FormComponent, FormDefinition } from '../../../../server/fieldwork/records';
 import { isRecord } from '../../core/records';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 
 /** Labels of a form's fields by their keys, and of the choices in a field by its key and theirs, such as "cause:rain". */
 export type FormWords = Record<string, string>;

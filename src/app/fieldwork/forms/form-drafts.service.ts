@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { FormPicturesService } from '../../offline/forms/form-pictures.service';
-import type { Payload } from '../../offline/offline-request';
-import { currentOwner } from '../../offline/own-records';
+import type { Payload } from '../../offline/queue/offline-request';
+import { currentOwner } from '../../offline/cache/own-records';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { OpenRow } from './renderer/open-rows';
 

@@ -6,8 +6,8 @@ import {
   FormSubmissionsService,
   type RefusedForm,
 } from '../../offline/forms/form-submissions.service';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { ConfigService } from '../../signin/config.service';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ConfigService } from '../../company/config.service';
 import { EventsService } from '../events.service';
 import { type FormVisit, submittedFormUrl } from './company-forms';
 import { afterForm, changeReport, reportOf } from './form-report';

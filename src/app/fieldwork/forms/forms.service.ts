@@ -12,10 +12,10 @@ import { firstScreenShown } from '../../core/first-screen';
 import { HttpService } from '../../core/http.service';
 import { whenIdle } from '../../core/idle';
 import { FormServerService } from '../../offline/forms/form-server.service';
-import { currentOwner } from '../../offline/own-records';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { currentOwner } from '../../offline/cache/own-records';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
 import type { ClockKind, FormVisit, JobFormKind } from './company-forms';
 

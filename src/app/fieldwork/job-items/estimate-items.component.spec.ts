@@ -5,7 +5,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { ChangeJobStatusComponent } from './change-job-status.dialog';
 import { EstimateItemsComponent } from './estimate-items.component';

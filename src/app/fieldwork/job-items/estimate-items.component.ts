@@ -15,8 +15,8 @@ import { writeAmount } from '../../formengine/controls/money/money-mask';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import { ConfigService } from '../../company/config.service';
 import { EventsService } from '../events.service';
 import {
   descriptionOf,

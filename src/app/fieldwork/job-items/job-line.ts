@@ -1,6 +1,6 @@
 import type { Line, LineAddon } from '../../../../server/estimates/records';
 import type { GivenPhoto } from '../../media/photos/photo-list';
-import type { Raw } from '../../signin/models/raw';
+import type { Raw } from '../../company/models/raw';
 
 export const NEW = 0;
 export const DECLINED = 1;

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { lookOf } from './job-line';
 
 /** Shows a line's status as a ring and a text. A name of the company's own is shown as it is; one that the app knows is translated. */

@@ -6,12 +6,12 @@ import { savedSums } from '../../estimates/saving/saved-sums';
 import { signedSince, signedTotal } from '../../estimates/saving/signed-total';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import type { Call } from '../../offline/temporary-ids';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { RawEstimate } from '../../signin/models/estimate.model';
-import { toArray } from '../../signin/models/raw';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import type { RawEstimate } from '../../company/models/estimate.model';
+import { toArray } from '../../company/models/raw';
 import { UxService } from '../../signin/ux.service';
 import { NEW, titleOf } from './job-line';
 

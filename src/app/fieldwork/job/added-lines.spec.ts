@@ -1,5 +1,5 @@
-import { SyncEndpoints } from '../../offline/sync-endpoints';
-import type { Entry } from '../../offline/waiting-work';
+import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
+import type { Entry } from '../../offline/queue/waiting-work';
 import { addedLines } from './added-lines';
 
 const added = (job: string, names: string[], refusal?: string) => {

@@ -1,8 +1,8 @@
 import { areIdsEqual } from '../../core/records';
-import type { Payload } from '../../offline/offline-request';
-import { listIn } from '../../offline/save-body';
-import { SyncEndpoints } from '../../offline/sync-endpoints';
-import { type Entry, isRefused } from '../../offline/waiting-work';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn } from '../../offline/queue/save-body';
+import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
+import { type Entry, isRefused } from '../../offline/queue/waiting-work';
 import type { JobService } from '../job.model';
 
 /** The lines that the crew has added to a job, as long as the queue holds them. */

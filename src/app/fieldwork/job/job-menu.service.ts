@@ -4,7 +4,7 @@ import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { ModalService } from '../../core/modal/modal.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { CLIENT_TEMPLATES, type MailDetails } from '../../messaging/mail';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { visitMail } from '../../workorders/schedule/appointment/visit-mail';
 import { FINISHED, type JobRecord } from '../job.model';
 import type { JobInvoice } from './job-sums';

@@ -9,10 +9,10 @@ import {
   type SharedRecord,
 } from '../../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { MARK } from '../../offline/replay/outcome';
-import { ConfigService } from '../../signin/config.service';
-import { toArray } from '../../signin/models/raw';
+import { ConfigService } from '../../company/config.service';
+import { toArray } from '../../company/models/raw';
 import { NEW } from '../job-items/job-line';
 import { pretify } from '../job.model';
 import { addonsOf, knownSummary, type StopSummary, withOwnUse } from './stop-summary';

@@ -1,6 +1,6 @@
 import type { JobReport } from '../../../../server/fieldwork/records';
 import type { Line } from '../../../../server/estimates/records';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { COMPLETED } from '../job-items/job-line';
 import type { JobRecord, JobService, WorkReport } from '../job.model';
 import { addDays, secondsOf } from '../tracker/tracker.model';

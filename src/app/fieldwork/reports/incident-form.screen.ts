@@ -14,7 +14,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import {
   chooseFirstJob,
   chooseJob,

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { IncidentJob, RepairType } from '../../../../server/fieldwork/records';
 import type { EquipmentItem } from '../../../../server/workorders/records';
 import { DataStoreService } from '../../core/data-store.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 
 export interface EquipmentPage {
   data: Pick<EquipmentItem, 'eq_id' | 'eq_name'>[];

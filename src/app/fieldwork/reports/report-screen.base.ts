@@ -4,7 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import type { MediaFile } from '../../core/media-file';
 import type { PreparedForm } from '../../formengine/form.model';
 import type { WaitingPath } from '../../offline/calls';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { ReportsService } from '../../offline/reports.service';
 import { UxService } from '../../signin/ux.service';
 import { ReportListsService } from './report-lists.service';

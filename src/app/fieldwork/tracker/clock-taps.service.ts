@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { currentOwner } from '../../offline/own-records';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { currentOwner } from '../../offline/cache/own-records';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import type { ClockKind } from '../forms/company-forms';
 
 /** A tap on "Clock in" or "Clock out", at a time "YYYY-MM-DDTHH:mm:ss" in the company's time zone. */

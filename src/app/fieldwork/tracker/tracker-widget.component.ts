@@ -7,7 +7,7 @@ import { PlatformService } from '../../core/platform.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { GpsService } from '../../maps/gps.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { TrackerService } from './tracker.service';
 
 /** Seconds of work that fill the ring. */

@@ -1,4 +1,4 @@
-import type { ListFilters, ListType } from '../../signin/filters/filters.model';
+import type { ListFilters, ListType } from '../../company/filters/filters.model';
 
 /** The filter fields that have a control in the form, with the values that filter nothing. */
 const unsetFields = () => ({

@@ -1,5 +1,5 @@
 import { computed } from '@angular/core';
-import type { ListType } from '../../signin/filters/filters.model';
+import type { ListType } from '../../company/filters/filters.model';
 import type { WFormConfig, WFormElementSpec } from '../wform/wform.model';
 import type { FilterFields } from './filter-fields';
 

@@ -13,16 +13,16 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
 import { deepClone, deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { TagsService } from '../../signin/catalogue/tags.service';
-import { ConfigService } from '../../signin/config.service';
+import { TagsService } from '../../company/catalogue/tags.service';
+import { ConfigService } from '../../company/config.service';
 import {
   type ListFilters,
   type ListType,
   withRangesInOrder,
-} from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
-import type { PersonModel } from '../../signin/models/person.model';
-import type { TagModel } from '../../signin/models/tag.model';
+} from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
+import type { PersonModel } from '../../company/models/person.model';
+import type { TagModel } from '../../company/models/tag.model';
 import { ALL_RECORDS } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { SelectServiceComponent } from '../controls/catalogue/select-service.component';

@@ -2,12 +2,12 @@ import { TestBed } from '@angular/core/testing';
 import { ClientService } from '../../clients/client.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { LeadService } from '../../leads/lead.service';
-import { TagsService } from '../../signin/catalogue/tags.service';
-import { ConfigService } from '../../signin/config.service';
-import { taxModel } from '../../signin/configuration';
-import type { BrandModel, InvoiceStatus } from '../../signin/configuration.model';
-import type { ListFilters, ListType } from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
+import { TagsService } from '../../company/catalogue/tags.service';
+import { ConfigService } from '../../company/config.service';
+import { taxModel } from '../../company/configuration';
+import type { BrandModel, InvoiceStatus } from '../../company/configuration.model';
+import type { ListFilters, ListType } from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
 import { COMPANY } from '../../signin/session.testing';
 import { WorkorderService } from '../../workorders/workorder.service';
 import {

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
-import { ConfigService } from '../../signin/config.service';
-import type { TaxModel } from '../../signin/configuration.model';
-import type { ListFilters } from '../../signin/filters/filters.model';
+import { ConfigService } from '../../company/config.service';
+import type { TaxModel } from '../../company/configuration.model';
+import type { ListFilters } from '../../company/filters/filters.model';
 import { createTaxTitle, getTaxesTitles, getTaxNameValueFromTitle } from './tax-titles';
 
 /** Converts taxes between their titles, which filters store, and their records, which the server expects. */

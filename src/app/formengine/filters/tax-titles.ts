@@ -1,4 +1,4 @@
-import type { TaxModel } from '../../signin/configuration.model';
+import type { TaxModel } from '../../company/configuration.model';
 
 type Tax = Pick<TaxModel, 'name' | 'value'> & { title?: string };
 

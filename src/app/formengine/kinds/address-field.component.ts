@@ -1,7 +1,7 @@
 import { Component, computed, effect, OnInit, signal } from '@angular/core';
 import { from, type ObservableInput, of } from 'rxjs';
 import type { AddressInfo } from '../../maps/address.model';
-import type { ClientAddress } from '../../signin/models/client.model';
+import type { ClientAddress } from '../../company/models/client.model';
 import { type GivenAddress, readAddress } from '../controls/address/address-rules';
 import { SelectorAddressComponent } from '../controls/address/selector-address.component';
 import { FaultComponent } from '../fault.component';

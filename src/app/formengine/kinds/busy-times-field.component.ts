@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { DateInput } from '../../core/dates';
 import { IconComponent } from '../../core/ui/icon.component';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { ControlKind } from './control-kind';
 
 /**

@@ -1,6 +1,6 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { DateTz } from '../../core/dates';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { Day } from '../controls/date/calendar';
 import { DatePickerComponent } from '../controls/date/date-picker.component';
 import { FaultComponent } from '../fault.component';

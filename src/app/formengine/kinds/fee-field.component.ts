@@ -1,8 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { cents } from '../../core/money';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import { ConfigService } from '../../company/config.service';
 import { makeReactive } from '../reactive';
 import { FieldKind } from './field-kind';
 

@@ -1,7 +1,7 @@
 import { Component, computed, Directive, effect, untracked } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../core/records';
-import type { TagModel } from '../../signin/models/tag.model';
+import type { TagModel } from '../../company/models/tag.model';
 import { GivenItems, idsOf } from '../controls/catalogue/catalogue-choice';
 import { SelectServiceComponent } from '../controls/catalogue/select-service.component';
 import { SelectorTagComponent } from '../controls/tags/selector-tag.component';

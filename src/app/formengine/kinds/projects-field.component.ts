@@ -1,6 +1,6 @@
 import { Component, computed } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { MoneyMaskDirective } from '../controls/money/money-mask.directive';
 import { FaultComponent } from '../fault.component';
 import { MaybeAsync, latestValueSignal } from '../latest-value-signal';

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { SelectBrandComponent } from '../controls/brand/select-brand.component';
 import { PickerKind } from './picker-kind';
 

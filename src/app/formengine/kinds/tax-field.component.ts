@@ -1,7 +1,7 @@
 import { Component, computed, effect, inject } from '@angular/core';
-import { ConfigService } from '../../signin/config.service';
-import { taxModel } from '../../signin/configuration';
-import type { TaxModel } from '../../signin/configuration.model';
+import { ConfigService } from '../../company/config.service';
+import { taxModel } from '../../company/configuration';
+import type { TaxModel } from '../../company/configuration.model';
 import { WSelectComponent } from '../controls/select/wselect.component';
 import { PickerKind } from './picker-kind';
 

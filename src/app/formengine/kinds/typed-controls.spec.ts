@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { By } from '@angular/platform-browser';
 import { BehaviorSubject } from 'rxjs';
 import { DateTz } from '../../core/dates';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { startApp } from '../../signin/session.testing';
 import type { ContactEntry } from '../controls/contacts/client-contact-picker.component';
 import { DatePickerComponent } from '../controls/date/date-picker.component';

@@ -1,8 +1,8 @@
 import { ChangeDetectorRef, Component, computed, inject, viewChildren } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual } from '../../core/records';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { WSelectComponent } from '../controls/select/wselect.component';
 import { ControlKind } from './control-kind';

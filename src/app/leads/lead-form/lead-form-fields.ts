@@ -1,11 +1,11 @@
 import type { FormComponentSpec, FormConfig } from '../../formengine/form.model';
 import { settings } from '../../formengine/reactive';
 import { recordForm, RecordFormView } from '../../formengine/record-form';
-import type { UploadRequest } from '../../offline/sync-endpoints';
-import type { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import type { ConfigService } from '../../signin/config.service';
-import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
-import type { ContactModel } from '../../signin/models/contact.model';
+import type { UploadRequest } from '../../offline/queue/sync-endpoints';
+import type { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { ConfigService } from '../../company/config.service';
+import type { ClientAddress, ClientModel } from '../../company/models/client.model';
+import type { ContactModel } from '../../company/models/contact.model';
 import type { LeadFormRecord } from '../lead-form.model';
 
 /** What the lead's form is made of. Its functions are called again when a signal in them changes. */

@@ -1,5 +1,5 @@
-import type { ClientReference } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
+import type { ClientReference } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
 import type { LeadFormRecord } from '../lead-form.model';
 import { returningReferral } from '../referral/referral';
 import {

@@ -1,9 +1,9 @@
 import { deepClone } from '../../core/records';
 import { convertAddress } from '../../core/text';
 import type { AddressInfo } from '../../maps/address.model';
-import type { TaxModel } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { TaxModel } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { LeadFormRecord } from '../lead-form.model';
 import { itemsOf, LeadCompany, referralOf } from '../lead-payload';

@@ -10,12 +10,12 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import { DialogFieldComponent } from '../../formengine/controls/select/dialog-field.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
-import { TagsService } from '../../signin/catalogue/tags.service';
-import { ConfigService } from '../../signin/config.service';
-import { defaultLeadFilters, type LeadMapFilters } from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
-import type { PersonModel } from '../../signin/models/person.model';
-import type { TagModel } from '../../signin/models/tag.model';
+import { TagsService } from '../../company/catalogue/tags.service';
+import { ConfigService } from '../../company/config.service';
+import { defaultLeadFilters, type LeadMapFilters } from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
+import type { PersonModel } from '../../company/models/person.model';
+import type { TagModel } from '../../company/models/tag.model';
 import { CUSTOM_DATE, DATE_OPTIONS, taskDays } from './lead-map-filters';
 import { keepInput } from '../../formengine/kept-input.effect';
 

@@ -1,4 +1,4 @@
-import { defaultLeadFilters, type LeadMapFilters } from '../../signin/filters/filters.model';
+import { defaultLeadFilters, type LeadMapFilters } from '../../company/filters/filters.model';
 import { countMapFilters, mapFilter, taskDays } from './lead-map-filters';
 import type { MapPin } from './map-pins';
 

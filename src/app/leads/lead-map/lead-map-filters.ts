@@ -1,7 +1,7 @@
 import { hasAllWords } from '../../core/text';
 import { addDays, addMonths, Day, firstOfMonth } from '../../formengine/controls/date/calendar';
 import { isInDateRange, matchesIdFilter } from '../../offline/lists/list-rules';
-import type { LeadFilters, LeadMapFilters } from '../../signin/filters/filters.model';
+import type { LeadFilters, LeadMapFilters } from '../../company/filters/filters.model';
 import type { LeadPin } from '../lead-marker';
 import type { MapPin, TaskPin } from './map-pins';
 

@@ -3,8 +3,8 @@ import type { UserPosition } from '../../../../server/maps/records';
 import type { UserRow } from '../../../../server/signin/records';
 import { convertAddress } from '../../core/text';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
-import type { Raw } from '../../signin/models/raw';
-import { placeOf } from '../../signin/models/task.model';
+import type { Raw } from '../../company/models/raw';
+import { placeOf } from '../../company/models/task.model';
 import { type LeadPin, PIN_LOOK } from '../lead-marker';
 
 export interface TaskPin extends StoredMetaData {

@@ -1,7 +1,7 @@
 import { Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
-import { DocumentStore } from '../../offline/document-store.base';
-import type { Raw } from '../../signin/models/raw';
+import { DocumentStore } from '../../offline/cache/document-store.base';
+import type { Raw } from '../../company/models/raw';
 
 /** Cache of the tasks that the lead map loaded last, which tell when each user is busy. */
 @Service()

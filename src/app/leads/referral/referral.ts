@@ -1,5 +1,5 @@
-import type { ClientReference } from '../../signin/configuration.model';
-import type { ClientModel } from '../../signin/models/client.model';
+import type { ClientReference } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
 import type { LeadFormRecord } from '../lead-form.model';
 
 /** Where a lead came from: a source of the company's, and, by the source's kind, a client, an employee or a comment. */

@@ -5,8 +5,8 @@ import { SelectClientComponent } from '../../formengine/controls/records/select-
 import { DialogFieldComponent } from '../../formengine/controls/select/dialog-field.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
-import { ConfigService } from '../../signin/config.service';
-import type { PersonModel } from '../../signin/models/person.model';
+import { ConfigService } from '../../company/config.service';
+import type { PersonModel } from '../../company/models/person.model';
 import { UserService } from '../../signin/user.service';
 import type { LeadFormRecord } from '../lead-form.model';
 import { referralOf } from '../lead-payload';

@@ -2,7 +2,7 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { AgendaDays, daysToOpen } from './agenda-days.store';
 
 const TODAY = '2026-12-27';

@@ -4,8 +4,8 @@ import { filter, merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import type { Day } from '../../formengine/controls/date/calendar';
-import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
-import { ConfigService } from '../../signin/config.service';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
+import { ConfigService } from '../../company/config.service';
 
 /** Loads an agenda's records for a range of days. */
 export interface AgendaSource<T> {

@@ -18,7 +18,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { LOCATION_CONSENT_KEY } from '../../signin/onboarding/store-keys';
 import { UxService } from '../../signin/ux.service';
 import { GpsService } from '../gps.service';

@@ -12,9 +12,9 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { copy, deepEqual } from '../../core/records';
-import { currentOwner } from '../../offline/own-records';
-import type { Filters } from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
+import { currentOwner } from '../../offline/cache/own-records';
+import type { Filters } from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import type { MarkersBaseService } from './markers.base';
 

@@ -19,8 +19,8 @@ import {
   readAddress,
 } from '../../formengine/controls/address/address-rules';
 import { GooglePlacesInputComponent } from '../../formengine/controls/address/google-places-input.component';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientAddress } from '../../signin/models/client.model';
+import { ConfigService } from '../../company/config.service';
+import type { ClientAddress } from '../../company/models/client.model';
 import { UxService } from '../../signin/ux.service';
 import type { AddressInfo, GeocodingResult } from '../address.model';
 import { GeocodingService } from '../geocoding.service';

@@ -5,8 +5,8 @@ import { DataStoreService } from '../../core/data-store.service';
 import type { MediaFile } from '../../core/media-file';
 import { NetworkService } from '../../core/network.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import { EditableItem, EditorImageService, PaintRecord } from './editor-image.service';
 
 const WEB = 'https://oak.example/';

@@ -7,14 +7,14 @@ import { cutUrlToServerPath, getActualFileName, newFileKey } from '../../core/fi
 import type { MediaFile, SerializedCanvas } from '../../core/media-file';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
-import { digest } from '../../offline/digest';
+import { digest } from '../../core/digest';
 import { digestOfBytes } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { getFileExt } from '../../offline/files/picked-file';
-import { serverPathOf } from '../../offline/save-body';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
-import { fullAddress } from '../../signin/models/server-image';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
+import { fullAddress } from '../../company/models/server-image';
 import { SeenPicturesService } from '../gallery/seen-pictures.service';
 import { EditorObjectHolds, holdKey } from './editor-object-holds';
 

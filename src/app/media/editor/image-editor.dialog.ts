@@ -23,7 +23,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { holdRestartWhile } from '../../core/unsaved';
 import type { ImageEditorOptions } from '../../offline/files/editor-options';
 import { FileService } from '../../offline/files/file.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { isShortcutFor, NO_ZOOM } from '../zoom/zoom';
 import { ZoomPinchPanDirective } from '../zoom/zoom-pinch-pan.directive';
 import { CropFrameComponent } from './crop-frame.component';

@@ -1,8 +1,8 @@
 import { stringIsObjectUrl } from '../../core/bytes';
 import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import type { UploadedFile } from '../../offline/files/upload.model';
-import { serverPathOf } from '../../offline/save-body';
-import { fullAddress } from '../../signin/models/server-image';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { fullAddress } from '../../company/models/server-image';
 import type { MediaFile } from '../../core/media-file';
 
 /** Whether a file's type is allowed. The system's file chooser may ignore the list. An empty one allows everything. */

@@ -3,7 +3,7 @@ import 'fake-indexeddb/auto';
 import { NetworkService } from '../../core/network.service';
 import { hasUnsavedWork } from '../../core/unsaved';
 import { FileService } from '../../offline/files/file.service';
-import { getUploadRequest } from '../../offline/sync-endpoints';
+import { getUploadRequest } from '../../offline/queue/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { PhotosComponent } from '../photos/photos.component';
 import { FileInputComponent } from './file-input.component';

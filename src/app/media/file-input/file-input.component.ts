@@ -22,8 +22,8 @@ import { holdRestartWhile } from '../../core/unsaved';
 import { FileService } from '../../offline/files/file.service';
 import { isOfRecord } from '../../offline/files/held-file';
 import type { UploadReply } from '../../offline/files/upload.model';
-import type { UploadRequest } from '../../offline/sync-endpoints';
-import { ConfigService } from '../../signin/config.service';
+import type { UploadRequest } from '../../offline/queue/sync-endpoints';
+import { ConfigService } from '../../company/config.service';
 import type { MediaFile } from '../../core/media-file';
 import { withTimeLimit } from '../editor/time-limit';
 import {

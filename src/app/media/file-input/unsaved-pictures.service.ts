@@ -2,11 +2,11 @@ import { ApplicationRef, inject, Service } from '@angular/core';
 import { fileUrl, releaseFileUrl, stringIsObjectUrl } from '../../core/bytes';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
-import { KeptInputService } from '../../offline/kept-input.service';
-import type { UploadRequest } from '../../offline/sync-endpoints';
-import { idOf, kindOf, withServerIds } from '../../offline/temporary-ids';
-import { IDS_LIST } from '../../offline/waiting-lists';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
+import type { UploadRequest } from '../../offline/queue/sync-endpoints';
+import { idOf, kindOf, withServerIds } from '../../offline/queue/temporary-ids';
+import { IDS_LIST } from '../../offline/queue/waiting-lists';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 
 /**
  * A picked file with its content, and what the user has drawn on it so far. One without `ext` hasn't been read and scaled

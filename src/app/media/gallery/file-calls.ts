@@ -1,5 +1,5 @@
 import { filledPath, type PathTemplate, type WaitingPath } from '../../offline/calls';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import type { GalleryItem } from './gallery-item';
 
 export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';

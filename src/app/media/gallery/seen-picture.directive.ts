@@ -10,8 +10,8 @@ import {
 } from '@angular/core';
 import { isOnServer } from '../../core/files';
 import { NetworkService } from '../../core/network.service';
-import { serverPathOf } from '../../offline/save-body';
-import { ConfigService } from '../../signin/config.service';
+import { serverPathOf } from '../../offline/queue/save-body';
+import { ConfigService } from '../../company/config.service';
 import { SeenPicturesService } from './seen-pictures.service';
 
 /** Shows the copy of a server picture in the browser's cache while the server can't be reached. */

@@ -4,7 +4,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { getFileExt } from '../../offline/files/picked-file';
 import { drawPicture } from '../../offline/files/pictures';
-import { serverPathOf } from '../../offline/save-body';
+import { serverPathOf } from '../../offline/queue/save-body';
 import { withTimeLimit } from '../editor/time-limit';
 
 const STORE_KEY = 'seenPictures';

@@ -6,9 +6,9 @@ import { getActualFileName } from '../../core/files';
 import { digestOfBytes } from '../../offline/files/held-files.service';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import type { Call } from '../../offline/temporary-ids';
-import { ConfigService } from '../../signin/config.service';
+import type { Payload } from '../../offline/queue/offline-request';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { ConfigService } from '../../company/config.service';
 import { drawingOf, type PaintRecord } from '../editor/editor-image.service';
 
 /** A picture on the server, as it was when the user began to draw on it. */

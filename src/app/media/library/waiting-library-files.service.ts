@@ -6,14 +6,14 @@ import { AlertService } from '../../core/alert/alert.service';
 import type { Reply } from '../../core/http.service';
 import type { LibraryFileData } from '../../core/media-file';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
-import { HeldCallsService } from '../../offline/held-calls.service';
+import { HeldCallsService } from '../../offline/queue/held-calls.service';
 import { anyPath, isLibraryCopy } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { withServerIds } from '../../offline/temporary-ids';
-import { type HeldCall, isRefused, type Note, type Noted } from '../../offline/waiting-work';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { AskService } from '../../signin/ask.service';
+import { withServerIds } from '../../offline/queue/temporary-ids';
+import { type HeldCall, isRefused, type Note, type Noted } from '../../offline/queue/waiting-work';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { AskService } from '../../offline/ask.service';
 
 /** Finds the later requests that show or hide a waiting copy. They can only name it by the library's path. */
 function hidesOf(copy: Noted<HeldCall>, calls: Noted<HeldCall>[]): Noted<HeldCall>[] {

@@ -17,7 +17,7 @@ import { GivenUp } from '../../core/time-limit.interceptor';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FaultComponent } from '../../formengine/fault.component';
 import { FileService } from '../../offline/files/file.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../signin/ux.service';
 import { PdfDocumentComponent } from './pdf-document.component';
 import { openPdf } from './pdf-renderer';

@@ -3,8 +3,8 @@ import { displayAddress } from '../../offline/files/file-addresses';
 import { imagesAreEqual, withoutQuery } from '../../offline/files/image-names';
 import { getFileExt } from '../../offline/files/picked-file';
 import type { EditedImageNotice } from '../../offline/files/upload.model';
-import type { FileModel } from '../../signin/models/file.model';
-import { fullAddress } from '../../signin/models/server-image';
+import type { FileModel } from '../../company/models/file.model';
+import { fullAddress } from '../../company/models/server-image';
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../gallery/gallery-item';
 

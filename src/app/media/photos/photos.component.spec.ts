@@ -2,7 +2,7 @@ import type { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
 import { PLATFORM } from '../../core/platform/platform';
-import { getUploadRequest } from '../../offline/sync-endpoints';
+import { getUploadRequest } from '../../offline/queue/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { CameraPreviewService } from '../capture/camera-preview.service';
 import type { FileInputComponent } from '../file-input/file-input.component';

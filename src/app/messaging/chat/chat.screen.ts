@@ -17,7 +17,7 @@ import { keepAboveKeyboard } from '../../core/ui/above-keyboard';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import type { UserModel } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';

@@ -26,7 +26,7 @@ import { PhotoTileComponent, Tile } from '../../media/photos/photo-tile.componen
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
 import { CHAT_ATTACHMENT } from '../../offline/files/editor-options';
 import { MARK } from '../../offline/replay/outcome';
-import { Answer, AskService } from '../../signin/ask.service';
+import { Answer, AskService } from '../../offline/ask.service';
 import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
 import type { ChatMessage, DraftFile } from '../chat.model';

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { BROWSER } from '../../core/platform/browser';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { UserService } from '../../signin/user.service';
 import { RecordLinksService } from './record-links.service';

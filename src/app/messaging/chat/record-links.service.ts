@@ -3,7 +3,7 @@ import { Router, UrlTree } from '@angular/router';
 import type { Estimate } from '../../../../server/estimates/records';
 import type { Workorder } from '../../../../server/workorders/records';
 import { BROWSER } from '../../core/platform/browser';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 import { UserService } from '../../signin/user.service';
 
 const INVOICE = '/estimator/client/project/invoice';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { UserService } from '../../signin/user.service';
 import type { ChatMessage } from '../chat.model';
 import { ChatMessageComponent } from './chat-message.component';

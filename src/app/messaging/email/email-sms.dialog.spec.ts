@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
-import { KeptInputService } from '../../offline/kept-input.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { MessageSenderService, type SendOutcome } from '../message-sender.service';
 import { EmailSmsModalComponent } from './email-sms.dialog';

@@ -28,13 +28,13 @@ import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { type Kept, KeptInput } from '../../formengine/kept-input.effect';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
 import { LeadService } from '../../leads/lead.service';
-import { KeptInputService } from '../../offline/kept-input.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component';
 import type { ClashText } from '../../offline/merge/shared-record';
 import { ReplayService } from '../../offline/replay/replay.service';
-import type { Entry } from '../../offline/waiting-work';
-import { AskService, isUnanswered } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import type { Entry } from '../../offline/queue/waiting-work';
+import { AskService, isUnanswered } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import {
   changesSince,
   type CompanyText,

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { UxService } from '../../signin/ux.service';
 import { lastEmailOf, letterOf } from '../email-states';
 

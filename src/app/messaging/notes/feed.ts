@@ -1,8 +1,8 @@
 import type { CallNote, SmsNote } from '../../../../server/messaging/records';
 import { cleanHtml } from '../../core/clean-html';
 import { typedHtml } from '../../core/text';
-import type { NoteModel } from '../../signin/models/note.model';
-import type { Raw } from '../../signin/models/raw';
+import type { NoteModel } from '../../company/models/note.model';
+import type { Raw } from '../../company/models/raw';
 
 /** The filters of the feed; each has a text `m.…Notes`. */
 export const FEED_KINDS = ['all', 'info', 'attachment', 'system', 'calls', 'sms', 'email'] as const;

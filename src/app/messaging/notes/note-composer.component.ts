@@ -19,7 +19,7 @@ import { FileInputComponent, FilesChange } from '../../media/file-input/file-inp
 import { PhotoTileComponent, Tile } from '../../media/photos/photo-tile.component';
 import { CHAT_ATTACHMENT } from '../../offline/files/editor-options';
 import { MARK } from '../../offline/replay/outcome';
-import { Answer, AskService } from '../../signin/ask.service';
+import { Answer, AskService } from '../../offline/ask.service';
 import { UserService } from '../../signin/user.service';
 import type { NoteDraft, SentNote } from './note-drafts.service';
 

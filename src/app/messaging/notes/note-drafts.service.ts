@@ -3,7 +3,7 @@ import { Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
 import { holdRestartWhile } from '../../core/unsaved';
-import { KeptInputService } from '../../offline/kept-input.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { typedSince } from '../typed-since';
 import { type FeedNote, isBlank, wordsOf } from './feed';
 

@@ -21,10 +21,10 @@ import { PhoneComponent } from '../../formengine/controls/phone/phone.component'
 import { fileIcon } from '../../media/file-icon';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { FileService } from '../../offline/files/file.service';
-import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { MomentDatePipe } from '../../signin/format/moment-date.pipe';
-import type { NoteFile } from '../../signin/models/note.model';
+import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import { MomentDatePipe } from '../../company/format/moment-date.pipe';
+import type { NoteFile } from '../../company/models/note.model';
 import { UserService } from '../../signin/user.service';
 import { FeedNote, isPinned, leadsSomewhere, withLinks } from './feed';
 

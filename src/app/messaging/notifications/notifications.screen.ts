@@ -2,7 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import type { Notification } from '../../../../server/messaging/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../../offline/ask.service';
 
 /** The screen for the user's notifications. It doesn't show them yet, and no menu leads here. */
 @Component({

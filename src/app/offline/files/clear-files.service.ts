@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
-import { readText } from '../stored-work';
-import { ASIDE_KEY } from '../waiting-lists';
+import { readText } from '../queue/stored-work';
+import { ASIDE_KEY } from '../queue/waiting-lists';
 import { ImageBackupService } from './image-backup.service';
 
 /** Removes files and editor states when the user clears the cache. */

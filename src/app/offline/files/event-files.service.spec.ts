@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import type { EventWithFiles, ServiceFile } from './event-files';
 import { EventFilesService } from './event-files.service';
 

@@ -2,8 +2,8 @@
 
 import { inject, Service, signal } from '@angular/core';
 import { stringIsObjectUrl } from '../../core/bytes';
-import { ConfigService } from '../../signin/config.service';
-import { fullAddress } from '../../signin/models/server-image';
+import { ConfigService } from '../../company/config.service';
+import { fullAddress } from '../../company/models/server-image';
 import {
   EventWithFiles,
   lineFilesOf,

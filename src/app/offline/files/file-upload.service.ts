@@ -14,20 +14,20 @@ import { deepEqual, isRecord } from '../../core/records';
 import { isStorageFull } from '../../core/storage-full';
 import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { rowOf } from '../calls';
-import { snapshot } from '../offline-request';
-import { ConfigService } from '../../signin/config.service';
-import { fullAddress } from '../../signin/models/server-image';
-import { currentOwner } from '../own-records';
+import { snapshot } from '../queue/offline-request';
+import { ConfigService } from '../../company/config.service';
+import { fullAddress } from '../../company/models/server-image';
+import { currentOwner } from '../cache/own-records';
 import { MARK } from '../replay/outcome';
-import { isTemporaryName, namesIn } from '../temporary-ids';
-import { setUploadedFilesAmount } from '../upload-amount';
+import { isTemporaryName, namesIn } from '../queue/temporary-ids';
+import { setUploadedFilesAmount } from '../queue/upload-amount';
 import { isOfRecord, isPreUpload, PAINT_PATH, paintRequest } from './held-file';
 import { Contents, contentsOf, HeldFilesService } from './held-files.service';
 import { backupNameOf, ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
 import { UploadSenderService } from './upload-sender.service';
-import type { UploadRequest } from '../sync-endpoints';
+import type { UploadRequest } from '../queue/sync-endpoints';
 import type {
   EditedImageNotice,
   FileUploadOptions,

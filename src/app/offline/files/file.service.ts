@@ -10,10 +10,10 @@ import {
 } from '../../core/bytes';
 import { ModalService } from '../../core/modal/modal.service';
 import type { MediaFile, SerializedCanvas } from '../../core/media-file';
-import { ConfigService } from '../../signin/config.service';
-import { fullAddress } from '../../signin/models/server-image';
+import { ConfigService } from '../../company/config.service';
+import { fullAddress } from '../../company/models/server-image';
 import { UserService } from '../../signin/user.service';
-import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
+import { setUploadedFilesAmount, uploadedFilesAmount } from '../queue/upload-amount';
 import type { ImageEditorOptions, PictureKeeper } from './editor-options';
 import {
   displayAddress,

@@ -1,11 +1,11 @@
 import type { Estimate } from '../../../../server/estimates/records';
 import type { FileRow } from '../../../../server/media/records';
 import { photosOf, rowOf } from '../calls';
-import { isProjectSave, Payload } from '../offline-request';
-import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
-import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';
-import { Call, serverName } from '../temporary-ids';
-import type { Entry, HeldFile, ServerIds } from '../waiting-work';
+import { isProjectSave, Payload } from '../queue/offline-request';
+import { linesOf, listIn, mapLines, serverPathOf } from '../queue/save-body';
+import { getUploadRequest, SyncEndpoints, UploadRequest } from '../queue/sync-endpoints';
+import { Call, serverName } from '../queue/temporary-ids';
+import type { Entry, HeldFile, ServerIds } from '../queue/waiting-work';
 
 export type FileEntry = Entry<'uploadRequests'>;
 type Save = Entry<'requests' | 'post_requests'>;

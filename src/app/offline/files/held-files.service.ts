@@ -6,14 +6,14 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import type { MediaFile } from '../../core/media-file';
-import { digest } from '../digest';
-import { Payload, snapshot } from '../offline-request';
-import { currentOwner, userOf } from '../own-records';
-import { serverPathOf } from '../save-body';
-import type { UploadRequest } from '../sync-endpoints';
-import type { Call } from '../temporary-ids';
-import { Draft, HeldFile, HeldUploadRequest, Note, Noted, revised } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+import { digest } from '../../core/digest';
+import { Payload, snapshot } from '../queue/offline-request';
+import { currentOwner, userOf } from '../cache/own-records';
+import { serverPathOf } from '../queue/save-body';
+import type { UploadRequest } from '../queue/sync-endpoints';
+import type { Call } from '../queue/temporary-ids';
+import { Draft, HeldFile, HeldUploadRequest, Note, Noted, revised } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import {
   isForm,
   isOfRecord,

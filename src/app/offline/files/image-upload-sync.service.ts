@@ -3,14 +3,14 @@ import { TranslateService } from '@ngx-translate/core';
 import { readFileAsDataURL } from '../../core/bytes';
 import { extensionOfName } from '../../core/files';
 import type { Reply } from '../../core/http.service';
-import { ConfigService } from '../../signin/config.service';
-import type { Payload } from '../offline-request';
+import { ConfigService } from '../../company/config.service';
+import type { Payload } from '../queue/offline-request';
 import { CourierService } from '../replay/courier.service';
 import { hasRefused, MARK, refusalMessage, Refused } from '../replay/outcome';
-import type { UploadRequest } from '../sync-endpoints';
-import { Call, withServerIds } from '../temporary-ids';
-import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+import type { UploadRequest } from '../queue/sync-endpoints';
+import { Call, withServerIds } from '../queue/temporary-ids';
+import type { HeldUploadRequest, Noted, ServerIds } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import {
   deleting,
   FileEntry,

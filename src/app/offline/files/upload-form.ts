@@ -1,6 +1,6 @@
 import { asyncUrlToBlob } from '../../core/bytes';
 import type { MediaFile } from '../../core/media-file';
-import type { UploadRequest } from '../sync-endpoints';
+import type { UploadRequest } from '../queue/sync-endpoints';
 
 /** Form with the payload's fields, and then the files as "alias[0]", "alias[1]" … */
 export function createFormData(

@@ -3,8 +3,8 @@ import type { Observer } from 'rxjs';
 import type { FileRow } from '../../../../server/media/records';
 import type { Reply } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
-import type { Payload } from '../offline-request';
-import type { UploadRequest } from '../sync-endpoints';
+import type { Payload } from '../queue/offline-request';
+import type { UploadRequest } from '../queue/sync-endpoints';
 
 /** The server's record of an uploaded file. For a file that it refused, it has `error` and no `id`. */
 export type UploadedFile = Partial<FileRow>;

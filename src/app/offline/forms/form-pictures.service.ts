@@ -4,8 +4,8 @@ import { DataStoreService } from '../../core/data-store.service';
 import { deepCopy } from '../../core/deep-copy';
 import { whenIdle } from '../../core/idle';
 import { isRecord } from '../../core/records';
-import { readText } from '../stored-work';
-import { ASIDE_KEY } from '../waiting-lists';
+import { readText } from '../queue/stored-work';
+import { ASIDE_KEY } from '../queue/waiting-lists';
 
 const PREFIX = 'form.picture_';
 /** Characters from which on an answer is stored by itself. Only photos, files and signatures are as long. */

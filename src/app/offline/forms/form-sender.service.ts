@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { digest } from '../digest';
+import { digest } from '../../core/digest';
 import { hasRefused, MARK, Refused } from '../replay/outcome';
-import { withServerIds } from '../temporary-ids';
-import type { Note, Noted, ServerIds } from '../waiting-work';
+import { withServerIds } from '../queue/temporary-ids';
+import type { Note, Noted, ServerIds } from '../queue/waiting-work';
 import { FormPicturesService } from './form-pictures.service';
 import { FormServerService } from './form-server.service';
 import { labelsIn, type QueuedFormSubmission } from './form-submission';

@@ -20,9 +20,9 @@ import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
 import { IS_REPLAY, TimeLimitInterceptor } from '../../core/time-limit.interceptor';
-import { type Answer, answerAfter, AskService } from '../../signin/ask.service';
-import { currentOwner } from '../own-records';
-import type { Payload } from '../offline-request';
+import { type Answer, answerAfter, AskService } from '../ask.service';
+import { currentOwner } from '../cache/own-records';
+import type { Payload } from '../queue/offline-request';
 import { failureOf, FormServerSilent, Interrupted, Refused, Unanswered } from '../replay/outcome';
 
 const KEY = 'formio_config';

@@ -1,6 +1,6 @@
 import { isRecord } from '../../core/records';
-import type { Payload } from '../offline-request';
-import type { Draft, Noted } from '../waiting-work';
+import type { Payload } from '../queue/offline-request';
+import type { Draft, Noted } from '../queue/waiting-work';
 
 /** Report of a submission to the company's server, its second step. That of a job's form starts or ends the job. */
 export interface FormReport {

@@ -1,12 +1,12 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService } from '../ask.service';
 import { anyPath } from '../calls';
-import { HeldCallsService } from '../held-calls.service';
-import { snapshot } from '../offline-request';
+import { HeldCallsService } from '../queue/held-calls.service';
+import { snapshot } from '../queue/offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
-import type { Note, Noted } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+import type { Note, Noted } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import { FormPicturesService } from './form-pictures.service';
 import { FormSenderService } from './form-sender.service';
 import { FormServerService } from './form-server.service';

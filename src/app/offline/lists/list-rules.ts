@@ -1,6 +1,6 @@
 import { isTemporaryId } from '../../core/records';
 import { isFilled } from '../../core/ui/filter-keys';
-import { omitBy } from '../../signin/models/raw';
+import { omitBy } from '../../company/models/raw';
 import type { Listed, Page } from './pager';
 
 /** What stands beside the rows in the reply of every paged list. */

@@ -1,17 +1,17 @@
 import { computed, inject, linkedSignal, signal, WritableSignal } from '@angular/core';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
-import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
+import { AskService } from '../ask.service';
+import { ConfigService } from '../../company/config.service';
+import { Filters, getDefaultFiltersForType, ListType } from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
 import { anyPath, type CallPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { OfflineCrudService } from '../offline-crud.service';
-import { currentOwner } from '../own-records';
-import { idOf, kindOf } from '../temporary-ids';
-import { IDS_LIST } from '../waiting-lists';
-import type { Waiting } from '../waiting-work';
+import { currentOwner } from '../cache/own-records';
+import { idOf, kindOf } from '../queue/temporary-ids';
+import { IDS_LIST } from '../queue/waiting-lists';
+import type { Waiting } from '../queue/waiting-work';
 import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
 import { appendPage, Listed, Page, Pager } from './pager';
 

@@ -5,11 +5,11 @@ import { kindOfKey } from '../../core/stored-keys';
 import type { ComparedPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { CreationsService } from '../creations.service';
-import type { Payload } from '../offline-request';
+import type { Payload } from '../queue/offline-request';
 import { Device, limitStorage, stored } from '../offline.testing';
-import { RecentChanges } from '../recent-changes.service';
-import type { Call } from '../temporary-ids';
-import { WaitingWorkService } from '../waiting-work.service';
+import { RecentChanges } from '../queue/recent-changes.service';
+import type { Call } from '../queue/temporary-ids';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import { Read, SHARED_RECORDS, SharedRecord } from './shared-record';
 import { type Choices, type Clash, mergeThree } from './three-way';
 

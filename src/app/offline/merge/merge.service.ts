@@ -4,14 +4,14 @@ import { AlertService } from '../../core/alert/alert.service';
 import { prefetch } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
-import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { Answer, answerAfter, AskService, isUnanswered } from '../ask.service';
+import { ConfigService } from '../../company/config.service';
 import { anyPath, type ComparedKey, keyOf } from '../calls';
-import type { Payload } from '../offline-request';
-import type { OwnChange } from '../recent-changes.service';
+import type { Payload } from '../queue/offline-request';
+import type { OwnChange } from '../queue/recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
-import type { Call } from '../temporary-ids';
-import { briefVersions } from '../waiting-work';
+import type { Call } from '../queue/temporary-ids';
+import { briefVersions } from '../queue/waiting-work';
 import {
   ClashRow,
   ClashText,

@@ -1,7 +1,7 @@
 import { InjectionToken, type Type } from '@angular/core';
 import type { ComparedKey } from '../calls';
-import type { Payload } from '../offline-request';
-import type { Call } from '../temporary-ids';
+import type { Payload } from '../queue/offline-request';
+import type { Call } from '../queue/temporary-ids';
 import type { Clash, MergeShape } from './three-way';
 
 /** A call that is merged. `isTried`: the server may have carried it out, and only its answer was lost. */

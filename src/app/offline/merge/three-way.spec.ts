@@ -1,4 +1,4 @@
-import type { Payload } from '../offline-request';
+import type { Payload } from '../queue/offline-request';
 import { changedMembers, type Choices, mergeThree, type MergeShape } from './three-way';
 
 const shape: MergeShape = {

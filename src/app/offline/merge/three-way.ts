@@ -1,5 +1,5 @@
 import { isRecord } from '../../core/records';
-import type { Payload } from '../offline-request';
+import type { Payload } from '../queue/offline-request';
 import { joinTexts, joinWordings, linesOf } from './join-texts';
 
 /** How the members of a kind of record are merged when two people have changed it. Any other member is one value. */

@@ -1,9 +1,9 @@
 import type { Line } from '../../../../server/estimates/records';
 import type { Reply } from '../../core/http.service';
-import type { Payload } from '../offline-request';
-import { listIn } from '../save-body';
-import { LINE_STATUS } from '../temporary-ids';
-import type { Entry } from '../waiting-work';
+import type { Payload } from '../queue/offline-request';
+import { listIn } from '../queue/save-body';
+import { LINE_STATUS } from '../queue/temporary-ids';
+import type { Entry } from '../queue/waiting-work';
 import type { CourierService } from './courier.service';
 import { hasRefused, MARK } from './outcome';
 

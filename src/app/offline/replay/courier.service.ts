@@ -7,7 +7,7 @@ import { NetworkService } from '../../core/network.service';
 import { IS_REPLAY } from '../../core/time-limit.interceptor';
 import { USER_ID_KEY } from '../../signin/user.service';
 import { UploadSenderService } from '../files/upload-sender.service';
-import { currentOwner } from '../own-records';
+import { currentOwner } from '../cache/own-records';
 import { failureOf, isRefusal, refusalMessage, Refused, Unanswered } from './outcome';
 
 /**

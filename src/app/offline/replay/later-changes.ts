@@ -9,13 +9,13 @@ import {
   referralFields,
   taxFields,
   valuesIn,
-} from '../../signin/models/saved-fields';
+} from '../../company/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { ComparedPath } from '../calls';
-import type { Payload } from '../offline-request';
-import { listIn } from '../save-body';
-import { SyncEndpoints } from '../sync-endpoints';
-import type { Call } from '../temporary-ids';
+import type { Payload } from '../queue/offline-request';
+import { listIn } from '../queue/save-body';
+import { SyncEndpoints } from '../queue/sync-endpoints';
+import type { Call } from '../queue/temporary-ids';
 import { MARK } from './outcome';
 
 // The server answers a creation that it knows with the first result, whatever it says now. What the user has changed

@@ -1,14 +1,14 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
-import { clearAfterSync } from '../clear-after-sync';
-import { ClientDetailsCache } from '../lists/client-details-cache.service';
-import { ProjectCache } from '../lists/project-cache.service';
-import type { OfflineRequest } from '../offline-request';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
-import { asNone, readStored, writeStored } from '../stored-work';
-import { namesMadeBy } from '../temporary-ids';
-import type { Entry, StatusChangeHold } from '../waiting-work';
+import { clearAfterSync } from '../queue/clear-after-sync';
+import { ClientDetailsCache } from '../cache/client-details-cache.service';
+import { ProjectCache } from '../cache/project-cache.service';
+import type { OfflineRequest } from '../queue/offline-request';
+import type { WorkorderModel } from '../../company/models/workorder.model';
+import { asNone, readStored, writeStored } from '../queue/stored-work';
+import { namesMadeBy } from '../queue/temporary-ids';
+import type { Entry, StatusChangeHold } from '../queue/waiting-work';
 import { ServerIdsService } from './server-ids.service';
 
 /** Members that are read of the answer to an estimate's change of status. */

@@ -3,7 +3,7 @@ import { DATABASE } from '../../core/platform/database';
 import { ChangesService } from '../changes.service';
 import { Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
-import { WaitingWorkService } from '../waiting-work.service';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 
 const C = 1709629200000;
 

@@ -1,6 +1,6 @@
-import type { Payload, SyncStep } from '../offline-request';
-import { namesMadeBy, payloadOf, withServerIds } from '../temporary-ids';
-import type { Entry, ServerIds } from '../waiting-work';
+import type { Payload, SyncStep } from '../queue/offline-request';
+import { namesMadeBy, payloadOf, withServerIds } from '../queue/temporary-ids';
+import type { Entry, ServerIds } from '../queue/waiting-work';
 import { plan } from './order';
 import { Round } from './round';
 

@@ -1,9 +1,9 @@
 import { deedOf, keyOf, rowOf, SUBJECTS } from '../calls';
 import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
-import { isChainable, isChained, isProjectSave } from '../offline-request';
-import { SyncEndpoints } from '../sync-endpoints';
-import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
-import { type Entry, isRefused, type ServerIds, type Waiting } from '../waiting-work';
+import { isChainable, isChained, isProjectSave } from '../queue/offline-request';
+import { SyncEndpoints } from '../queue/sync-endpoints';
+import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../queue/temporary-ids';
+import { type Entry, isRefused, type ServerIds, type Waiting } from '../queue/waiting-work';
 
 /** An entry at its place in the plan. It may be sent when it waits for none. */
 export interface Step {

@@ -13,11 +13,11 @@ import { isStorageFull } from '../../core/storage-full';
 import { photosIn } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
 import { Clashing, MergeService } from '../merge/merge.service';
-import { readDrafts } from '../drafts-on-device';
-import { createMutex } from '../mutex';
-import { isProjectSave, type Payload } from '../offline-request';
-import { currentOwner } from '../own-records';
-import { IDS_LIST, notesKey, RECEIPTS_KEY, UNREAD_KEY, WORK_LISTS } from '../waiting-lists';
+import { readDrafts } from '../input/drafts-on-device';
+import { createMutex } from '../../core/mutex';
+import { isProjectSave, type Payload } from '../queue/offline-request';
+import { currentOwner } from '../cache/own-records';
+import { IDS_LIST, notesKey, RECEIPTS_KEY, UNREAD_KEY, WORK_LISTS } from '../queue/waiting-lists';
 import {
   idOf,
   madeBy,
@@ -25,7 +25,7 @@ import {
   seenWithServerIds,
   serverName,
   withServerIds,
-} from '../temporary-ids';
+} from '../queue/temporary-ids';
 import {
   Entry,
   isRefused,
@@ -38,8 +38,8 @@ import {
   revised,
   ServerIds,
   WorkList,
-} from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+} from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalRecordsService } from './local-records.service';
 import {

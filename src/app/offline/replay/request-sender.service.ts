@@ -2,20 +2,20 @@ import { inject, Service } from '@angular/core';
 import type { Client, Contact } from '../../../../server/clients/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
-import { digest } from '../digest';
+import { digest } from '../../core/digest';
 import { photosIn, withPhotoPaths } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { FormSenderService } from '../forms/form-sender.service';
-import { HeldCallsService } from '../held-calls.service';
-import { isReplaceable } from '../held-changes';
+import { HeldCallsService } from '../queue/held-calls.service';
+import { isReplaceable } from '../queue/held-changes';
 import { MergeService } from '../merge/merge.service';
 import type { Read } from '../merge/shared-record';
-import { ProposalsService } from '../proposals.service';
+import { ProposalsService } from '../queue/proposals.service';
 import { isLibraryCopy, rowOf } from '../calls';
-import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
-import { listIn, withoutLocalFiles } from '../save-body';
-import { SyncEndpoints } from '../sync-endpoints';
+import { gmt, isProjectSave, OfflineRequest, Payload } from '../queue/offline-request';
+import { listIn, withoutLocalFiles } from '../queue/save-body';
+import { SyncEndpoints } from '../queue/sync-endpoints';
 import {
   contactNames,
   isTemporaryName,
@@ -23,9 +23,9 @@ import {
   payloadOf,
   seenWithServerIds,
   withServerIds,
-} from '../temporary-ids';
-import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+} from '../queue/temporary-ids';
+import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import { completeAddedLines } from './added-work';
 import { CourierService } from './courier.service';
 import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';

@@ -1,6 +1,6 @@
-import { joinKnown, Receipt } from '../receipts';
-import { madeBy, namesIn, serverName } from '../temporary-ids';
-import type { Entry, KnownId, ServerIds, Waiting } from '../waiting-work';
+import { joinKnown, Receipt } from '../queue/receipts';
+import { madeBy, namesIn, serverName } from '../queue/temporary-ids';
+import type { Entry, KnownId, ServerIds, Waiting } from '../queue/waiting-work';
 import { nextSteps, Step } from './order';
 
 /**

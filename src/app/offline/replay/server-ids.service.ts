@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
-import type { Payload } from '../offline-request';
-import { kindOf, namesIn } from '../temporary-ids';
-import { IDS_LIST } from '../waiting-lists';
-import { isRefused, type KnownId, type Noted } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+import type { Payload } from '../queue/offline-request';
+import { kindOf, namesIn } from '../queue/temporary-ids';
+import { IDS_LIST } from '../queue/waiting-lists';
+import { isRefused, type KnownId, type Noted } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 
 /** Keeps the one map from temporary ids to the server's. Screens go on using the temporary ones for long. */
 @Service()

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { anyPath } from '../calls';
 import { ChangesService } from '../changes.service';
-import { ConfigService } from '../../signin/config.service';
-import { FormattedLeadDocuments, JobDocumentsStore } from '../document-stores';
-import { RecordCache } from '../lists/record-cache.store';
+import { ConfigService } from '../../company/config.service';
+import { FormattedLeadDocuments, JobDocumentsStore } from '../cache/document-stores';
+import { RecordCache } from '../cache/record-cache.store';
 import { Device } from '../offline.testing';
 import { SyncService } from '../sync.service';
 import { EntryClients } from './entry-clients.service';

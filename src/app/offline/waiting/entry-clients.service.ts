@@ -1,13 +1,13 @@
 import { inject, Service } from '@angular/core';
-import { ConfigService } from '../../signin/config.service';
-import { FormattedLeadDocuments, JobDocumentsStore } from '../document-stores';
-import { ClientDetailsCache } from '../lists/client-details-cache.service';
-import { ProjectCache } from '../lists/project-cache.service';
-import { RecordCache } from '../lists/record-cache.store';
-import { SyncEndpoints } from '../sync-endpoints';
-import { idOf, kindOf, madeBy, namesIn, serverName } from '../temporary-ids';
-import type { Entry } from '../waiting-work';
-import { WaitingWorkService } from '../waiting-work.service';
+import { ConfigService } from '../../company/config.service';
+import { FormattedLeadDocuments, JobDocumentsStore } from '../cache/document-stores';
+import { ClientDetailsCache } from '../cache/client-details-cache.service';
+import { ProjectCache } from '../cache/project-cache.service';
+import { RecordCache } from '../cache/record-cache.store';
+import { SyncEndpoints } from '../queue/sync-endpoints';
+import { idOf, kindOf, madeBy, namesIn, serverName } from '../queue/temporary-ids';
+import type { Entry } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 
 /** A record in a cache that only its own service changes. */
 interface OfClient {

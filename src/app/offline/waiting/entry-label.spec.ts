@@ -1,4 +1,4 @@
-import type { Entry } from '../waiting-work';
+import type { Entry } from '../queue/waiting-work';
 import { labelOf, typedIn } from './entry-label';
 
 it.each([

@@ -1,9 +1,9 @@
 import { keyOf, rowOf, UNKNOWN } from '../calls';
 import { correctionUrl } from '../forms/form-submission';
-import { isProjectSave, Payload, savePath } from '../offline-request';
-import { SyncEndpoints } from '../sync-endpoints';
-import { TREE_SAVE } from '../temporary-ids';
-import type { Entry } from '../waiting-work';
+import { isProjectSave, Payload, savePath } from '../queue/offline-request';
+import { SyncEndpoints } from '../queue/sync-endpoints';
+import { TREE_SAVE } from '../queue/temporary-ids';
+import type { Entry } from '../queue/waiting-work';
 
 const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' };
 

@@ -3,8 +3,8 @@ import { anyPath } from '../calls';
 import { ChangesService } from '../changes.service';
 import { Device } from '../offline.testing';
 import { ServerIdsService } from '../replay/server-ids.service';
-import { LINE_STATUS } from '../temporary-ids';
-import type { Entry } from '../waiting-work';
+import { LINE_STATUS } from '../queue/temporary-ids';
+import type { Entry } from '../queue/waiting-work';
 import { lostJobs } from './lost-jobs';
 
 const [OLD, NEW] = [1700000000001, 1700000000002];

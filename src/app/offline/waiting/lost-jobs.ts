@@ -1,6 +1,6 @@
 import { isAbout } from '../calls';
-import { idOf, kindOf, LINE_STATUS, namesIn } from '../temporary-ids';
-import { type Entry, type HeldJob, isRefused } from '../waiting-work';
+import { idOf, kindOf, LINE_STATUS, namesIn } from '../queue/temporary-ids';
+import { type Entry, type HeldJob, isRefused } from '../queue/waiting-work';
 
 /** A job whose work the server refuses as a whole, as the job isn't this user's any more. Only the office can change that. */
 export interface LostJob {

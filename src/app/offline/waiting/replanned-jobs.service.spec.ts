@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService } from '../ask.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { ServerIdsService } from '../replay/server-ids.service';
 import type { LostJob } from './lost-jobs';

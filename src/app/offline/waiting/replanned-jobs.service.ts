@@ -6,11 +6,11 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DateTz, formatDate, parseDate, toTzDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { questionAbout } from '../../core/text';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService } from '../ask.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { ServerIdsService } from '../replay/server-ids.service';
-import { madeAt } from '../waiting-work';
+import { madeAt } from '../queue/waiting-work';
 import type { LostJob } from './lost-jobs';
 
 /** How many days ahead a job is looked for that the office has planned in the place of a deleted one. */

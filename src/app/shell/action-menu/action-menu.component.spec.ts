@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { startApp } from '../../signin/session.testing';
 import { ActionMenuComponent } from './action-menu.component';
 import { MenuItem } from '../../core/ui/menu-actions';

@@ -2,8 +2,8 @@ import { ChangeDetectorRef, Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
-import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { MenuAction, menuActions, MenuItem } from '../../core/ui/menu-actions';
 

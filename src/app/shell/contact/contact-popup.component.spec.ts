@@ -3,7 +3,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { BROWSER } from '../../core/platform/browser';
 import { CLIPBOARD } from '../../core/platform/clipboard';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { startApp } from '../../signin/session.testing';
 import { ContactPopupComponent } from './contact-popup.component';
 

@@ -12,7 +12,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { phoneLinks } from '../../formengine/controls/phone/phone-text';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 

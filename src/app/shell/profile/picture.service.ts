@@ -3,8 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import type { MediaFile } from '../../core/media-file';
 import { FileService } from '../../offline/files/file.service';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { avatarOf, PICTURE_TYPES } from './picture';
 

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { percentageOfDay, secondsOf, TrackerDay } from '../../fieldwork/tracker/tracker.model';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
 
 /**
  * A chart of a week's working time, with a column for each day. Today's time is passed in minutes, so that the chart

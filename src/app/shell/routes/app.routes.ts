@@ -1,6 +1,6 @@
 import { inject, Type } from '@angular/core';
 import { Routes } from '@angular/router';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
 import { GuestLayoutComponent } from '../guest-layout.component';

@@ -21,8 +21,8 @@ import { PhoneComponent } from '../../formengine/controls/phone/phone.component'
 import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { rowOf } from '../../offline/calls';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { uploadedFilesAmount } from '../../offline/upload-amount';
-import { ConfigService } from '../../signin/config.service';
+import { uploadedFilesAmount } from '../../offline/queue/upload-amount';
+import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChosenRole, injectRole } from '../routes/app.guards';
 import { homeUrl } from '../../signin/home-url';

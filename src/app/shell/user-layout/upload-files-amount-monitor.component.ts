@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { uploadedFilesAmount } from '../../offline/upload-amount';
+import { uploadedFilesAmount } from '../../offline/queue/upload-amount';
 
 /** Shows the progress of the current upload. */
 @Component({

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
 import { reportBegunWork } from '../../core/unsaved';
-import { setUploadedFilesAmount } from '../../offline/upload-amount';
+import { setUploadedFilesAmount } from '../../offline/queue/upload-amount';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { newUser } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
-import { ConfigService } from '../config.service';
+import { ConfigService } from '../../company/config.service';
 import { isRightToLeft } from '../language';
 import { demoUrl } from './demo-url';
 import { OnboardingPicturesComponent } from './onboarding-pictures.component';

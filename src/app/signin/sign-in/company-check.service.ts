@@ -6,7 +6,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
-import { ConfigService } from '../config.service';
+import { ConfigService } from '../../company/config.service';
 import { companyAddress } from './company-address';
 import { isWebAddress } from '../../core/text';
 

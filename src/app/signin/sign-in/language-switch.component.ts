@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ConfigService } from '../config.service';
+import { ConfigService } from '../../company/config.service';
 import { LanguageListComponent } from '../language-list.component';
 
 /** A globe button that opens the list of languages. */

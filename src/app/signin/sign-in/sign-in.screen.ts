@@ -26,7 +26,7 @@ import { WFormService } from '../../formengine/wform.service';
 import { reactiveSetting } from '../../formengine/reactive';
 import { BuildInfoService } from '../../shell/build-info.service';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
-import { ConfigService } from '../config.service';
+import { ConfigService } from '../../company/config.service';
 import { SessionService } from '../session.service';
 import { ScreenStateService } from '../screen-state.service';
 import type { CaptchaComponent } from './captcha.component';

@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import type { ChangedTree } from './changed-trees';
 
 /** Asks whether lines of an estimate follow their trees, which were repriced or deleted since. */

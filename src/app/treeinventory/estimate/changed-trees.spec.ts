@@ -1,6 +1,6 @@
 import type { Tree } from '../../../../server/treeinventory/records';
 import { setTreeCosts } from '../../estimates/lines/tree-line';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { changedTrees } from './changed-trees';
 
 const lineOf = (price: number) =>

@@ -1,6 +1,6 @@
 import type { Tree } from '../../../../server/treeinventory/records';
 import { costs, isPricedByHand } from '../../estimates/lines/tree-line';
-import type { ServiceModel } from '../../signin/models/service.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { priceOf } from '../trees';
 
 /** A line of an estimate whose tree has another price by now; without a `tree`, that was deleted. */

@@ -9,7 +9,7 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../signin/ux.service';
 
 type Status = 'Finished' | 'Pending' | 'Skipped';

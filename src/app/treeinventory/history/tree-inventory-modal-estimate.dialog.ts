@@ -6,8 +6,8 @@ import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { TreeInventoryService } from '../tree-inventory.service';
 
 /** Lists the estimates that contain a tree. */

@@ -2,8 +2,8 @@ import { Component, computed, inject, input, OnInit, signal } from '@angular/cor
 import { TranslatePipe } from '@ngx-translate/core';
 import type { TreeInventoryData } from '../../../../server/treeinventory/records';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import type { Entry } from '../../offline/waiting-work';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { Entry } from '../../offline/queue/waiting-work';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { TreeInventoryService } from '../tree-inventory.service';
 import type { TreeSave } from '../tree-payload';
 import { PRIORITIES, speciesName } from '../trees';

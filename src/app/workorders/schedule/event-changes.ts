@@ -1,7 +1,7 @@
 import { saysSame } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { toArray } from '../../signin/models/raw';
-import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { toArray } from '../../company/models/raw';
+import type { ScheduleEventModel, TeamModel } from '../../company/models/schedule.model';
 import { sortEventsByStartDate, Times } from './schedule-times';
 
 /** An event in a request that changes it. If `wo_id` or `services` is missing, the server keeps the old value. */

@@ -1,4 +1,4 @@
-import type { ScheduleEventModel } from '../../signin/models/schedule.model';
+import type { ScheduleEventModel } from '../../company/models/schedule.model';
 
 /** An event's man-hours, hours and address, as the schedule shows them. */
 export function workOf({ totalMhr, totalMh, workorder }: ScheduleEventModel) {

@@ -7,13 +7,13 @@ import { APP_LIFE } from '../../core/platform/app-life';
 import { isCompared, type WaitingPath } from '../../offline/calls';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { currentOwner } from '../../offline/own-records';
-import { RecentChanges } from '../../offline/recent-changes.service';
-import { SyncEndpoints } from '../../offline/sync-endpoints';
-import { type Call, payloadOf } from '../../offline/temporary-ids';
-import { toArray } from '../../signin/models/raw';
-import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { currentOwner } from '../../offline/cache/own-records';
+import { RecentChanges } from '../../offline/queue/recent-changes.service';
+import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
+import { type Call, payloadOf } from '../../offline/queue/temporary-ids';
+import { toArray } from '../../company/models/raw';
+import type { ScheduleEventModel, TeamModel } from '../../company/models/schedule.model';
 import {
   changedEvents,
   eventChange,

@@ -1,5 +1,5 @@
 import { newTemporaryId } from '../../core/records';
-import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
+import type { ScheduleEventModel, TeamItem, TeamModel } from '../../company/models/schedule.model';
 
 /** An event to be booked for a team, which has no id yet. */
 export interface NewEvent {

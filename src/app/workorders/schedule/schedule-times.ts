@@ -1,4 +1,4 @@
-import type { ScheduleEventModel } from '../../signin/models/schedule.model';
+import type { ScheduleEventModel } from '../../company/models/schedule.model';
 
 /**
  * The times of a crew's day, which is planned in whole steps. Times of day are "HH:mm", those of an event

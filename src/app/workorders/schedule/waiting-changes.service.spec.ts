@@ -2,10 +2,10 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
-import type { Payload } from '../../offline/offline-request';
+import type { Payload } from '../../offline/queue/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
-import type { TeamModel } from '../../signin/models/schedule.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import type { TeamModel } from '../../company/models/schedule.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { sharedRecords } from '../../shell/shared-records';
 import { ScheduleService } from './schedule.service';
 

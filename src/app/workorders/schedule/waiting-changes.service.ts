@@ -2,13 +2,17 @@ import { inject, Service } from '@angular/core';
 import { areIdsEqual } from '../../core/records';
 import type { SharedRecord } from '../../offline/merge/shared-record';
 import { mergeThree } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { SyncEndpoints } from '../../offline/sync-endpoints';
-import { type Entry, isRefused, type Waiting } from '../../offline/waiting-work';
-import { WaitingWorkService } from '../../offline/waiting-work.service';
-import type { EquipmentModel } from '../../signin/models/equipment.model';
-import type { MemberModel } from '../../signin/models/member.model';
-import { _getBlocksCount, type TeamItem, type TeamModel } from '../../signin/models/schedule.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
+import { type Entry, isRefused, type Waiting } from '../../offline/queue/waiting-work';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import type { EquipmentModel } from '../../company/models/equipment.model';
+import type { MemberModel } from '../../company/models/member.model';
+import {
+  _getBlocksCount,
+  type TeamItem,
+  type TeamModel,
+} from '../../company/models/schedule.model';
 import { WorkorderService } from '../workorder.service';
 import { eventPayload, type EventRow, withBooked, withEvents } from './event-changes';
 import { withChange } from './own-changes.service';

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, output, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { WorkorderRow } from '../../../../server/workorders/records';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { type Language, languageTags } from '../../signin/language';
 import { WorkorderService } from '../workorder.service';
 

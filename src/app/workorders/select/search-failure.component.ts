@@ -1,7 +1,7 @@
 import { Component, inject, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 
 /** Tells that a search for work orders has failed, above the previous results. */
 @Component({

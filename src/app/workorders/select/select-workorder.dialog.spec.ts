@@ -1,6 +1,6 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import { WorkorderMapService } from '../workorder-map/workorder-map.service';

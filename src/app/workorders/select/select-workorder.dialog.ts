@@ -22,9 +22,12 @@ import { ListSearchComponent } from '../../formengine/controls/list/list-search.
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
-import { withRangesInOrder, type WorkorderSelectFilters } from '../../signin/filters/filters.model';
-import { FiltersService } from '../../signin/filters/filters.service';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import {
+  withRangesInOrder,
+  type WorkorderSelectFilters,
+} from '../../company/filters/filters.model';
+import { FiltersService } from '../../company/filters/filters.service';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { UxService } from '../../signin/ux.service';
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import type { WorkorderFilters } from '../workorder-filters';

@@ -5,9 +5,9 @@ import { DatePickerComponent } from '../../formengine/controls/date/date-picker.
 import { SelectMoneyComponent } from '../../formengine/controls/money/select-money.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
-import { TagsService } from '../../signin/catalogue/tags.service';
-import { ConfigService } from '../../signin/config.service';
-import type { TagModel } from '../../signin/models/tag.model';
+import { TagsService } from '../../company/catalogue/tags.service';
+import { ConfigService } from '../../company/config.service';
+import type { TagModel } from '../../company/models/tag.model';
 import { ALL_RECORDS, NOT_ASSIGNED } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { CREW_SPECIALISTS } from '../schedule/appointment/crew-specialists';

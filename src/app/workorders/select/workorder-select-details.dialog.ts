@@ -3,7 +3,7 @@ import { Component, DestroyRef, inject, input, OnInit, signal } from '@angular/c
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { nextStep } from '../schedule/appointment/appointment-plan';
 import { checkedIds, isServiceSelectable } from '../schedule/appointment/items/booked-lines';
 import { WorkorderService } from '../workorder.service';

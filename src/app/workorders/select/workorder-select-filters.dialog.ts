@@ -1,7 +1,7 @@
 import { Component, input, linkedSignal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepClone } from '../../core/records';
-import { withRangesInOrder } from '../../signin/filters/filters.model';
+import { withRangesInOrder } from '../../company/filters/filters.model';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderFilterFieldsComponent } from './workorder-filter-fields.component';
 import { keepInput } from '../../formengine/kept-input.effect';

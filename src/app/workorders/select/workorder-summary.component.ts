@@ -2,9 +2,9 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { RecordNotesComponent } from '../../clients/projects/tab-parts/record-notes.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
-import { ConfigService } from '../../signin/config.service';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import { crewsNeeded, WorkorderModel } from '../../signin/models/workorder.model';
+import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import { crewsNeeded, WorkorderModel } from '../../company/models/workorder.model';
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import { SelectWorkorderItemsComponent } from '../schedule/appointment/items/select-workorder-items.component';
 

@@ -11,10 +11,10 @@ import { ListBarComponent } from '../../formengine/controls/list/list-bar.compon
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../company/format/money.pipe';
+import type { ClientModel } from '../../company/models/client.model';
+import type { WorkorderModel } from '../../company/models/workorder.model';
 import { UserService } from '../../signin/user.service';
 import { WorkorderMenuService } from '../workorder-menu.service';
 import { workorderTone } from '../workorder-tone';

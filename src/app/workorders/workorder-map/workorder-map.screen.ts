@@ -13,9 +13,9 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { FilteredMapPage } from '../../maps/markers/map-page.base';
-import { AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
-import type { EntityFilters, ListFilters } from '../../signin/filters/filters.model';
+import { AskService } from '../../offline/ask.service';
+import { ConfigService } from '../../company/config.service';
+import type { EntityFilters, ListFilters } from '../../company/filters/filters.model';
 import { WorkorderService } from '../workorder.service';
 import { WorkorderMapService, type WorkorderPin } from './workorder-map.service';
 

@@ -3,7 +3,7 @@ import type { WorkorderRow } from '../../../../server/workorders/records';
 import { CoreService } from '../../core/core.service';
 import { MapService } from '../../maps/map.service';
 import { startLists } from '../../offline/lists/lists.testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../../company/config.service';
 import { COMPANY } from '../../signin/session.testing';
 import { WorkorderMapService } from './workorder-map.service';
 

@@ -4,9 +4,9 @@ import type { WorkorderRow } from '../../../../server/workorders/records';
 import { hasAllWords } from '../../core/text';
 import { MarkersBaseService, type StoredMetaData } from '../../maps/markers/markers.base';
 import { workorderLabel } from '../../maps/pins/pin-ids';
-import { Answer, AskService } from '../../signin/ask.service';
-import { TagsService } from '../../signin/catalogue/tags.service';
-import { FiltersService } from '../../signin/filters/filters.service';
+import { Answer, AskService } from '../../offline/ask.service';
+import { TagsService } from '../../company/catalogue/tags.service';
+import { FiltersService } from '../../company/filters/filters.service';
 import type { WorkorderFilters } from '../workorder-filters';
 import { workorderSearchBody } from '../workorder-search';
 

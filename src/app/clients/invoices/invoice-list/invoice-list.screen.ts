@@ -11,9 +11,9 @@ import { ListScreenBase } from '../../../formengine/controls/list/list-screen.ba
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../../formengine/controls/phone/phone.pipe';
 import { LastEmailCellComponent } from '../../../messaging/last-email/last-email-cell.component';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { InvoiceModel } from '../../../company/models/invoice.model';
 import { UserService } from '../../../signin/user.service';
 import { ProjectService } from '../../projects/project.service';
 import { InvoiceMenuService } from '../invoice-menu.service';

@@ -1,5 +1,5 @@
-import type { DiscountModel } from '../../../signin/models/estimate.model';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { DiscountModel } from '../../../company/models/estimate.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 import {
   aboveAgreed,
   afterDiscount,

@@ -2,8 +2,8 @@ import { cents } from '../../../core/money';
 import { isOpenLine } from '../../../estimates/lines/line-states';
 import { sum } from '../../../estimates/pricing/line-price';
 import { addPart } from '../../../estimates/pricing/totals';
-import type { DiscountModel, EstimateModel } from '../../../signin/models/estimate.model';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { DiscountModel, EstimateModel } from '../../../company/models/estimate.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 
 /** The lines that can be invoiced, a bundle's in its place, without those that are declined or on an invoice. */
 const openLines = (lines: ServiceModel[]) =>

@@ -1,7 +1,7 @@
 import { inject, Service, signal } from '@angular/core';
 import { CoreService } from '../../../core/core.service';
 import { ChangesService } from '../../../offline/changes.service';
-import type { ClientAddress } from '../../../signin/models/client.model';
+import type { ClientAddress } from '../../../company/models/client.model';
 import { ClientProfileService } from '../client-profile.service';
 
 /** Debounce time in milliseconds, after the last key. */

@@ -20,9 +20,9 @@ import { ViewAddressComponent } from '../../../formengine/controls/address/view-
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
 import { ChangesService } from '../../../offline/changes.service';
-import { ConfigService } from '../../../signin/config.service';
-import { ClientAddress, ClientModel, tagsOfClient } from '../../../signin/models/client.model';
-import type { ContactModel } from '../../../signin/models/contact.model';
+import { ConfigService } from '../../../company/config.service';
+import { ClientAddress, ClientModel, tagsOfClient } from '../../../company/models/client.model';
+import type { ContactModel } from '../../../company/models/contact.model';
 import { cardPicture } from '../../cards/card-picture';
 import { CreditCardService } from '../../cards/credit-card.service';
 import { ClientTypeComponent } from '../../client-card/client-type.component';

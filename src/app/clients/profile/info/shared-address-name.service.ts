@@ -3,8 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 import type { ClientAddress } from '../../../../../server/clients/records';
 import { clashInMembers, type Read, type SharedRecord } from '../../../offline/merge/shared-record';
 import type { Clash } from '../../../offline/merge/three-way';
-import type { Payload } from '../../../offline/offline-request';
-import type { Call } from '../../../offline/temporary-ids';
+import type { Payload } from '../../../offline/queue/offline-request';
+import type { Call } from '../../../offline/queue/temporary-ids';
 
 /** Names one of a client's addresses. What the user saw also says whose it is. */
 @Service()

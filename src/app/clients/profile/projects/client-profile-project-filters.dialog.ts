@@ -7,7 +7,7 @@ import type {
   WFormElementSpec,
   WFormValues,
 } from '../../../formengine/wform/wform.model';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import type { ClientProject } from '../client-profile.service';
 import { addressText, ProjectFilters } from './project-filters';
 import { keepInput } from '../../../formengine/kept-input.effect';

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { ClientModel } from '../../../signin/models/client.model';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { ClientModel } from '../../../company/models/client.model';
 import { FoldHeadComponent } from '../fold-head.component';
 
 const ESTIMATES = [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LeadModel } from '../../../signin/models/lead.model';
+import type { LeadModel } from '../../../company/models/lead.model';
 import { leadsFilter, ProjectsTab, ProjectStatuses } from './leads-filter';
 
 const [DECLINED, PAID, CLOSED] = [9, 4, 5];

@@ -1,5 +1,5 @@
 import { isOpenLine } from '../../../estimates/lines/line-states';
-import type { LeadModel } from '../../../signin/models/lead.model';
+import type { LeadModel } from '../../../company/models/lead.model';
 
 export type ProjectsTab = 'inProgress' | 'completed' | 'declined' | 'all';
 

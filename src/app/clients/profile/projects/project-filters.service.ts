@@ -2,7 +2,7 @@ import { inject, Service, signal } from '@angular/core';
 import { CoreService } from '../../../core/core.service';
 import { DataStoreService } from '../../../core/data-store.service';
 import { HttpService } from '../../../core/http.service';
-import { currentOwner } from '../../../offline/own-records';
+import { currentOwner } from '../../../offline/cache/own-records';
 import type { ProjectFilters } from './project-filters';
 
 const FILTERS = 'clientProjectsFilters';

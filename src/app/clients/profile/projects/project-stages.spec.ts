@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 import type { ClientProject } from '../client-profile.service';
 import { amountsOf, stepsOf } from './project-stages';
 

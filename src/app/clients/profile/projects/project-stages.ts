@@ -1,7 +1,7 @@
 import { isFreeLine } from '../../../estimates/lines/line-states';
-import type { ConfigurationLookups } from '../../../signin/configuration-lookups';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
-import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import type { ConfigurationLookups } from '../../../company/configuration-lookups';
+import type { EstimateModel } from '../../../company/models/estimate.model';
+import type { InvoiceModel } from '../../../company/models/invoice.model';
 import type { ProjectStage } from '../../projects/project.model';
 import type { ClientProject } from '../client-profile.service';
 

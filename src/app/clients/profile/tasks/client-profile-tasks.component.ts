@@ -9,9 +9,9 @@ import { ListComponent } from '../../../formengine/controls/list/list.component'
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
-import { ConfigService } from '../../../signin/config.service';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import { type TaskModel, tasksAtLeads } from '../../../signin/models/task.model';
+import { ConfigService } from '../../../company/config.service';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import { type TaskModel, tasksAtLeads } from '../../../company/models/task.model';
 import { UserService } from '../../../signin/user.service';
 import { ClientProfileService } from '../client-profile.service';
 import { TaskMenuService } from './task-menu.service';

@@ -8,10 +8,10 @@ import { questionAbout } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
 import { TaskService } from '../../../estimatorhome/task/task.service';
 import { only, stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
-import { ClientDetailsCache } from '../../../offline/lists/client-details-cache.service';
-import { ConfigService } from '../../../signin/config.service';
-import type { ClientModel } from '../../../signin/models/client.model';
-import type { TaskModel } from '../../../signin/models/task.model';
+import { ClientDetailsCache } from '../../../offline/cache/client-details-cache.service';
+import { ConfigService } from '../../../company/config.service';
+import type { ClientModel } from '../../../company/models/client.model';
+import type { TaskModel } from '../../../company/models/task.model';
 import { ClientProfileService } from '../client-profile.service';
 
 /** The menu of a task in a client's profile, with entries for the project that it belongs to. */

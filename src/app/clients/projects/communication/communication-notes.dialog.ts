@@ -5,8 +5,8 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { ChangesService } from '../../../offline/changes.service';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import type { NoteModel } from '../../../signin/models/note.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import type { NoteModel } from '../../../company/models/note.model';
 import { UserService } from '../../../signin/user.service';
 import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 

@@ -1,7 +1,7 @@
 import { inputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../../offline/lists/lists.testing';
-import type { ContactModel } from '../../../signin/models/contact.model';
+import type { ContactModel } from '../../../company/models/contact.model';
 import { ChangeProjectContactModalComponent } from './change-project-contact.dialog';
 
 const contacts = [

@@ -6,8 +6,8 @@ import { areIdsEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
 import { LeadService } from '../../../leads/lead.service';
-import type { ContactModel } from '../../../signin/models/contact.model';
-import { isFlagSet } from '../../../signin/models/raw';
+import type { ContactModel } from '../../../company/models/contact.model';
+import { isFlagSet } from '../../../company/models/raw';
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { keepInput } from '../../../formengine/kept-input.effect';
 

@@ -1,4 +1,4 @@
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 import type { Status } from '../status/status-change';
 import { goneByStatus, goneWith, paidAmong } from './consequences';
 

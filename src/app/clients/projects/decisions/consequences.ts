@@ -1,6 +1,6 @@
 import { cents } from '../../../core/money';
 import { areIdsEqual } from '../../../core/records';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 import type { ProjectStage } from '../project.model';
 import type { Status } from '../status/status-change';
 

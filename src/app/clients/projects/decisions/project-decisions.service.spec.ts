@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../../core/alert/alert.service';
 import { startLists } from '../../../offline/lists/lists.testing';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { ProjectDecisions } from './project-decisions.service';
 
 const status = (id: number, name: string, estimated = false) => ({

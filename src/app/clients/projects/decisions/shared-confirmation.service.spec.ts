@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { changedMembers } from '../../../offline/merge/three-way';
-import { ConfigService } from '../../../signin/config.service';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import { ConfigService } from '../../../company/config.service';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 import { startApp } from '../../../signin/session.testing';
 import { SharedConfirmation } from './shared-confirmation.service';
 

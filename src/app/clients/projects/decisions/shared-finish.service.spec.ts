@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { changedMembers } from '../../../offline/merge/three-way';
-import type { Payload } from '../../../offline/offline-request';
+import type { Payload } from '../../../offline/queue/offline-request';
 import { startApp } from '../../../signin/session.testing';
 import { UxService } from '../../../signin/ux.service';
 import { NOTHING_LEFT, openWork, SharedFinish } from './shared-finish.service';

@@ -5,11 +5,11 @@ import { addPart } from '../../../estimates/pricing/totals';
 import { countedLines } from '../../../estimates/saving/saved-sums';
 import type { ClashText, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { type Clash, lackingIn } from '../../../offline/merge/three-way';
-import type { Payload } from '../../../offline/offline-request';
-import type { Call } from '../../../offline/temporary-ids';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
-import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import type { Payload } from '../../../offline/queue/offline-request';
+import type { Call } from '../../../offline/queue/temporary-ids';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { EstimateModel } from '../../../company/models/estimate.model';
+import type { RawWorkorder } from '../../../company/models/workorder.model';
 import { UxService } from '../../../signin/ux.service';
 
 export const FINISH = '/workorders/update_status';

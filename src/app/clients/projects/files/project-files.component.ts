@@ -3,7 +3,7 @@ import type { MediaFile } from '../../../core/media-file';
 import { areIdsEqual, deepEqual } from '../../../core/records';
 import { pathOnServer } from '../../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../../media/photos/photos.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import {
   addFile,
   formatSingleProjectFile,

@@ -1,6 +1,6 @@
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import type { AllowedFileTypes } from '../../../media/photos/photo-list';
-import type { UploadRequest } from '../../../offline/sync-endpoints';
+import type { UploadRequest } from '../../../offline/queue/sync-endpoints';
 import type { Project, ProjectStage } from '../project.model';
 
 /** The record of a stage that gets new files, and how they are uploaded. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../../core/records';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { ChangesService } from '../../../offline/changes.service';
-import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import type { InvoiceModel } from '../../../company/models/invoice.model';
 import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
 import { datesBody, SAVE_DATES } from '../../invoices/shared-dates.service';
 import { ProjectFilesComponent } from '../files/project-files.component';

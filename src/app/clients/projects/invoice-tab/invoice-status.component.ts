@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { ConfigService } from '../../../signin/config.service';
-import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import { ConfigService } from '../../../company/config.service';
+import type { InvoiceModel } from '../../../company/models/invoice.model';
 import { invoiceTone } from '../../invoices/invoice-tone';
 import type { StatusChange } from '../project-dialogs.service';
 import { ProjectService } from '../project.service';

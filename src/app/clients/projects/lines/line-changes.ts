@@ -1,5 +1,5 @@
 import { withLineStatus } from '../../../estimates/lines/line-states';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 import type { Project } from '../project.model';
 
 /** Sets the status of a line, wherever the project has it. */

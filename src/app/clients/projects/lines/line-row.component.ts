@@ -13,9 +13,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { lookOf } from '../../../fieldwork/job-items/job-line';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { iconOf, remarksOn, writeQuantity } from './line-texts';
 
 /** The lines that are unfolded. They stay so when the user goes to another tab and back. */

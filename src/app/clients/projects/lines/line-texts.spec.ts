@@ -1,5 +1,5 @@
-import type { EquipmentSet } from '../../../signin/models/service-equipment';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { EquipmentSet } from '../../../company/models/service-equipment';
+import type { ServiceModel } from '../../../company/models/service.model';
 import type { Project } from '../project.model';
 import { withStatus } from './line-changes';
 import { addonsText, equipmentText } from './line-texts';

@@ -1,6 +1,6 @@
 import { writeAmount } from '../../../formengine/controls/money/money-mask';
-import type { EquipmentSet, Machine } from '../../../signin/models/service-equipment';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { EquipmentSet, Machine } from '../../../company/models/service-equipment';
+import type { ServiceModel } from '../../../company/models/service.model';
 
 const ICONS = { service: 'briefcase', product: 'cart', bundle: 'layout' };
 

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { ClientNotesComponent } from '../../../messaging/notes/client-notes.component';
-import type { ClientModel } from '../../../signin/models/client.model';
-import type { LeadModel } from '../../../signin/models/lead.model';
+import type { ClientModel } from '../../../company/models/client.model';
+import type { LeadModel } from '../../../company/models/lead.model';
 
 /** The notes of a project, and those of its client that are about no project. */
 @Component({

@@ -8,9 +8,9 @@ import { ListComponent } from '../../../formengine/controls/list/list.component'
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import type { GalleryItem } from '../../../media/gallery/gallery-item';
 import { SeenPictureDirective } from '../../../media/gallery/seen-picture.directive';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { PaymentModel } from '../../../signin/models/payment.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { PaymentModel } from '../../../company/models/payment.model';
 import { ProjectTabBase } from '../project-tab.base';
 import { wholePayments } from './whole-payments';
 

@@ -1,4 +1,4 @@
-import type { PaymentModel } from '../../../signin/models/payment.model';
+import type { PaymentModel } from '../../../company/models/payment.model';
 import { wholePayments } from './whole-payments';
 
 const part = (_id: number, amount: number, type: string) =>

@@ -1,5 +1,5 @@
 import { cents } from '../../../core/money';
-import type { PaymentModel } from '../../../signin/models/payment.model';
+import type { PaymentModel } from '../../../company/models/payment.model';
 
 /** Joins the parts of each payment: the server lists one for each record that was paid, and each has the whole tip. */
 export function wholePayments(parts: PaymentModel[]): PaymentModel[] {

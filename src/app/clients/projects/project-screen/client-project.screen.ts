@@ -15,7 +15,7 @@ import { filter, startWith } from 'rxjs';
 import { isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import type { ProjectTab } from '../project.model';
 import { ProjectStagesService } from '../project-stages.service';
 import { ProjectService } from '../project.service';

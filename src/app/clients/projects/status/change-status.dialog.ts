@@ -14,7 +14,7 @@ import { WSelectComponent } from '../../../formengine/controls/select/wselect.co
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
 import { ChangesService } from '../../../offline/changes.service';
 import { refusalMessage } from '../../../offline/replay/outcome';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
 import { PaymentDraft } from '../../payments/payment-draft.service';
 import { ProjectDecisions } from '../decisions/project-decisions.service';

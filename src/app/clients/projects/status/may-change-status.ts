@@ -1,5 +1,5 @@
 import { areIdsEqual } from '../../../core/records';
-import type { ConfigService } from '../../../signin/config.service';
+import type { ConfigService } from '../../../company/config.service';
 import type { ProjectStage } from '../project.model';
 
 /** The fields of a record that say whether its status may change. */

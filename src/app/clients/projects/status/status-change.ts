@@ -5,7 +5,7 @@ import type {
   LeadStatus,
   Named,
   WorkorderStatus,
-} from '../../../signin/configuration.model';
+} from '../../../company/configuration.model';
 import type { ProjectStage } from '../project.model';
 
 /** The status of any kind of record, with the flags that matter for a change. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { EstimateCache } from '../../../estimates/list/estimate-cache.service';
 import { ChangesService } from '../../../offline/changes.service';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { ProjectService } from '../project.service';
 
 /** A row of a tab's facts: the work's classification for the payroll, where the company uses that. */

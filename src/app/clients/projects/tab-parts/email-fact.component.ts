@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { lastEmailOf } from '../../../messaging/email-states';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 import { UxService } from '../../../signin/ux.service';
 
 /** A row of a tab's facts: the last e-mail about a record, and its state. */

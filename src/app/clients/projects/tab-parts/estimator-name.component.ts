@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
-import type { PersonModel } from '../../../signin/models/person.model';
+import type { PersonModel } from '../../../company/models/person.model';
 import { UserService } from '../../../signin/user.service';
 
 /** The name of an estimate's estimator, with initials on the user's colour. */

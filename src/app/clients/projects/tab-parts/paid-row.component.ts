@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { CalculationModel } from '../../../signin/models/estimate.model';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { CalculationModel } from '../../../company/models/estimate.model';
 import { ProjectService } from '../project.service';
 
 /** The amount that is paid of a record, with a button for the next payment while something is due. */

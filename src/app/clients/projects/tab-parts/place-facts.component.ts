@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
-import { ConfigService } from '../../../signin/config.service';
-import type { LeadModel } from '../../../signin/models/lead.model';
+import { ConfigService } from '../../../company/config.service';
+import type { LeadModel } from '../../../company/models/lead.model';
 
 /** Rows of a tab's facts: the address of the work, and the project's tags. */
 @Component({

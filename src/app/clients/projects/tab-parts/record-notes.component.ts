@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
-import type { EstimateModel } from '../../../signin/models/estimate.model';
+import type { EstimateModel } from '../../../company/models/estimate.model';
 
 /** The notes of an estimate, in a card of their own. */
 @Component({

@@ -2,11 +2,11 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
 import type { Clash } from '../../../offline/merge/three-way';
-import type { Payload } from '../../../offline/offline-request';
-import type { Call } from '../../../offline/temporary-ids';
-import { ConfigService } from '../../../signin/config.service';
-import type { RawEstimate } from '../../../signin/models/estimate.model';
-import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import type { Payload } from '../../../offline/queue/offline-request';
+import type { Call } from '../../../offline/queue/temporary-ids';
+import { ConfigService } from '../../../company/config.service';
+import type { RawEstimate } from '../../../company/models/estimate.model';
+import type { RawWorkorder } from '../../../company/models/workorder.model';
 
 /** Sets the work's classification for the payroll, of an estimate or its work order: both show the estimate's. */
 @Service()

@@ -6,15 +6,15 @@ import { EstimateService } from '../../../estimates/estimate.service';
 import type { Terms } from '../../../estimates/pricing/totals';
 import { SignedTotalService } from '../../../estimates/saving/signed-total.service';
 import type { EstimateDiscount, EstimateTax } from '../../../estimates/working-estimate.model';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
 import type {
   CalculationModel,
   DiscountModel,
   EstimateModel,
-} from '../../../signin/models/estimate.model';
-import type { LeadModel } from '../../../signin/models/lead.model';
-import type { ServiceModel } from '../../../signin/models/service.model';
+} from '../../../company/models/estimate.model';
+import type { LeadModel } from '../../../company/models/lead.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { ProjectService } from '../project.service';
 import { withoutDeclined } from './without-declined';
 

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
-import { ConfigService } from '../../../signin/config.service';
-import type { TaxModel } from '../../../signin/configuration.model';
+import { ConfigService } from '../../../company/config.service';
+import type { TaxModel } from '../../../company/configuration.model';
 import { offeredTaxes, shownTax } from './taxes';
 
 /** The choice of one of the company's taxes. It reports the user's choice, and shows it once the screen sets it. */

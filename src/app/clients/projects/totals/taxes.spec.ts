@@ -1,4 +1,4 @@
-import { taxModel } from '../../../signin/configuration';
+import { taxModel } from '../../../company/configuration';
 import { offeredTaxes, shownTax } from './taxes';
 
 const hst = taxModel('HST', 13, 1.13);

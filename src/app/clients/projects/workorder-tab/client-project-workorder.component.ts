@@ -1,7 +1,7 @@
 import { Component, computed, inject, resource, ResourceRef, untracked } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import type { WorkorderScheduleModel } from '../../../company/models/workorder.model';
 import { WorkorderMenuService } from '../../../workorders/workorder-menu.service';
 import { workorderTone } from '../../../workorders/workorder-tone';
 import { WorkorderService } from '../../../workorders/workorder.service';

@@ -1,4 +1,4 @@
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { addons, equipments, teamRequirements, tools } from './work-needs';
 
 const line = (fields: object) => fields as ServiceModel;

@@ -1,5 +1,5 @@
-import type { Attachment, EquipmentSet, Machine } from '../../../signin/models/service-equipment';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { Attachment, EquipmentSet, Machine } from '../../../company/models/service-equipment';
+import type { ServiceModel } from '../../../company/models/service.model';
 
 // What the lines of a project need altogether, each thing once, in the order in which the lines name them. A bundle
 // counts by its lines.

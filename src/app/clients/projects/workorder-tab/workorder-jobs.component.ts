@@ -2,9 +2,9 @@ import { Component, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { WorkorderScheduleModel } from '../../../company/models/workorder.model';
 
 /** The jobs of a work order, with their times and crews, in a card that unfolds. */
 @Component({

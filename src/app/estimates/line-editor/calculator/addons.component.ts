@@ -1,12 +1,12 @@
 import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { LineAddon } from '../../../../../server/estimates/records';
-import type { Addon } from '../../../../../server/signin/company/records';
+import type { Addon } from '../../../../../server/company/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
 import { LinePart } from '../line-part.base';
 import { changeAddon, chooseAddon, newAddon, setAddonUnits } from './addons';
 import { FoldComponent } from './fold.component';

@@ -1,6 +1,6 @@
 import type { LineAddon } from '../../../../../server/estimates/records';
-import type { Addon } from '../../../../../server/signin/company/records';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { Addon } from '../../../../../server/company/records';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { round } from '../../pricing/line-price';
 
 type AddonsLine = Pick<ServiceModel, 'addons' | 'quantity_addons'>;

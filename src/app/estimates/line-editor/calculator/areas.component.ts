@@ -5,8 +5,8 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import type { LatLng } from '../../../maps/map-marker';
-import { ConfigService } from '../../../signin/config.service';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import { ConfigService } from '../../../company/config.service';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { LinePart } from '../line-part.base';
 import { FoldComponent } from './fold.component';
 

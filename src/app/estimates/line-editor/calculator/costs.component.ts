@@ -2,7 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
 import { LinePart } from '../line-part.base';
 import { FoldComponent } from './fold.component';
 

@@ -1,6 +1,6 @@
 import { Component, input, model } from '@angular/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
 
 /** A part of the calculator that unfolds, with its cost. The parent leaves out its content while it is closed. */
 @Component({

@@ -3,8 +3,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Choosing } from '../../../formengine/controls/select/select-items';
 import { SelectRowComponent } from '../../../formengine/controls/select/select-row.component';
 import { SelectSheetComponent } from '../../../formengine/controls/select/select-sheet.component';
-import { ConfigService } from '../../../signin/config.service';
-import type { ClassModel } from '../../../signin/configuration.model';
+import { ConfigService } from '../../../company/config.service';
+import type { ClassModel } from '../../../company/configuration.model';
 import { classLines, findClasses } from './class-tree';
 
 /** The company's classes as a tree. A tap chooses one and closes the dialog. */

@@ -1,4 +1,4 @@
-import type { ClassModel } from '../../../signin/configuration.model';
+import type { ClassModel } from '../../../company/configuration.model';
 
 /** A class as a row of the dialog, with its level in the tree. */
 export interface ClassLine {

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, output, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DialogFieldComponent } from '../../../formengine/controls/select/dialog-field.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 
 /** The field that selects one of the company's classes. */
 @Component({

@@ -1,5 +1,5 @@
 import type { EquipmentItem } from '../../../core/transport.service';
-import type { EquipmentSet, Machine } from '../../../signin/models/service-equipment';
+import type { EquipmentSet, Machine } from '../../../company/models/service-equipment';
 
 /** Makes a vehicle or trailer of a line from an item of the catalogue, without any options chosen yet. */
 export const machineOf = ({ _id, name, perHourPrice }: EquipmentItem): Machine => ({

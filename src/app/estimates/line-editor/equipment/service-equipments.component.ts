@@ -2,8 +2,8 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { EquipmentItem } from '../../../core/transport.service';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
-import { ServiceCatalogService } from '../../../signin/catalogue/service-catalog.service';
-import type { EquipmentSet } from '../../../signin/models/service-equipment';
+import { ServiceCatalogService } from '../../../company/catalogue/service-catalog.service';
+import type { EquipmentSet } from '../../../company/models/service-equipment';
 import { EstimateService } from '../../estimate.service';
 import { machineOf, toggleTool } from './equipment';
 

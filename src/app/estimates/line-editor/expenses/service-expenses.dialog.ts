@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import type { ServiceModel } from '../../../company/models/service.model';
 
 type Expense = ServiceModel['expenses'][number];
 

@@ -16,7 +16,7 @@ import { NetworkService } from '../../../core/network.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import type { GeocodingResult, Prediction } from '../../../maps/address.model';
 import { MapProviderService } from '../../../maps/map-provider.service';
-import type { ClientAddress } from '../../../signin/models/client.model';
+import type { ClientAddress } from '../../../company/models/client.model';
 import { type GivenAddress, lineOf } from './address-rules';
 import { AddressSuggestionsComponent } from './address-suggestions.component';
 import { savedSuggestions, type Suggestion } from './suggestions';

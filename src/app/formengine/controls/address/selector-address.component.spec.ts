@@ -8,7 +8,7 @@ import { NetworkService } from '../../../core/network.service';
 import { Subject } from 'rxjs';
 import type { AddressInfo } from '../../../maps/address.model';
 import { GpsService } from '../../../maps/gps.service';
-import { getFormattedClientAddress } from '../../../signin/models/client.model';
+import { getFormattedClientAddress } from '../../../company/models/client.model';
 import { startApp } from '../../../signin/session.testing';
 import { type GivenAddress, readAddress } from './address-rules';
 import { SelectorAddressComponent } from './selector-address.component';

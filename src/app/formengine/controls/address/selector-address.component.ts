@@ -26,8 +26,8 @@ import {
   getFormattedAddress,
 } from '../../../maps/address.model';
 import { GpsService } from '../../../maps/gps.service';
-import { ConfigService } from '../../../signin/config.service';
-import type { ClientAddress } from '../../../signin/models/client.model';
+import { ConfigService } from '../../../company/config.service';
+import type { ClientAddress } from '../../../company/models/client.model';
 import { WInputComponent } from '../input/winput.component';
 import {
   type AddressPart,

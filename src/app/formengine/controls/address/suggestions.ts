@@ -1,6 +1,6 @@
 import { convertAddress, hasAllWords } from '../../../core/text';
 import type { GeocodingResult, Prediction } from '../../../maps/address.model';
-import type { ClientAddress } from '../../../signin/models/client.model';
+import type { ClientAddress } from '../../../company/models/client.model';
 
 export interface Suggestion extends Prediction {
   /** The place of a saved address, which needs no lookup when it is picked. */

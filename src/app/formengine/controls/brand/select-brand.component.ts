@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual } from '../../../core/records';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { Picker } from '../select/picker.directive';
 import { WSelectComponent } from '../select/wselect.component';
 

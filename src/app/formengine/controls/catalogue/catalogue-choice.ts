@@ -4,8 +4,8 @@ import {
   isCategory,
   itemsOf,
   ServiceCategoryNode,
-} from '../../../signin/catalogue/category-tree';
-import type { ServiceModel } from '../../../signin/models/service.model';
+} from '../../../company/catalogue/category-tree';
+import type { ServiceModel } from '../../../company/models/service.model';
 
 /** The parts of the catalogue that a picker can offer. */
 export type CatalogueType = 'all' | 'services' | 'products' | 'bundles';

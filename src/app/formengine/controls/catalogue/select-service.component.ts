@@ -1,7 +1,7 @@
 import { Component, inject, input, linkedSignal, output, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ServiceCatalogService } from '../../../signin/catalogue/service-catalog.service';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import { ServiceCatalogService } from '../../../company/catalogue/service-catalog.service';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { DialogFieldComponent } from '../select/dialog-field.component';
 import { CatalogueType, GivenItems, idsOf } from './catalogue-choice';
 

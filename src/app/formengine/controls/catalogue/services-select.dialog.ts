@@ -11,9 +11,9 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { deepClone } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { isCategory, itemsOf } from '../../../signin/catalogue/category-tree';
-import { ServiceCatalogService } from '../../../signin/catalogue/service-catalog.service';
-import type { ServiceModel } from '../../../signin/models/service.model';
+import { isCategory, itemsOf } from '../../../company/catalogue/category-tree';
+import { ServiceCatalogService } from '../../../company/catalogue/service-catalog.service';
+import type { ServiceModel } from '../../../company/models/service.model';
 import { keepInput } from '../../kept-input.effect';
 import { ChosenTabsComponent } from '../select/chosen-tabs.component';
 import type { Choosing } from '../select/select-items';

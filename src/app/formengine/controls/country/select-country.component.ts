@@ -12,7 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { GEOLOCATION } from '../../../core/platform/geolocation';
 import { GeocodingService } from '../../../maps/geocoding.service';
 import { GpsService } from '../../../maps/gps.service';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { languageTags } from '../../../signin/language';
 import { WSelectComponent } from '../select/wselect.component';
 import { Country, countryDialCodeTable, listCountries } from './countries';

@@ -16,7 +16,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DateTz, format, readDate } from '../../../core/dates';
 import { hangOnOpener } from '../../../core/ui/hang-on';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import {
   addMonths,
   Day,

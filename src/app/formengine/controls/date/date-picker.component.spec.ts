@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { MODAL_CONFIG } from '../../../core/modal/modal-config';
 import { ModalService } from '../../../core/modal/modal.service';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { startApp } from '../../../signin/session.testing';
 import { DatePickerCalendarComponent } from './date-picker-calendar.dialog';
 import { DatePickerComponent } from './date-picker.component';

@@ -20,7 +20,7 @@ import { everyMinute } from '../../../core/every-minute';
 import type { DialogOptions } from '../../../core/modal/dialog-options';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { Day, StaticRange, staticRangeOf } from './calendar';
 import { dayNames } from './day-names';
 

@@ -5,7 +5,7 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { EstimateService } from '../../../estimates/estimate.service';
 import { LeadService } from '../../../leads/lead.service';
-import type { PersonModel } from '../../../signin/models/person.model';
+import type { PersonModel } from '../../../company/models/person.model';
 import { UserService } from '../../../signin/user.service';
 import type { Choosing } from '../select/select-items';
 import { SelectRowComponent } from '../select/select-row.component';

@@ -1,4 +1,4 @@
-import { PersonModel, personModel } from '../../../signin/models/person.model';
+import { PersonModel, personModel } from '../../../company/models/person.model';
 import { ALL_RECORDS, OWN_RECORDS, type UserModel } from '../../../signin/user.model';
 
 /** A row in the dialog for choosing an estimator. */

@@ -2,7 +2,7 @@ import { Component, inject, input, model, Signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../../../core/network.service';
 import { IconComponent } from '../../../core/ui/icon.component';
-import type { ListType } from '../../../signin/filters/filters.model';
+import type { ListType } from '../../../company/filters/filters.model';
 import { ListFilterComponent } from './list-filter.component';
 import { ListSearchComponent, SearchedList } from './list-search.component';
 

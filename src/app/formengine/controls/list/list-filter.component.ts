@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { FilterKeysPipe } from '../../../core/ui/filter-keys.pipe';
-import type { ListType } from '../../../signin/filters/filters.model';
+import type { ListType } from '../../../company/filters/filters.model';
 import { FilterButtonComponent } from './filter-button.component';
 
 /** Opens the filters of a list's screen, and shows how many are set. */

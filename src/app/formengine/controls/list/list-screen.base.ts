@@ -14,8 +14,8 @@ import { CoreService } from '../../../core/core.service';
 import { injectSteppedBack } from '../../../core/stepped-back';
 import { UiService } from '../../../core/ui/ui.service';
 import type { Listed } from '../../../offline/lists/pager';
-import { refreshOnReturn } from '../../../offline/refresh-on-return.effect';
-import { ConfigService } from '../../../signin/config.service';
+import { refreshOnReturn } from '../../../offline/lists/refresh-on-return.effect';
+import { ConfigService } from '../../../company/config.service';
 import type { ShownRecords } from './list.component';
 
 /** The members of a `RecordListService` that a list's screen needs. */

@@ -11,7 +11,7 @@ import {
   untracked,
 } from '@angular/core';
 import { Maskito } from '@maskito/core';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { MoneyFormat, moneyMask, readAmount, writeAmount } from './money-mask';
 
 /** Makes an input a field for an amount in the company's currency. An empty field is null. */

@@ -1,6 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
+import { MoneyPipe } from '../../../company/format/money.pipe';
 import { MoneyMaskDirective } from './money-mask.directive';
 
 /** A labelled field for a non-negative amount in the company's currency. */

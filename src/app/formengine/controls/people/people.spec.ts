@@ -1,6 +1,6 @@
 import { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { COMPANY, signedIn, startApp, userRow } from '../../../signin/session.testing';
 import { UserService } from '../../../signin/user.service';
 import { lines, open, pass, shown, tap } from '../select/select.testing';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { NOT_ASSIGNED } from '../../../signin/user.model';
 import { UserService } from '../../../signin/user.service';
 import { Picker } from '../select/picker.directive';

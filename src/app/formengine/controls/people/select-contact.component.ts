@@ -1,6 +1,6 @@
 import { Component, input, linkedSignal, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { ContactModel } from '../../../signin/models/contact.model';
+import type { ContactModel } from '../../../company/models/contact.model';
 import { Picker } from '../select/picker.directive';
 import { WSelectComponent } from '../select/wselect.component';
 

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { formatPhone, FormattedPhone, isValidPhone, linksOfPhone } from './phone-format';
 import { PhoneInput } from './phone-text';
 

@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, input, output } from '@angular/core';
 import { latinDigits } from '../../../core/text';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { InputMaskDirective } from '../input/input-mask.directive';
 import {
   caretAfter,

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { startApp } from '../../../signin/session.testing';
 import { PhoneViewService } from './phone-view.service';
 import { PhoneComponent } from './phone.component';

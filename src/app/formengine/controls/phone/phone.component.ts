@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, linkedSignal, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { InputMaskDirective } from '../input/input-mask.directive';
 import { entryOf, globalMask, localMask } from './phone-entry';
 import { PhoneKeysDirective } from './phone-keys.directive';

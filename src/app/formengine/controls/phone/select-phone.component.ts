@@ -16,7 +16,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { FaultComponent } from '../../fault.component';
 import { InputMaskDirective } from '../input/input-mask.directive';
 import { RecipientsComponent } from '../recipients/recipients.component';

@@ -1,6 +1,6 @@
 import { computed, DestroyRef, Directive, effect, inject, input, untracked } from '@angular/core';
 import type { Listed, Pager } from '../../../offline/lists/pager';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { Picker } from '../select/picker.directive';
 
 /** Base of the pickers for records from the server. Each has its own search and paging. */

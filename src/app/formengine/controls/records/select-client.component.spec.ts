@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { By } from '@angular/platform-browser';
 import { Router } from '@angular/router';
 import { idsOf, settled, startLists } from '../../../offline/lists/lists.testing';
-import type { ClientModel } from '../../../signin/models/client.model';
+import type { ClientModel } from '../../../company/models/client.model';
 import { WSelectComponent } from '../select/wselect.component';
 import { GivenClient, readClient, SelectClientComponent } from './select-client.component';
 

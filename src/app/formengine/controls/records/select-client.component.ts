@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../../clients/client.service';
 import { IconComponent } from '../../../core/ui/icon.component';
-import type { ClientModel } from '../../../signin/models/client.model';
+import type { ClientModel } from '../../../company/models/client.model';
 import { ViewAddressComponent } from '../address/view-address.component';
 import { PhonePipe } from '../phone/phone.pipe';
 import { SelectItemDirective } from '../select/select-item.directive';

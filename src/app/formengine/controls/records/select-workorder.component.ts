@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import type { WorkorderModel } from '../../../company/models/workorder.model';
 import { WorkorderService } from '../../../workorders/workorder.service';
 import { WSelectComponent } from '../select/wselect.component';
 import { RecordPicker } from './record-picker.base';

@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { linesOf, type SelectLine } from './select-items';
 import { SelectRowComponent } from './select-row.component';
 import { SelectSheetComponent } from './select-sheet.component';

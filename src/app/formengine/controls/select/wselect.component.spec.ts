@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
+import { ConfigService } from '../../../company/config.service';
 import { startApp } from '../../../signin/session.testing';
 import { countingTitle } from './select-items';
 import { lines, open, pass, searchFor, shown, tap } from './select.testing';

@@ -1,5 +1,5 @@
 import { Component, input, linkedSignal, output, viewChild } from '@angular/core';
-import type { TagModel } from '../../../signin/models/tag.model';
+import type { TagModel } from '../../../company/models/tag.model';
 import { DialogFieldComponent } from '../select/dialog-field.component';
 
 /** Shows the chosen tags, and opens a dialog to change them. */

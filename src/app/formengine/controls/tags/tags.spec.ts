@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../../core/modal/modal.service';
 import { isTemporaryId } from '../../../core/records';
-import type { TagModel } from '../../../signin/models/tag.model';
+import type { TagModel } from '../../../company/models/tag.model';
 import {
   button,
   endDialogs,

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { KeptInputService } from '../../../offline/kept-input.service';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import { KeptInputService } from '../../../offline/input/kept-input.service';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
 import { UxService } from '../../../signin/ux.service';
 
 export interface AppointmentDraft {

@@ -2,9 +2,9 @@ import { inject, Service } from '@angular/core';
 import { shownContact } from '../../../clients/client-card/shown-contact';
 import { ModalService } from '../../../core/modal/modal.service';
 import type { MenuItem } from '../../../core/ui/menu-actions';
-import { ConfigService } from '../../../signin/config.service';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
-import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import { ConfigService } from '../../../company/config.service';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
+import type { WorkorderModel } from '../../../company/models/workorder.model';
 import { WorkorderService } from '../../workorder.service';
 import { visitMail } from './visit-mail';
 

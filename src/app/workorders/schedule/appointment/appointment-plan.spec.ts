@@ -1,6 +1,6 @@
 import { convertToParamMap } from '@angular/router';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
-import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
+import type { WorkorderModel } from '../../../company/models/workorder.model';
 import { changedEvents } from '../event-changes';
 import { NEW_EVENT, pullSide, readRequest, saveFault, Side } from './appointment-plan';
 

@@ -1,5 +1,5 @@
 import type { ParamMap } from '@angular/router';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
 import { changedEvents, timesOf } from '../event-changes';
 import { at, minutesOf, overlapping, spanOf } from '../schedule-times';
 

@@ -10,9 +10,9 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ConfigService } from '../../../signin/config.service';
-import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import { ConfigService } from '../../../company/config.service';
+import { DateFormatPipe } from '../../../company/format/date-format.pipe';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
 import { clockAt, clockOf, minutesOf, spanOf, STEP } from '../schedule-times';
 import { pullSide, Side } from './appointment-plan';
 

@@ -15,9 +15,9 @@ import { AlertService } from '../../../core/alert/alert.service';
 import { firstFrameShown } from '../../../core/first-frame';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { JobStateComponent } from '../../../fieldwork/job-state.component';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { ScheduleEventModel, TeamModel } from '../../../company/models/schedule.model';
 import { workOf } from '../event-work';
 import {
   clockAt,

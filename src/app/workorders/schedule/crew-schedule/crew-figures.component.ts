@@ -3,9 +3,9 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WInputComponent } from '../../../formengine/controls/input/winput.component';
-import { ConfigService } from '../../../signin/config.service';
-import { MoneyPipe } from '../../../signin/format/money.pipe';
-import type { TeamModel } from '../../../signin/models/schedule.model';
+import { ConfigService } from '../../../company/config.service';
+import { MoneyPipe } from '../../../company/format/money.pipe';
+import type { TeamModel } from '../../../company/models/schedule.model';
 import { ScheduleService } from '../schedule.service';
 import { calculateTeamStatistics } from '../team-statistics';
 

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
-import type { TeamModel } from '../../../signin/models/schedule.model';
+import type { TeamModel } from '../../../company/models/schedule.model';
 import { CrewNotes, ScheduleService } from '../schedule.service';
 
 /** Edits the two notes of a crew. */

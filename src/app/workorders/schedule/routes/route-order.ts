@@ -1,5 +1,5 @@
 import type { Route } from '../../../maps/map-provider.service';
-import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import type { ScheduleEventModel } from '../../../company/models/schedule.model';
 import {
   backToBack,
   clockAt,

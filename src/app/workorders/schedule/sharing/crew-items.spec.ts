@@ -1,5 +1,5 @@
 import { mergeThree } from '../../../offline/merge/three-way';
-import type { TeamModel } from '../../../signin/models/schedule.model';
+import type { TeamModel } from '../../../company/models/schedule.model';
 import { teamPayload } from '../schedule-payload';
 import { keptByColleague, withItemLists, withItems } from './crew-items';
 

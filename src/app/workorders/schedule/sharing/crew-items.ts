@@ -1,5 +1,5 @@
-import type { Payload } from '../../../offline/offline-request';
-import type { TeamItem } from '../../../signin/models/schedule.model';
+import type { Payload } from '../../../offline/queue/offline-request';
+import type { TeamItem } from '../../../company/models/schedule.model';
 import { itemsPayload } from '../schedule-payload';
 
 /** A member, a machine or a tool of a crew, such as "user 5". */

@@ -1,6 +1,6 @@
 import type { EquipmentItem, Team } from '../../../../../server/workorders/records';
 import type { Read } from '../../../offline/merge/shared-record';
-import { toArray } from '../../../signin/models/raw';
+import { toArray } from '../../../company/models/raw';
 
 interface DayNow {
   teams: Team[];

@@ -10,13 +10,13 @@ import type {
   SharedRecord,
 } from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
-import type { Payload } from '../../../offline/offline-request';
-import type { Call } from '../../../offline/temporary-ids';
-import { ConfigService } from '../../../signin/config.service';
+import type { Payload } from '../../../offline/queue/offline-request';
+import type { Call } from '../../../offline/queue/temporary-ids';
+import { ConfigService } from '../../../company/config.service';
 import { inOrder } from '../../../signin/language';
 import { stateName } from '../../../fieldwork/job.model';
-import { toArray, toMinute } from '../../../signin/models/raw';
-import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import { toArray, toMinute } from '../../../company/models/raw';
+import type { RawWorkorder } from '../../../company/models/workorder.model';
 import {
   bookedSince,
   type DayRow,

@@ -20,10 +20,10 @@ import { moveRow, RowMove, SortRowsDirective } from '../../../core/ui/sort-rows.
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
-import { ConfigService } from '../../../signin/config.service';
-import type { EquipmentModel } from '../../../signin/models/equipment.model';
-import type { MemberModel } from '../../../signin/models/member.model';
-import type { TeamModel, TeamTool } from '../../../signin/models/schedule.model';
+import { ConfigService } from '../../../company/config.service';
+import type { EquipmentModel } from '../../../company/models/equipment.model';
+import type { MemberModel } from '../../../company/models/member.model';
+import type { TeamModel, TeamTool } from '../../../company/models/schedule.model';
 import { UserService } from '../../../signin/user.service';
 import { ScheduleService } from '../schedule.service';
 import {

@@ -1,6 +1,6 @@
-import type { EquipmentModel } from '../../../signin/models/equipment.model';
-import type { MemberModel } from '../../../signin/models/member.model';
-import type { TeamItem, TeamModel, TeamTool } from '../../../signin/models/schedule.model';
+import type { EquipmentModel } from '../../../company/models/equipment.model';
+import type { MemberModel } from '../../../company/models/member.model';
+import type { TeamItem, TeamModel, TeamTool } from '../../../company/models/schedule.model';
 
 /** A member or machine of the edited crew. `isTaken` means that another crew has got it meanwhile. */
 export type EditedItem = TeamItem & { isTaken?: boolean };

@@ -8,10 +8,10 @@ import { IconComponent } from '../../../../core/ui/icon.component';
 import { COMPLETED } from '../../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../../fieldwork/job-items/line-status.component';
 import { EditFontPipe } from '../../../../formengine/controls/textarea/edit-font.pipe';
-import { ConfigService } from '../../../../signin/config.service';
-import { DateFormatPipe } from '../../../../signin/format/date-format.pipe';
-import { MoneyPipe } from '../../../../signin/format/money.pipe';
-import type { ServiceModel } from '../../../../signin/models/service.model';
+import { ConfigService } from '../../../../company/config.service';
+import { DateFormatPipe } from '../../../../company/format/date-format.pipe';
+import { MoneyPipe } from '../../../../company/format/money.pipe';
+import type { ServiceModel } from '../../../../company/models/service.model';
 
 /** Shows what a crew should know about a line of a work order, and changes the line's status. */
 @Component({

@@ -1,7 +1,7 @@
 import { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../../../core/modal/modal.service';
-import type { ServiceModel } from '../../../../signin/models/service.model';
+import type { ServiceModel } from '../../../../company/models/service.model';
 import { startApp } from '../../../../signin/session.testing';
 import { AppointmentItemsComponent } from './appointment-items.component';
 import { BookableLine, checkedIds, hoursOf } from './booked-lines';

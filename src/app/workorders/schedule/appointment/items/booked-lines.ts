@@ -1,5 +1,5 @@
 import { COMPLETED, DECLINED } from '../../../../fieldwork/job-items/job-line';
-import type { ServiceModel } from '../../../../signin/models/service.model';
+import type { ServiceModel } from '../../../../company/models/service.model';
 
 /** A line of a work order that can be planned for a crew's day. */
 export interface BookableLine extends ServiceModel {

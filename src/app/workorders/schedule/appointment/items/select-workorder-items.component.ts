@@ -1,7 +1,7 @@
 import { Component, computed, input, output, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ColonPipe } from '../../../../core/ui/colon.pipe';
-import { MoneyPipe } from '../../../../signin/format/money.pipe';
+import { MoneyPipe } from '../../../../company/format/money.pipe';
 import { BookableLine, isServiceSelectable } from './booked-lines';
 import { BookedLineDetailsComponent } from './booked-line-details.component';
 import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';

@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import type { ServiceModel } from '../../../../signin/models/service.model';
+import type { ServiceModel } from '../../../../company/models/service.model';
 import { hoursOf } from './booked-lines';
 
 /** Hours of work for a line. */

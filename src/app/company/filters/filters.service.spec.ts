@@ -1,0 +1,72 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../../core/core.service';
+import { ConfigService } from '../config.service';
+import { signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import { UserService } from '../../signin/user.service';
+import { FiltersService } from './filters.service';
+
+describe('FiltersService', () => {
+  /** Starts the app, up to the company's configuration. */
+  async function start(id = 12, kept: Record<string, string> = {}) {
+    startApp({ ...signedIn(tokenOf(), { id }), quorv_user_id: String(id), ...kept });
+    const filters = TestBed.inject(FiltersService);
+    await TestBed.inject(UserService).restored;
+    TestBed.inject(ConfigService).assign({
+      leadStatuses: ['New', 'Estimated', 'Draft'].map((name, i) => ({ id: i + 1, name })) as never,
+      workorderStatuses: [{ id: 8, name: ' Confirmed ' }] as never,
+    });
+    configure();
+    return filters;
+  }
+  const configure = () => TestBed.inject(CoreService).emit('config', true);
+
+  beforeEach(() => {
+    localStorage.clear();
+    vi.spyOn(console, 'error').mockReturnValue();
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('begins with what is the user’s own, and open', async () => {
+    const filters = await start();
+    expect(filters.getFilters('lead')).toMatchObject({ estimatorsId: [12], status_ids: [1, 3] });
+    expect(filters.getFilters('invoice')).toMatchObject({ estimatorsId: [12], status_ids: [] });
+    expect(filters.getFilters('client').estimatorsId).toEqual([]);
+    const select = filters.getFilters('workorderSelectFilters');
+    expect([select.statusIds, select.status_ids, select.estimatorsId]).toEqual([
+      [8],
+      undefined,
+      [],
+    ]);
+  });
+
+  it('keeps an applied filter over a restart, and a screen’s record over a new configuration', async () => {
+    let filters = await start();
+    filters.storeFilters({ ...filters.getFilters('lead'), estimatorsId: [] }, 'lead');
+    const held = filters.getFilters('estimate');
+    held.tagsId.push(4);
+    configure();
+    expect(filters.getFilters('estimate')).toBe(held);
+    expect(filters.getFilters('invoice').tagsId).toEqual([]);
+
+    filters = await start();
+    expect(filters.getFilters('lead').estimatorsId).toEqual([]);
+    expect(filters.getFilters('estimate').tagsId).toEqual([]);
+  });
+
+  it.each([
+    ['user', 13, {}],
+    ['company', 12, { http_url: 'https://elm.example/app' }],
+  ])('doesn’t hand them on to another %s', async (_who, id, kept) => {
+    const former = await start();
+    former.storeFilters({ ...former.getFilters('invoice'), tagsId: [4] }, 'invoice');
+    const filters = await start(id, kept);
+    expect(filters.getFilters('invoice')).toMatchObject({ estimatorsId: [id], tagsId: [] });
+  });
+
+  it('takes a broken one for none', async () => {
+    await start();
+    const key = Object.keys(localStorage).find((name) => name.endsWith('lead_list_filters'))!;
+    const filters = await start(12, { [key]: '{"status_' });
+    expect(filters.getFilters('lead').status_ids).toEqual([1, 3]);
+  });
+});

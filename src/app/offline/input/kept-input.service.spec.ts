@@ -1,0 +1,70 @@
+import 'fake-indexeddb/auto';
+import { TestBed } from '@angular/core/testing';
+import { HttpService } from '../../core/http.service';
+import { KeptInputService } from './kept-input.service';
+
+describe('typed input', () => {
+  /** Names of the locks that the open tabs hold. */
+  const held = new Set<string>();
+  const tab = () => TestBed.runInInjectionContext(() => new KeptInputService());
+
+  beforeEach(() => {
+    held.clear();
+    localStorage.clear();
+    sessionStorage.clear();
+    localStorage.setItem('quorv_user_id', '7');
+    TestBed.inject(HttpService).set('authorization', 'token');
+    const request = async (
+      name: string,
+      { mode }: LockOptions,
+      run: (lock: unknown) => unknown,
+    ) => {
+      const isFree = !held.has(name);
+      if (mode !== 'shared') held.add(name);
+      return run(isFree ? { name } : null);
+    };
+    Object.defineProperty(navigator, 'locks', { value: { request }, configurable: true });
+  });
+  afterEach(() => {
+    Reflect.deleteProperty(navigator, 'locks');
+    vi.restoreAllMocks();
+  });
+
+  it('of a tab that the browser has ended for a while is there when the user returns to it', async () => {
+    const lead = { text: 'Hedge', photo: 'data:image/png;base64,aGk=' };
+    const first = tab();
+    await first.keep('lead', lead);
+    await first.keep('note', 'Gate');
+    const session = { ...sessionStorage };
+    held.clear();
+    sessionStorage.clear();
+    await new Promise((resolve) => setTimeout(resolve, 2));
+
+    // another tab goes on with one form only
+    const other = tab();
+    expect(await other.read('lead')).toEqual(lead);
+    Object.assign(sessionStorage, session);
+    const again = tab();
+    expect(await again.read('note')).toBe('Gate');
+    expect(await again.read('lead')).toBeUndefined();
+    expect(await other.read('lead')).toEqual(lead);
+  });
+
+  it('keeps its photos when it is stored again before they are, or right after it was given up', async () => {
+    const [oak, elm] = ['b2Fr', 'ZWxt'].map((it) => `data:image/png;base64,${it}`);
+    const store = tab();
+    const keep = (...photos: string[]) => store.keep('lead', photos);
+    await Promise.all([keep(oak), keep(oak, elm), keep(elm), keep(elm, oak)]);
+    expect(await store.read('lead')).toEqual([elm, oak]);
+    await Promise.all([keep(oak), store.drop('lead'), keep(oak)]);
+    expect(await store.read('lead')).toEqual([oak]);
+  });
+
+  it('can be asked for on a full device', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new DOMException('Full', 'QuotaExceededError');
+    });
+    expect(await tab().read('lead')).toBeUndefined();
+  });
+});

@@ -1,0 +1,175 @@
+import { inject, Service } from '@angular/core';
+import { asyncUrlToBlob, readFileAsDataURL } from '../../core/bytes';
+import { DataStoreService } from '../../core/data-store.service';
+import { newFileKey } from '../../core/files';
+import { HttpService } from '../../core/http.service';
+import { DEVICE_FILES } from '../../core/platform/device-files';
+import { InputPlaces } from './input-places';
+import { currentOwner } from '../cache/own-records';
+
+/** Matches the address of a photo, a drawing or a recording that only the page has. */
+const CONTENT = /^(blob:|data:[^,]*;base64,)/;
+
+/** Prefix of the placeholder that stands for a file's address in stored input. */
+const MARK = 'kept-file:';
+
+/** MIME types of the files in a form's input, by their placeholders. */
+type Types = Record<string, string>;
+
+interface KeptFile {
+  mark: string;
+  /** MIME type, once the file is on the device. */
+  type?: string;
+}
+
+/**
+ * Keeps what a user types into a form, a note or a letter on the device, until it is sent or thrown away on purpose.
+ * Only the same user gets it back, and another tab only once the one in which it was typed is closed. `form` names the form
+ * and, where there are several, the record.
+ */
+@Service()
+export class KeptInputService {
+  private readonly device = inject(DEVICE_FILES);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+
+  private readonly places = new InputPlaces();
+  /** The last call that hasn't ended, by the key of its form. */
+  private readonly underWay = new Map<string, Promise<unknown>>();
+  /** The files in each form's input by their addresses. */
+  private readonly files = new Map<string, Map<string, KeptFile>>();
+
+  /**
+   * Stores what the user has typed into a form, with its photos and drawings: an object URL or data URL is a data URL
+   * when it's read. Resolves to false when the device is full, and while nobody is signed in.
+   */
+  keep(form: string, input: unknown): Promise<boolean> {
+    const key = this.keyOf(form);
+    if (!key) return Promise.resolve(false);
+    const files = this.files.get(key) ?? new Map<string, KeptFile>();
+    this.files.set(key, files);
+    const named = new Map<string, KeptFile>();
+    // at once, as the form goes on changing it
+    const text = JSON.stringify(input ?? null, (_, value: unknown) => {
+      if (typeof value !== 'string' || !CONTENT.test(value)) return value;
+      // the next call may come before the file is stored, and names the same one
+      const file = files.get(value) ?? { mark: MARK + newFileKey() };
+      files.set(value, file);
+      named.set(value, file);
+      return file.mark;
+    });
+    return this.inTurn(key, async () => {
+      try {
+        for (const [address, file] of named) {
+          if (file.type !== undefined) continue;
+          const bytes = await asyncUrlToBlob(address);
+          await this.store.withRoom(() => this.device.write(pathOf(key, file.mark), bytes));
+          file.type = bytes.type;
+        }
+      } catch (error) {
+        console.error('Error while keeping a file: ', error);
+        return false;
+      }
+      const types = Object.fromEntries([...named.values()].map(({ mark, type }) => [mark, type]));
+      const stored = await this.storedKey(key);
+      const kept = `{"types":${JSON.stringify(types)},"input":${text}}`;
+      if (!(await this.store.set(stored, kept))) return false;
+      for (const [address, file] of files) {
+        if (named.has(address) || file.type === undefined) continue;
+        file.type = undefined; // a later call may name the file again
+        await this.device.remove(pathOf(key, file.mark)).catch(console.error);
+      }
+      return true;
+    });
+  }
+
+  async read<T>(form: string): Promise<T | undefined> {
+    const key = this.keyOf(form);
+    if (!key) return undefined;
+    return this.inTurn(key, async () => {
+      const stored = await this.storedKey(key);
+      await this.takeOver(key, stored);
+      const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(stored);
+      if (!kept?.types) return undefined;
+      const files = new Map<string, KeptFile>();
+      for (const [mark, type] of Object.entries(kept.types)) {
+        const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
+        if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
+      }
+      this.files.set(key, files);
+      const addresses = new Map([...files].map(([address, { mark }]) => [mark, address]));
+      return withAddresses(kept.input, addresses);
+    });
+  }
+
+  async drop(form: string): Promise<boolean> {
+    const key = this.keyOf(form);
+    if (!key) return false;
+    // at once, as what is kept next must not count on the removed files
+    this.files.delete(key);
+    return this.inTurn(key, async () => {
+      const stored = await this.storedKey(key);
+      const kept = await this.store.getJsonAsync<{ types?: Types }>(stored);
+      for (const mark of Object.keys(kept?.types ?? {}))
+        await this.device.remove(pathOf(key, mark)).catch(console.error);
+      return this.store.remove(stored);
+    });
+  }
+
+  /** Resolves when all that was given to `keep` so far is stored. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.underWay.values());
+  }
+
+  /** Runs the calls for a form one after another, so that a later one never overtakes an earlier one. */
+  private inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
+    const before = this.underWay.get(key);
+    const end = before ? before.then(work, work) : work();
+    this.underWay.set(key, end);
+    return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
+  }
+
+  /** Gives this tab what a closed one has left in a form, unless this one has kept something there itself. */
+  private async takeOver(key: string, own: string): Promise<void> {
+    const places = (await this.store.keys(key)).flatMap((it) => placeIn(it, key) ?? []);
+    if (places.some((place) => keyAt(place, key) === own)) return;
+    // the input of the latest tab first
+    for (const place of places.sort((one, other) => other - one)) {
+      const left = keyAt(place, key);
+      const isTaken = await this.places.whileFree(place, async () => {
+        const text = await this.store.get(left);
+        return !!text && (await this.store.set(own, text)) && this.store.remove(left);
+      });
+      if (isTaken) return;
+    }
+  }
+
+  /** Storage key of this tab's input in a form. */
+  private async storedKey(key: string): Promise<string> {
+    return keyAt(await this.places.own(), key);
+  }
+
+  /** Key of the user's input in a form, without its place; empty while nobody is signed in. */
+  private keyOf(form: string): string {
+    const owner = currentOwner(this.http);
+    return owner && `typed_${form} ${owner}`;
+  }
+}
+
+const keyAt = (place: number, key: string) => (place === 1 ? key : `${key} #${place}`);
+
+/** The place in a storage key; undefined for the key of another form or user. */
+function placeIn(stored: string, key: string): number | undefined {
+  const found = /^(?: #(\d+))?$/.exec(stored.slice(key.length));
+  return found ? Number(found[1] ?? 1) : undefined;
+}
+
+/** Path on the device of a file in a form's input. All tabs share the folder, so that one can take over another's. */
+const pathOf = (key: string, mark: string) =>
+  `quorvin/typed/${encodeURIComponent(key)}/${mark.slice(MARK.length)}`;
+
+function withAddresses<T>(input: T, addresses: Map<string, string>): T {
+  if (!addresses.size) return input;
+  const text = JSON.stringify(input);
+  return JSON.parse(text, (_, value) => addresses.get(value as string) ?? value) as T;
+}

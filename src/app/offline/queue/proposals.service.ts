@@ -1,0 +1,86 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { leftToRight } from '../../core/text';
+import { MergeService } from '../merge/merge.service';
+import type { MergedCall, Read } from '../merge/shared-record';
+import { rowOf } from '../calls';
+import type { Payload } from './offline-request';
+import { type Renamed, withFreeValues } from './unique-values';
+import { WaitingWorkService } from './waiting-work.service';
+
+/** Replaces what the app has proposed, such as the number of a new tree, when a colleague has used it meanwhile. */
+@Service()
+export class ProposalsService {
+  private readonly alert = inject(AlertService);
+  private readonly merge = inject(MergeService);
+  private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
+  /** What the user has been told, by the marks of the calls, until they have closed the message. */
+  private readonly told = new Map<string, Renamed>();
+
+  /**
+   * The body of a refused call with the next free value in place of the one that the app has proposed. Calls that wait with it
+   * get theirs too, and the user is told. Undefined when the user has typed the value, or it isn't why the call was refused.
+   */
+  async renew(
+    call: MergedCall,
+    mark: string,
+    owner?: string,
+    read?: Read,
+  ): Promise<Payload | undefined> {
+    const { unique } = rowOf(call.path);
+    const taken = unique && (await this.merge.taken(call, read).catch(() => undefined));
+    if (!taken) return undefined;
+    let renamed: Renamed[] = [];
+    let value: unknown;
+    await this.work.edit(
+      'post_requests',
+      (own) => {
+        const free = withFreeValues(own, mark, taken);
+        renamed = free.renamed;
+        const held = free.held.find(({ note }) => note?.mark === mark);
+        value = renamed.length && held?.note?.proposed;
+        return renamed.length ? free.held : own;
+      },
+      owner,
+    );
+    if (!value) return undefined;
+    this.tell(renamed, !!read);
+    return { ...call.body, [unique!.member]: value };
+  }
+
+  /** `hasWaited`: the user may have gone on long ago, with the old numbers on the trees. */
+  private tell(renamed: Renamed[], hasWaited: boolean): void {
+    for (const change of renamed) {
+      const { from } = this.told.get(change.mark) ?? change;
+      this.told.set(change.mark, { ...change, from });
+    }
+    void this.alert.show({
+      text: `${this.translate.instant('a.numbersTaken')} ${inRuns([...this.told.values()]).join(', ')}`,
+      unique: 'renamed',
+      ...(hasWaited ? { timeout: 0, position: 'topCenter' } : { timeout: 5000 }),
+      onClose: () => this.told.clear(),
+    });
+  }
+}
+
+const isNext = (value: string, last: string) => Number(value) === Number(last) + 1;
+
+/** The changes as texts. Those in a row are one, as there may be sixty: "#15–#74 → #16–#75". */
+function inRuns(changes: Renamed[]): string[] {
+  const runs: Renamed[][] = [];
+  for (const change of changes) {
+    const last = runs.at(-1)?.at(-1);
+    if (last && isNext(change.from, last.from) && isNext(change.to, last.to))
+      runs.at(-1)!.push(change);
+    else runs.push([change]);
+  }
+  return runs.map((run) => {
+    const [first, last] = [run[0], run.at(-1)!];
+    const [from, to] = (['from', 'to'] as const).map((name) =>
+      [...new Set([first[name], last[name]])].map((value) => `#${value}`).join('–'),
+    );
+    return leftToRight(`${from}\u00a0→\u00a0${to}`);
+  });
+}

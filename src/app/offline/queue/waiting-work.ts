@@ -1,0 +1,260 @@
+import type { QueuedFormSubmission } from '../forms/form-submission';
+import { deepEqual, isRecord } from '../../core/records';
+import { saysSame } from '../merge/three-way';
+import type { OfflineRequest, Payload } from './offline-request';
+import type { UploadRequest } from './sync-endpoints';
+import type { WORK_LISTS } from './waiting-lists';
+
+export interface HeldCall<Path extends string = string> {
+  /** Path on the company's server. */
+  url: Path;
+  doc?: unknown;
+}
+
+export interface HeldFile {
+  /** Path on the device, by which the screens know the file. */
+  filepath: string;
+  type: string;
+  /** Name of the file as it was picked, and as it is sent. */
+  name: string;
+  /** Name that no other file has. */
+  fileName: string;
+  uuid: string;
+  show_client: boolean;
+  directory: string;
+}
+
+/** Queued upload. Each file has one of its own, so that it is sent, refused and tied to its record by itself. */
+export interface HeldUploadRequest {
+  uploadRequest: UploadRequest;
+  directory: string;
+  files: [HeldFile];
+}
+
+/** An estimate that the client has signed. A save that waits carries these members too: `signSave` picks them. */
+export interface EstimateConfirmation {
+  /** The signature, as a data URL. */
+  data: string;
+  lead_id?: number;
+  is_email: 0 | 1;
+  emails?: string[];
+}
+
+/** An estimate that was confirmed to become a work order, while that waits. */
+export interface StatusChangeHold {
+  clientId: number;
+  leadId: number;
+  projectId: number;
+  /** Temporary id of the work order that stands in until the server has made one. */
+  workorderId?: number;
+  updateStatusPayload: { estimate_id: number; status_id: number };
+}
+
+export interface KnownId {
+  /** Kind and temporary id, such as "lead_1709629200000". */
+  name: string;
+  /** The server's id, once it has answered. */
+  id?: number;
+  /** The server's id of the lead that an estimate was made for. */
+  lead?: number;
+  /** Digest of the creation that was sent; "" when it was sent in more than one version. */
+  sent?: string;
+  /** Whether the user has given up the request that was to make the record. */
+  isGivenUp?: boolean;
+}
+
+/** Items of the queue's lists, by the lists' storage keys. */
+export interface Items {
+  requests: OfflineRequest;
+  post_requests: HeldCall;
+  get_requests: HeldCall;
+  uploadRequests: HeldUploadRequest;
+  estimatesConfirmed: EstimateConfirmation;
+  /** Store keys of `StatusChangeHold`s. */
+  wo_update_status_payload_holds: string;
+  formSubmitted: QueuedFormSubmission;
+  temporary_ids: KnownId;
+}
+
+export type WorkList = (typeof WORK_LISTS)[number];
+
+/** What tells a crew, and the office, which job it is. */
+export interface HeldJob {
+  client: string;
+  /** Start in the company's time zone, "YYYY-MM-DD HH:mm:ss". */
+  start: string;
+  workorder: number;
+  workorderNo: string;
+}
+
+/** What the device knows about an entry. Notes stand beside the list, whose shape is the server's and the screens'. */
+export interface Note {
+  owner: string;
+  /** Place of the entry in the one order of all lists. No two entries have the same. Not a time: it never goes back. */
+  at: number;
+  /** Time at which the entry was made, by the device's clock. Read it with `madeAt`. */
+  made?: number;
+  /** Idempotency key of this version of the entry: a change gives the entry another. */
+  mark: string;
+  /** Why the entry wasn't taken, in the server's words; "" when the server has said nothing. */
+  refusal?: string;
+  /** HTTP status of the refusal: 404 if what the entry is about is gone, 403 if it isn't the user's any more. */
+  status?: number;
+  /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
+  isClash?: boolean;
+  /**
+   * For a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
+   * the device without an answer. For a creation: its earlier versions.
+   */
+  seen?: Payload[];
+  /**
+   * What the app has proposed for the call's `unique` member. While the body says the same, the user hasn't typed it, and the
+   * next free value takes its place if the server refuses it.
+   */
+  proposed?: string;
+  /** Whether the entry has failed without any answer, although the server was there. */
+  unanswered?: boolean;
+  /** Whether the server may have this post, save or file, as it was stored for its first try or has left the device. */
+  isTried?: boolean;
+
+  /** The job that the entry is about. Once the office has taken it off the plan, nothing else here knows it. */
+  job?: HeldJob;
+  /**
+   * For a message that follows the save of an estimate, and is given up with it: whether it leaves by itself then, or the
+   * user words it first.
+   */
+  followsSave?: 'by itself' | 'by the user';
+  /** Whether this status of a job's line comes of the job's summary. */
+  isOfSummary?: boolean;
+  /** Whether the save under this signature was given up. It is never sent then, for it would confirm another one. */
+  isVoid?: boolean;
+  /** The confirmed estimate of a status. Another user or company on the device may write under the same storage key. */
+  hold?: StatusChangeHold;
+
+  /** Key of the `ImageBackupBranch` of the picker that a file comes from. */
+  key?: string;
+  /** Digest of the bytes of a file that have left the device. */
+  sent?: string;
+  /** Mark of the first try of a file or form, and the digest of what was sent under it. */
+  firstTry?: { mark: string; sent: string };
+  /** Path at which the server has stored a file. */
+  path?: string;
+  /** For an edited picture: how its record gets it anew if a colleague has deleted the picture meanwhile. */
+  record?: UploadRequest;
+  /** Whether the user has deleted this file after it had left the device: what the server has of it is deleted. */
+  isDeleted?: boolean;
+  /** For a deleted file: the server's paths of the files beside it, which may look the same and stay. */
+  kept?: string[];
+
+  /** Id under which the form service has a form, with the digest of the version that it has. */
+  submitted?: { id: string; sent: string };
+}
+
+/** Whether an entry was refused, which only the user can answer. */
+export const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
+
+/** Time at which an entry was made. Notes of older app versions have only its place, which was close to the time. */
+export const madeAt = ({ made, at }: Note) => made ?? at;
+
+export interface Noted<T> {
+  item: T;
+  note: Note;
+}
+
+/** An entry to be stored. It then gets what its note lacks: the last place in the order, a new mark. */
+export interface Draft<T> {
+  item: T;
+  note?: Partial<Note>;
+}
+
+/** Makes another version of an entry, at the same place. Whether the server takes this one is still open. */
+export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
+  const isNew = { mark: undefined, refusal: undefined, isClash: undefined, unanswered: undefined };
+  return { item, note: { ...note, ...isNew } };
+}
+
+/** How many versions of an estimate a save remembers: each is as large as the save. */
+const VERSIONS = 4;
+/**
+ * How many versions an entry remembers of any other record. The server has one of them. Were that one missing, the user's
+ * own change would pass for a colleague's.
+ */
+const SMALL_VERSIONS = 30;
+
+/** The first version, which the user began with, and the latest ones. */
+export const briefVersions = ([first, ...others]: Payload[], most = VERSIONS): Payload[] => [
+  first,
+  ...others.slice(1 - most),
+];
+
+/**
+ * Changes a queued creation. The server takes the first version that it gets, so this one remembers the others: what
+ * has been changed since may have to follow.
+ */
+export function changedCreation(
+  older: Noted<OfflineRequest>,
+  item: OfflineRequest,
+): Draft<OfflineRequest> {
+  const { obj = {} } = older.item;
+  const draft = revised(older, item);
+  if (deepEqual(obj, item.obj)) return draft;
+  const seen = briefVersions([...(older.note.seen ?? []), obj], SMALL_VERSIONS);
+  return { ...draft, note: { ...draft.note, seen } };
+}
+
+/**
+ * What is noted of a change that takes the place of one that waits: what the user saw before that one, and what the
+ * server may have of it.
+ */
+export function seenSince(
+  { item, note }: Noted<OfflineRequest | HeldCall>,
+  next: Pick<Note, 'seen'> = {},
+): Pick<Note, 'seen'> {
+  if (!note.seen || !next.seen) return {};
+  const body = 'url' in item && 'obj' in item ? item.obj : (item as HeldCall).doc;
+  const own: Payload = isRecord(body) ? body : {};
+  const sent = note.isTried && isRecord(body) ? [body] : [];
+  const latest = next.seen.at(-1)!;
+  // what the user has left as it was is a colleague's where they have seen it otherwise since
+  const isLeft = (name: string) =>
+    (!own.estimates_service && !(name in own)) ||
+    note.seen!.every((version) => saysSame(version[name], own[name]));
+  const left = Object.fromEntries(Object.entries(latest).filter(([name]) => isLeft(name)));
+  const versions = [...[...note.seen, ...sent].map((it) => ({ ...it, ...left })), ...next.seen]
+    // a whole estimate has no discount when it names none; other versions may name only what was changed
+    .map((version): Payload => (version.estimates_service ? version : { ...latest, ...version }));
+  const isNew = (version: Payload, place: number) =>
+    versions.findIndex((one) => deepEqual(one, version)) === place;
+  // the first one is what the user began with, and the last one what they have seen last
+  const most = latest.estimates_service ? VERSIONS : SMALL_VERSIONS;
+  return { seen: briefVersions([...versions.slice(0, -1).filter(isNew), latest], most) };
+}
+
+/** An entry of any list, with the call that it stands for. */
+export type Entry<L extends WorkList = WorkList> = {
+  [List in L]: Noted<Items[List]> & { list: List; path: string; body: Payload };
+}[L];
+
+/** The server's ids by the names of the records, which have the temporary ones. */
+export type ServerIds = Record<string, number | undefined>;
+
+/** All that waits for one user. */
+export interface Waiting {
+  entries: Entry[];
+  ids: ServerIds;
+  /** All that is known of the temporary ids. */
+  known?: KnownId[];
+  /** The marks of the entries that are on their first try, in any tab. */
+  firstTries?: string[];
+}
+
+/** Whether an entry is the user's work. Services also hold what they only wanted to read; nobody needs to know. */
+export const isUsersWork = ({ list, path }: Entry) => list !== 'get_requests' || isDeletion(path);
+
+export const isDeletion = (path: string) => path.endsWith('/delete');
+
+/**
+ * Milliseconds for which the device remembers temporary ids, and keeps the files of forms that were never saved. What a
+ * draft names stays as long as the draft.
+ */
+export const KEEP_TIME = 30 * 24 * 3600_000;
