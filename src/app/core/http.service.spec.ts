@@ -132,11 +132,7 @@ describe('HttpService', () => {
   });
 
   describe('while locked', () => {
-    beforeEach(() => {
-      vi.useFakeTimers();
-      http.lock();
-    });
-    afterEach(() => vi.useRealTimers());
+    beforeEach(() => http.lock());
 
     it('sends later, once for all who subscribe, and not what nobody subscribes to', () => {
       const heard = vi.fn();
@@ -144,22 +140,22 @@ describe('HttpService', () => {
       result.subscribe(heard);
       result.subscribe(heard);
       http.post('/b', {});
+      const late = http.post('/late', {});
       http.get('/now', undefined, { skipLock: true });
       server.expectOne('/now');
-      vi.advanceTimersByTime(60_000);
+      server.expectNone('/a');
       http.setUrl(COMPANY);
       http.unlock();
-      vi.advanceTimersByTime(100);
       server.expectOne(COMPANY + '/a').flush({});
       expect(heard).toHaveBeenCalledTimes(2);
+      late.subscribe();
+      server.expectOne(COMPANY + '/late');
     });
 
     it('never sends what was dropped', () => {
       http.get('/a').subscribe();
-      vi.advanceTimersByTime(250);
       http.clearLocked();
       http.unlock();
-      vi.advanceTimersByTime(1000);
       server.expectNone('/a');
     });
   });

@@ -37,9 +37,6 @@ export interface RequestOptions {
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 type Success<T> = (reply: T) => void;
 
-/** Milliseconds between two checks of whether a locked request may be sent. */
-const HELD_DELAY = 100;
-
 /**
  * Sends requests to the company's server: adds its address and the saved headers, and hands the reply to a callback and
  * to a stream that replays its outcome. Address and headers survive a restart.
@@ -56,7 +53,8 @@ export class HttpService {
   readonly errors: ((error: HttpErrorResponse, retry: () => void) => void)[] = [];
 
   private headers: Record<string, string> = { ...this.config?.headers };
-  private readonly awaitLocked = new Set<ReturnType<typeof setInterval>>();
+  /** The requests that are held back; each function sends one. */
+  private readonly awaitLocked = new Set<() => void>();
 
   constructor() {
     this.store.get('http_url', (url) => (this.url = url || (this.config?.url ?? '')));
@@ -112,11 +110,13 @@ export class HttpService {
 
   unlock(): void {
     this.locked = false;
+    const held = [...this.awaitLocked];
+    this.awaitLocked.clear();
+    held.forEach((send) => send());
   }
 
   /** Drops every request that is held back; its subscribers get neither a reply nor an error. */
   clearLocked(): void {
-    this.awaitLocked.forEach((timer) => clearInterval(timer));
     this.awaitLocked.clear();
   }
 
@@ -208,22 +208,17 @@ export class HttpService {
     return others;
   }
 
-  /** Sends a request as soon as requests aren't locked, and only once for all its subscribers. */
+  /** Sends a request once somebody subscribes and requests aren't locked, and only once for all its subscribers. */
   private held<T>(send: () => Observable<T>): Observable<T> {
     const outcome = new ReplaySubject<T>(1);
-    let isWaiting = false;
-    const wait = () => {
-      isWaiting = true;
-      const timer = setInterval(() => {
-        if (this.locked) return;
-        clearInterval(timer);
-        this.awaitLocked.delete(timer);
-        send().subscribe(outcome);
-      }, HELD_DELAY);
-      this.awaitLocked.add(timer);
-    };
+    let isSubscribed = false;
+    const sendHeld = () => void send().subscribe(outcome);
     return new Observable((subscriber) => {
-      if (!isWaiting) wait();
+      if (!isSubscribed) {
+        isSubscribed = true;
+        if (this.locked) this.awaitLocked.add(sendHeld);
+        else sendHeld();
+      }
       return outcome.subscribe(subscriber);
     });
   }
