@@ -31,7 +31,7 @@ import type { LeadModel } from '../company/models/lead.model';
 import { clearUndefined } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
 import type { TagModel } from '../company/models/tag.model';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
 import {

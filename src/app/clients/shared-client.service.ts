@@ -10,7 +10,7 @@ import { withSavedPosition } from '../leads/saved-position';
 import { taxModel } from '../company/configuration';
 import type { RawClient } from '../company/models/client.model';
 import { clientFields } from '../company/models/saved-fields';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { startClient } from './client-form/client-form-rules';
 import { clientUpdatePayload } from './client-payload';
 import { ClientService } from './client.service';

@@ -25,14 +25,14 @@ import {
   languageOfDevice,
   languages,
   languageTags,
-} from '../signin/language';
-import { ScreenStateService } from '../signin/screen-state.service';
+} from '../core/language/language';
+import { FrameService } from '../core/frame.service';
 import { SessionReaderService } from '../signin/session-reader.service';
 import { readClaims } from '../signin/token';
 import { PermissionCodes, userFromClaims } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 
-export type { Language } from '../signin/language';
+export type { Language } from '../core/language/language';
 
 interface StreetAddress {
   street: string;
@@ -81,7 +81,7 @@ export class ConfigService extends ConfigurationLookups {
   private readonly router = inject(Router);
   private readonly texts = inject(TextsService);
   private readonly ui = inject(UiService);
-  private readonly screen = inject(ScreenStateService);
+  private readonly screen = inject(FrameService);
   private readonly users = inject(UserService);
   private readonly reader = inject(SessionReaderService);
 
@@ -352,7 +352,7 @@ export class ConfigService extends ConfigurationLookups {
 
   /** Opens the PDF of an estimate. */
   async showPdf(estimate: { leadId: number; clientId: number }, isEstimate = true): Promise<void> {
-    const { md5 } = await import('../signin/md5');
+    const { md5 } = await import('../core/md5');
     const digest = md5(estimate.leadId + (isEstimate ? '-E' : '') + estimate.clientId);
     const url = `${this.url()}payments/estimate/${digest}`;
     await this.router.navigate(['/pdf'], { queryParams: { url } });

@@ -4,7 +4,7 @@ import { startLists } from '../offline/lists/lists.testing';
 import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../company/models/estimate.model';
 import { client, estimate, lead } from '../company/models/records.testing';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { EstimateService } from './estimate.service';
 import { EstimateCache } from './list/estimate-cache.service';
 import type { StoredEstimate } from './working-estimate.model';

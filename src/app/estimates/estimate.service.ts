@@ -16,7 +16,7 @@ import type { EstimateModel, RawEstimate } from '../company/models/estimate.mode
 import { leadTexts } from '../company/models/searched-texts';
 import type { ServiceModel } from '../company/models/service.model';
 import { UserService } from '../signin/user.service';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { EstimateDrafts } from './drafts/estimate-drafts.service';
 import { EstimateOpening } from './drafts/estimate-opening.service';
 import { EditorNavigation } from './editor-navigation.service';

@@ -13,7 +13,7 @@ import { areIdsEqual } from '../core/records';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { EstimateService } from '../estimates/estimate.service';
 import { ConfigService } from '../company/config.service';
-import { inOrder } from '../signin/language';
+import { inOrder } from '../core/language/language';
 import type { InvoiceModel } from '../company/models/invoice.model';
 import type { TaskModel } from '../company/models/task.model';
 import { WorkorderService } from '../workorders/workorder.service';

@@ -6,7 +6,7 @@ import { startLists } from '../offline/lists/lists.testing';
 import { ConfigService } from '../company/config.service';
 import type { LeadModel } from '../company/models/lead.model';
 import { client, lead as raw } from '../company/models/records.testing';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { LeadMenuService } from './lead-menu.service';
 
 @Component({ template: '' })

@@ -10,7 +10,7 @@ import type { MediaFile } from '../core/media-file';
 import { client, lead } from '../company/models/records.testing';
 import type { ServiceModel } from '../company/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { addressOf, startLead } from './lead-form/lead-form-rules';
 import type { LeadFormRecord } from './lead-form.model';
 import {

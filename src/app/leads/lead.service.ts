@@ -33,7 +33,7 @@ import { leadTexts } from '../company/models/searched-texts';
 import { withLeadAt } from '../company/models/task.model';
 import { NOT_ASSIGNED, OWN_RECORDS } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { TaskCache } from '../estimatorhome/task-cache.service';
 import { leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';

@@ -12,7 +12,7 @@ import type { RawLead } from '../company/models/lead.model';
 import { type leadFields, placeFields } from '../company/models/saved-fields';
 import { userName } from '../signin/user-names';
 import { UserService } from '../signin/user.service';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
 import { withSavedPosition } from './saved-position';
 import { leadShape, shownPayload } from './shown-lead';

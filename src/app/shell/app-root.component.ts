@@ -18,7 +18,7 @@ import { loadWhen } from '../core/ui/load-when';
 import { ignoreSecondTap } from '../core/ui/second-tap';
 import { ConfigService } from '../company/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
-import { ScreenStateService } from '../signin/screen-state.service';
+import { FrameService } from '../core/frame.service';
 import { BuildInfoService } from './build-info.service';
 import { injectAnalytics, injectUpdates } from './optional-services';
 import { placesNow, returnTo } from './places';
@@ -63,7 +63,7 @@ export class AppRootComponent {
   private readonly storage = inject(LocalStorageService);
   private readonly updates = injectUpdates();
   private readonly analytics = injectAnalytics();
-  private readonly screen = inject(ScreenStateService);
+  private readonly screen = inject(FrameService);
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [

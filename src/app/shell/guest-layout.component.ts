@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
-import { ScreenStateService } from '../signin/screen-state.service';
+import { FrameService } from '../core/frame.service';
 
 /** The layout of the sign-in screens, which has no menus. */
 @Component({
@@ -10,6 +10,6 @@ import { ScreenStateService } from '../signin/screen-state.service';
 })
 export class GuestLayoutComponent {
   constructor() {
-    inject(ScreenStateService).allow_back.set(false);
+    inject(FrameService).allow_back.set(false);
   }
 }

@@ -15,7 +15,7 @@ import type { LeadModel } from '../company/models/lead.model';
 import { leadTexts } from '../company/models/searched-texts';
 import type { RawWorkorder, WorkorderModel } from '../company/models/workorder.model';
 import { UserService } from '../signin/user.service';
-import { UxService } from '../signin/ux.service';
+import { UxService } from '../company/ux.service';
 import { Confirmation } from './confirmation.service';
 import {
   NOTES_PATH,

@@ -17,7 +17,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { CoreLeadCreateComponent } from '../../leads/lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
 import type { ClientFormRecord } from '../client-payload';

@@ -9,7 +9,7 @@ import { ConfigService } from '../../company/config.service';
 import type { EntityFilters } from '../../company/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../company/models/invoice.model';
 import { leadTexts } from '../../company/models/searched-texts';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectDecisions } from '../projects/decisions/project-decisions.service';
 import { InvoiceCache } from './invoice-cache.service';

@@ -17,7 +17,7 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { isAboutClient } from './is-about-client';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';

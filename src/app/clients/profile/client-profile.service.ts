@@ -11,7 +11,7 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { ClientAddress, ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectReader } from '../projects/project-reader.service';
 

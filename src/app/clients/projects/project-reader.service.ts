@@ -15,7 +15,7 @@ import { ConfigService } from '../../company/config.service';
 import type { RawClient } from '../../company/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { withQueuedNotes } from '../../workorders/shared-notes.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { InvoiceService } from '../invoices/invoice.service';

@@ -12,7 +12,7 @@ import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { FINISH, type FinishedEstimate, openWork } from './decisions/shared-finish.service';

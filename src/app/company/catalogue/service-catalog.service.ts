@@ -22,7 +22,7 @@ import { getEquipmentItem } from '../models/service-equipment';
 import type { ServiceModel } from '../models/service.model';
 import { SessionReaderService } from '../../signin/session-reader.service';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../ux.service';
 import { CatalogueTree, itemsOf, joinTrees, readTree } from './category-tree';
 import { keepCached } from './keep-cached';
 

@@ -1,7 +1,7 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { formatCurrency } from '../../core/money';
 import { ConfigService } from '../config.service';
-import { inOrder } from '../../signin/language';
+import { inOrder } from '../../core/language/language';
 import { memoizedTransform } from '../../core/memoized-transform';
 
 /** Formats an amount as the company writes it, with its currency on the same side in Arabic too. */

@@ -18,7 +18,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateService } from '../estimate.service';
 import { LastSaveService } from '../saving/last-save.service';

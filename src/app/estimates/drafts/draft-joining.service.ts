@@ -5,7 +5,7 @@ import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
 import type { ServiceModel } from '../../company/models/service.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';

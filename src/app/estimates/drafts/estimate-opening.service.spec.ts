@@ -12,7 +12,7 @@ import { ServiceCatalogService } from '../../company/catalogue/service-catalog.s
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';

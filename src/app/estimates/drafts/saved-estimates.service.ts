@@ -11,7 +11,7 @@ import type { RawEstimateDraft } from '../../company/models/estimate-draft.model
 import type { RawEstimate } from '../../company/models/estimate.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import {
   closeSave,

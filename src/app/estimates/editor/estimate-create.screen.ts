@@ -27,7 +27,7 @@ import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea
 import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateService } from '../estimate.service';
 import { LeadInfoComponent } from '../lines/lead-info.component';
 import { ServicePickerComponent } from '../lines/service-picker.component';

@@ -13,7 +13,7 @@ import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { saveAndSend } from '../../messaging/save-and-send';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';

@@ -6,7 +6,7 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import type { ServiceModel } from '../../company/models/service.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 
 /** What a crew has seen when it adds work: whether all that was sold is invoiced already. */
 export function seenWork(lines: ServiceModel[]): Payload {

@@ -31,7 +31,7 @@ import { isEstimated } from '../../company/lead-statuses';
 import type { ClientAddress, ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import type { SaveType } from '../working-estimate.model';

@@ -18,7 +18,7 @@ import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.d
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateService } from '../estimate.service';
 import { allLines, sameLine } from '../lines/line-order';
 import type { WorkingEstimate } from '../working-estimate.model';

@@ -8,7 +8,7 @@ import { ConfigService } from '../../company/config.service';
 import { taxModel } from '../../company/configuration';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { savedSums } from '../saving/saved-sums';
 import { signedSince, signedTotal } from '../saving/signed-total';
 import type { Terms } from './totals';

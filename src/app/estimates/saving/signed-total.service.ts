@@ -7,7 +7,7 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimate } from '../../company/models/estimate.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { savedSums, type Summed } from './saved-sums';
 import { type Signed, signedTotal, signedTotalQuestion } from './signed-total';
 

@@ -24,7 +24,7 @@ import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.servi
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
 import { fullAddress } from '../../company/models/server-image';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateService } from '../estimate.service';
 import type { SchemeState } from '../working-estimate.model';
 import { EstimateScheme } from './estimate-scheme.service';

@@ -39,7 +39,7 @@ import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component'
 import type { ClashText } from '../../offline/merge/shared-record';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import { fullAddress } from '../../company/models/server-image';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateSigning } from './estimate-signing.service';
 import { EstimateSignItemsComponent } from './estimate-sign-items.component';

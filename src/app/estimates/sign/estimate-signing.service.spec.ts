@@ -5,7 +5,7 @@ import { Device, stored } from '../../offline/offline.testing';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { sharedRecords } from '../../shell/shared-records';
 import { EstimateSigning } from './estimate-signing.service';
 

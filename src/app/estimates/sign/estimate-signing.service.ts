@@ -28,7 +28,7 @@ import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { type Answer, AskService, isUnanswered } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { SharedSignature } from './shared-signature.service';
 import { signedContent, type SignedContent } from './signed-content';

@@ -22,7 +22,7 @@ import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agend
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { AgendaEstimatorService } from './agenda-estimator.service';
 import { AgendaMenuService } from './agenda-menu.service';
 import type { AgendaTask, TaskStatus } from './agenda-tasks';

@@ -22,7 +22,7 @@ import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstDashboardDocuments } from './est-dashboard-documents.service';
 
 const RECORD = 1;

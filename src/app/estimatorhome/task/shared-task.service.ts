@@ -11,7 +11,7 @@ import { ConfigService } from '../../company/config.service';
 import type { Raw } from '../../company/models/raw';
 import { getFormattedTask, type TaskModel } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
 import { STATUS_NAMES } from './task-rules';
 

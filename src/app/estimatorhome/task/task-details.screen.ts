@@ -34,7 +34,7 @@ import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import type { ClientModel } from '../../company/models/client.model';
 import type { Raw } from '../../company/models/raw';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import { TaskDetailsMenu } from './task-details-menu.service';
 import type { TaskState } from './shared-task.service';

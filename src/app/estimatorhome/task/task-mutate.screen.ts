@@ -34,7 +34,7 @@ import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { Raw } from '../../company/models/raw';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { taskForm } from './task-form-fields';
 import { taskValues } from './task-payload';
 import {

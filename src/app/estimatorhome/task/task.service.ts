@@ -21,7 +21,7 @@ import type { LeadModel, RawLead } from '../../company/models/lead.model';
 import type { Raw } from '../../company/models/raw';
 import { type TaskModel, withLeadAt } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { TaskCache } from '../task-cache.service';
 import {
   CHANGE_STATUS,

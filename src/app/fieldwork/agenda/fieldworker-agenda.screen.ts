@@ -24,7 +24,7 @@ import type { MapMarker } from '../../maps/map-marker';
 import { MapService } from '../../maps/map.service';
 import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EventsService } from '../events.service';
 import { FINISHED, IN_PROGRESS, type JobRecord } from '../job.model';
 import { JobStateComponent } from '../job-state.component';

@@ -26,7 +26,7 @@ import type { RefusedForm } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EventsService } from '../events.service';
 import { dateOf } from '../job.model';
 import type { FormVisit } from './company-forms';

@@ -2,7 +2,7 @@ import { Component, computed, DestroyRef, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { FormVisit, JobFormKind } from './company-forms';
 import { FormFillComponent } from './form-fill.component';
 import { FormRunService, NAVIGATED_FROM } from './form-run.service';

@@ -12,7 +12,7 @@ import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { toArray } from '../../company/models/raw';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { NEW, titleOf } from './job-line';
 
 const STATUS = 'estimates_services_status_id';

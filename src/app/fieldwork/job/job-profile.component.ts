@@ -35,7 +35,7 @@ import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { ClientModel } from '../../company/models/client.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
 import { IN_PROGRESS, type JobRecord, ON_MY_WAY, type StepTime } from '../job.model';

@@ -14,7 +14,7 @@ import { MapComponent } from '../../maps/map/map.component';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { AskService, isGone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
 import { JobMenuService } from './job-menu.service';
 import { JobProfileComponent } from './job-profile.component';

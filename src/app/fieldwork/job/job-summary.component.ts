@@ -28,7 +28,7 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { EventsService } from '../events.service';
 import { COMPLETED, DECLINED, NEW, setStatus } from '../job-items/job-line';
 import { FINISHED, type JobRecord } from '../job.model';

@@ -6,7 +6,7 @@ import type { PreparedForm } from '../../formengine/form.model';
 import type { WaitingPath } from '../../offline/calls';
 import type { Payload } from '../../offline/queue/offline-request';
 import { ReportsService } from '../../offline/reports.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { ReportListsService } from './report-lists.service';
 
 /** Base of screens for a report with photos. The screen closes once the report is sent or queued. */

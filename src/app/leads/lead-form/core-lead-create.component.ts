@@ -30,7 +30,7 @@ import { ConfigService } from '../../company/config.service';
 import type { TaxModel } from '../../company/configuration.model';
 import type { ClientAddress, ClientModel } from '../../company/models/client.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { LeadFormRecord } from '../lead-form.model';
 import { copyReferral, Referral, returningReferral } from '../referral/referral';
 import { leadForm } from './lead-form-fields';

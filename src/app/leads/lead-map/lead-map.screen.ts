@@ -17,7 +17,7 @@ import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { LeadMapFilters } from '../../company/filters/filters.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { asMappedLead } from '../lead-marker';
 import { LeadMenuService } from '../lead-menu.service';
 import { LeadService } from '../lead.service';

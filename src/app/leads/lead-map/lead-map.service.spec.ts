@@ -8,7 +8,7 @@ import { defaultLeadFilters } from '../../company/filters/filters.model';
 import { lead, task } from '../../company/models/records.testing';
 import { COMPANY, signedIn, userRow } from '../../signin/session.testing';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { LeadMapService } from './lead-map.service';
 import { TaskDocuments } from './task-documents';
 

@@ -15,7 +15,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { GpsService } from '../gps.service';
 import { cameraOver, isPosition } from '../map-geometry';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../../company/config.service';
 import { startApp } from '../../signin/session.testing';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { MapMarker } from '../map-marker';
 import { MapService } from '../map.service';
 import { NativeMap } from '../view/native-map';

@@ -20,7 +20,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../company/config.service';
 import { LOCATION_CONSENT_KEY } from '../../signin/onboarding/store-keys';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { GpsService } from '../gps.service';
 import { cameraOver, DEFAULT_PIN_SIZE, isCamera, isPosition } from '../map-geometry';
 import type { CameraConfig, MapMarker, MarkerMetaData } from '../map-marker';

@@ -21,7 +21,7 @@ import {
 import { GooglePlacesInputComponent } from '../../formengine/controls/address/google-places-input.component';
 import { ConfigService } from '../../company/config.service';
 import type { ClientAddress } from '../../company/models/client.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { AddressInfo, GeocodingResult } from '../address.model';
 import { GeocodingService } from '../geocoding.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
 import { loadWhen } from '../../core/ui/load-when';
 import { signedIn, startApp } from '../../signin/session.testing';
-import { ScreenStateService } from '../../signin/screen-state.service';
+import { FrameService } from '../../core/frame.service';
 import { FileLibraryComponent } from './file-library.component';
 import { FileLibraryService, UploadAlertData } from './file-library.service';
 
@@ -10,7 +10,7 @@ it("a sheet whose code couldn't be fetched is fetched again at the next tap", as
   startApp(signedIn());
   vi.spyOn(console, 'error').mockReturnValue();
   const load = vi.fn(async () => FileLibraryComponent).mockRejectedValueOnce(new Error('Offline'));
-  const { showUploadAlert } = TestBed.inject(ScreenStateService);
+  const { showUploadAlert } = TestBed.inject(FrameService);
   const sheet = TestBed.runInInjectionContext(() => loadWhen(showUploadAlert, load));
   const data: UploadAlertData = { entityType: 'lead', pickFiles: vi.fn(), addFromLibrary: vi.fn() };
   for (const isThere of [false, true]) {

@@ -10,7 +10,7 @@ import { ChangesService } from '../../offline/changes.service';
 import { readUserList, writeUserList } from '../../offline/cache/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import { AskService } from '../../offline/ask.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { copyEntry, FileLibraryConfig, LibraryFile, parseRequestUrl } from './library-copy';
 import { WaitingLibraryFiles } from './waiting-library-files.service';
 

@@ -18,7 +18,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FaultComponent } from '../../formengine/fault.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { PdfDocumentComponent } from './pdf-document.component';
 import { openPdf } from './pdf-renderer';
 import { isOnDevice, PdfQuery, PdfSourceService, withClearCache } from './pdf-source.service';

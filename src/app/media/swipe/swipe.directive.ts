@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, ElementRef, inject, input } from '@angular/core';
 import { PLATFORM } from '../../core/platform/platform';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { pointOf } from '../zoom/zoom';
 import { isFarEnough, isTaken, sideAt } from './edge-swipe';
 import type { Swipe } from './swipe-directives.service';

@@ -20,7 +20,7 @@ import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { ConfigService } from '../../company/config.service';
 import type { UserModel } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { ChatSocketService } from '../chat-socket.service';
 import { TalkComponent } from './talk.component';
 

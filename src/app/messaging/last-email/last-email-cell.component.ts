@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { lastEmailOf, letterOf } from '../email-states';
 
 /** State of the last e-mail about a record, in a list's row: one letter, which a tap explains. */

@@ -30,7 +30,7 @@ import { ConfigService } from '../../company/config.service';
 import { fullAddress } from '../../company/models/server-image';
 import { toArray, type Raw } from '../../company/models/raw';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { callNote, FEED_KINDS, FeedKind, FeedNote, isPinned, smsNotes } from './feed';
 import { NoteComposerComponent } from './note-composer.component';
 import { NoteDraft, NoteDraftsService, WrittenNote } from './note-drafts.service';

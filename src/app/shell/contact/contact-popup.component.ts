@@ -13,7 +13,7 @@ import { phoneLinks } from '../../formengine/controls/phone/phone-text';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ConfigService } from '../../company/config.service';
-import { ScreenStateService } from '../../signin/screen-state.service';
+import { FrameService } from '../../core/frame.service';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 
 const kinds = {
@@ -39,7 +39,7 @@ export class ContactPopupComponent {
   private readonly clipboard = inject(CLIPBOARD);
   private readonly directions = inject(DirectionsService);
   private readonly phones = inject(PhoneViewService);
-  private readonly screen = inject(ScreenStateService);
+  private readonly screen = inject(FrameService);
   private readonly translate = inject(TranslateService);
 
   protected readonly contact = inject(ConfigService).contact;

@@ -9,7 +9,7 @@ import { PhoneComponent } from '../../formengine/controls/phone/phone.component'
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { PICTURE_TYPES } from './picture';
 import { PictureService } from './picture.service';

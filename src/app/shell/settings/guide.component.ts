@@ -9,7 +9,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { SettingsService } from '../../core/settings.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { GuideStepsComponent } from './guide-steps.component';
 import type { Guide } from './guides';
 

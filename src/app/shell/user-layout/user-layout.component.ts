@@ -28,7 +28,7 @@ import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.compone
 import { CompanyZoneService } from '../../company/company-zone.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';

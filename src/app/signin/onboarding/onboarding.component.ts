@@ -5,7 +5,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
 import { ConfigService } from '../../company/config.service';
-import { isRightToLeft } from '../language';
+import { isRightToLeft } from '../../core/language/language';
 import { demoUrl } from './demo-url';
 import { OnboardingPicturesComponent } from './onboarding-pictures.component';
 import { ONBOARDING_KEY } from './store-keys';

@@ -28,7 +28,7 @@ import { BuildInfoService } from '../../shell/build-info.service';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../../company/config.service';
 import { SessionService } from '../session.service';
-import { ScreenStateService } from '../screen-state.service';
+import { FrameService } from '../../core/frame.service';
 import type { CaptchaComponent } from './captcha.component';
 import { ClearCacheService } from './clear-cache.service';
 import { companyAddress } from './company-address';
@@ -64,7 +64,7 @@ export class SignInComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly session = inject(SessionService);
   private readonly translate = inject(TranslateService);
-  private readonly screen = inject(ScreenStateService);
+  private readonly screen = inject(FrameService);
 
   private readonly _needMFA = signal(false);
   /** Key that the server sent with the passcode, and that is sent back with it. */

@@ -10,7 +10,7 @@ import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-r
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 
 type Status = 'Finished' | 'Pending' | 'Skipped';
 

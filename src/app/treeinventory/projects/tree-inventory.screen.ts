@@ -28,7 +28,7 @@ import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
 import { MapSwitchComponent } from '../../maps/split/map-switch.component';
 import { ConfigService } from '../../company/config.service';
 import type { ClientModel } from '../../company/models/client.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { homePin } from '../home-pin';
 import type { NewProject } from '../project/tree-project.dialog';
 import { TreeInventoryService } from '../tree-inventory.service';

@@ -39,7 +39,7 @@ import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import { fullAddress } from '../../company/models/server-image';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { treeFields } from '../tree-payload';
 import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';

@@ -21,7 +21,7 @@ import type { EquipmentModel } from '../../company/models/equipment.model';
 import type { MemberModel } from '../../company/models/member.model';
 import { toArray } from '../../company/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../company/models/schedule.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {

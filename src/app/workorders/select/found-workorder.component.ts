@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { WorkorderRow } from '../../../../server/workorders/records';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
-import { type Language, languageTags } from '../../signin/language';
+import { type Language, languageTags } from '../../core/language/language';
 import { WorkorderService } from '../workorder.service';
 
 /** Cached formatters by language, as creating one takes longer than drawing a row. */

@@ -28,7 +28,7 @@ import {
 } from '../../company/filters/filters.model';
 import { FiltersService } from '../../company/filters/filters.service';
 import type { WorkorderModel } from '../../company/models/workorder.model';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';

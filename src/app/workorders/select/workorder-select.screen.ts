@@ -29,7 +29,7 @@ import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
 import { MapSwitchComponent } from '../../maps/split/map-switch.component';
 import { currentOwner } from '../../offline/cache/own-records';
 import { ConfigService } from '../../company/config.service';
-import { UxService } from '../../signin/ux.service';
+import { UxService } from '../../company/ux.service';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
 import { FoundWorkorderComponent } from './found-workorder.component';

@@ -21,7 +21,7 @@ import { AskService } from '../../../offline/ask.service';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { ServiceModel } from '../../../company/models/service.model';
 import type { RawWorkorder } from '../../../company/models/workorder.model';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import { LineRowComponent } from '../../projects/lines/line-row.component';
 import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
 import { ProjectService } from '../../projects/project.service';

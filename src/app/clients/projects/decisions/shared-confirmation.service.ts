@@ -7,7 +7,7 @@ import type { Call } from '../../../offline/queue/temporary-ids';
 import { ConfigService } from '../../../company/config.service';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../../company/models/estimate.model';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import { isOtherSum } from './consequences';
 
 interface SeenEstimate extends Payload {

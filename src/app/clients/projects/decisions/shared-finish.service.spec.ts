@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { changedMembers } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
 import { startApp } from '../../../signin/session.testing';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import { NOTHING_LEFT, openWork, SharedFinish } from './shared-finish.service';
 
 const line = (service_name: string, more: Payload = {}) => ({

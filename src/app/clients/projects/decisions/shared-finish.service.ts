@@ -10,7 +10,7 @@ import type { Call } from '../../../offline/queue/temporary-ids';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { EstimateModel } from '../../../company/models/estimate.model';
 import type { RawWorkorder } from '../../../company/models/workorder.model';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 
 export const FINISH = '/workorders/update_status';
 

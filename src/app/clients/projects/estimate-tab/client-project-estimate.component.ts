@@ -24,7 +24,7 @@ import type { Raw } from '../../../company/models/raw';
 import type { NoteModel } from '../../../company/models/note.model';
 import { fullAddress } from '../../../company/models/server-image';
 import { AskService } from '../../../offline/ask.service';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/client-project-estimate-items.component';
 import { mayChangeStatus } from '../status/may-change-status';

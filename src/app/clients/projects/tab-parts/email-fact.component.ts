@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { lastEmailOf } from '../../../messaging/email-states';
 import { DateFormatPipe } from '../../../company/format/date-format.pipe';
 import type { EstimateModel } from '../../../company/models/estimate.model';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 
 /** A row of a tab's facts: the last e-mail about a record, and its state. */
 @Component({

@@ -17,7 +17,7 @@ import { deepCopy } from '../../../core/deep-copy';
 import { HttpService } from '../../../core/http.service';
 import { AskService, isUnanswered } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
-import { spokenIn } from '../../../signin/language';
+import { spokenIn } from '../../../core/language/language';
 import type { ShownForm } from './form-engine';
 import { loadRenderer } from './load-renderer';
 import type { OpenRow } from './open-rows';

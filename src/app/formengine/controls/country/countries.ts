@@ -1,4 +1,4 @@
-import { languages, spokenIn } from '../../../signin/language';
+import { languages, spokenIn } from '../../../core/language/language';
 import { regionOf } from './flag';
 
 export interface Country {

@@ -13,7 +13,7 @@ import { GEOLOCATION } from '../../../core/platform/geolocation';
 import { GeocodingService } from '../../../maps/geocoding.service';
 import { GpsService } from '../../../maps/gps.service';
 import { ConfigService } from '../../../company/config.service';
-import { languageTags } from '../../../signin/language';
+import { languageTags } from '../../../core/language/language';
 import { WSelectComponent } from '../select/wselect.component';
 import { Country, countryDialCodeTable, listCountries } from './countries';
 import { flagOf } from './flag';

@@ -1,5 +1,5 @@
 import { readDate } from '../../../core/dates';
-import { type Language, languageTags } from '../../../signin/language';
+import { type Language, languageTags } from '../../../core/language/language';
 import type { Day } from './calendar';
 
 /** Returns a function that formats days in the user's language, always with the Gregorian calendar and Latin digits. */

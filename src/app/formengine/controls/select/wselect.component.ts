@@ -19,7 +19,7 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { deepEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
-import { spokenIn } from '../../../signin/language';
+import { spokenIn } from '../../../core/language/language';
 import { FaultComponent } from '../../fault.component';
 import { SelectItemDirective } from './select-item.directive';
 import {

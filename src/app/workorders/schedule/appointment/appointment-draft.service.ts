@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { KeptInputService } from '../../../offline/input/kept-input.service';
 import type { ScheduleEventModel } from '../../../company/models/schedule.model';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 
 export interface AppointmentDraft {
   /** The new event, and those that the user has changed. */

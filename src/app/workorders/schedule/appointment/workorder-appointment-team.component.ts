@@ -28,7 +28,7 @@ import type { ScheduleEventModel, TeamModel } from '../../../company/models/sche
 import type { ServiceModel } from '../../../company/models/service.model';
 import { crewsNeeded, WorkorderModel } from '../../../company/models/workorder.model';
 import { LAST_PAGE_KEY, UserService } from '../../../signin/user.service';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import type { WorkorderNotes } from '../../shared-notes.service';
 import { WorkorderService } from '../../workorder.service';
 import { changedEvents } from '../event-changes';

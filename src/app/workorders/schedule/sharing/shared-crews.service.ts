@@ -10,7 +10,7 @@ import type { Call } from '../../../offline/queue/temporary-ids';
 import { ConfigService } from '../../../company/config.service';
 import { toArray } from '../../../company/models/raw';
 import { UserService } from '../../../signin/user.service';
-import { UxService } from '../../../signin/ux.service';
+import { UxService } from '../../../company/ux.service';
 import { seenTeam, teamPayload } from '../schedule-payload';
 import { crewName, readDay } from './day-now';
 import { idOf, keptByColleague, MergedItem, withItemLists, withItems } from './crew-items';

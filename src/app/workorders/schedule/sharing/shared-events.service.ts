@@ -13,7 +13,7 @@ import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
 import type { Call } from '../../../offline/queue/temporary-ids';
 import { ConfigService } from '../../../company/config.service';
-import { inOrder } from '../../../signin/language';
+import { inOrder } from '../../../core/language/language';
 import { stateName } from '../../../fieldwork/job.model';
 import { toArray, toMinute } from '../../../company/models/raw';
 import type { RawWorkorder } from '../../../company/models/workorder.model';

@@ -1,4 +1,4 @@
-import { leftToRight } from '../core/text';
+import { leftToRight } from '../text';
 
 export type Language = 'en' | 'sp' | 'fr' | 'ar' | 'ca' | 'uk';
 

@@ -17,8 +17,8 @@ import {
   removeSpecials,
   trim,
 } from '../core/value-checks';
-import { Formatters } from '../company/models/formatters.service';
-import { ScreenStateService } from './screen-state.service';
+import { Formatters } from './models/formatters.service';
+import { FrameService } from '../core/frame.service';
 
 /**
  * What nearly every screen needs: the state that it shares with the frame, and the formatters of the server's records.
@@ -28,7 +28,7 @@ export class UxService extends Formatters {
   private readonly directions = inject(DirectionsService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screen = inject(ScreenStateService);
+  private readonly screen = inject(FrameService);
 
   readonly hideTopbar = signal(false);
   readonly hideFooter = signal(false);
