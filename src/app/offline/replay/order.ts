@@ -20,166 +20,207 @@ const BATCH = 50;
 /** Whether a call changes a record that is there, so that a repeat does no harm. */
 export const isChange = (call: Call) => !['makes', 'adds'].includes(deedOf(call));
 
-/** Whether later work on the same record must not overtake a call. */
-const isWriting = (call: Call) => deedOf(call) !== 'adds';
-
 /**
- * The records of an entry whose later changes it holds back. Once it was refused, some go on: the user enters the right
- * working time or expenses after wrong ones, a crew's day goes on without a job that couldn't be booked or moved, and so do
- * a job's other lines while the user hasn't decided the status of one. What was to be added to a record and was refused has
- * left that as it was, and so has a refused signature: the estimate can be changed until its client signs anew.
- */
-function heldBackBy(entry: Entry, subjects: string[]): string[] {
-  if (!isRefused(entry.note)) return subjects;
-  const hasLeftIt = entry.list === 'post_requests' && deedOf(entry) === 'makes';
-  if (hasLeftIt || entry.list === 'estimatesConfirmed') return [];
-  const free = ['team', 'times', 'expenses', ...(entry.path === LINE_STATUS ? ['job'] : [])];
-  return subjects.filter((subject) => !free.includes(kindOf(subject)));
-}
-
-/**
- * Puts the queue in order: that in which the user has done things, but the making of a record before all that names it.
- * An entry waits for the making of what it names, and for earlier changes of its own record.
+ * Puts the queue in order: that in which the user has done things, but a record is made before all that names it. An
+ * entry waits for what it needs, and for earlier changes of the same record.
  */
 export function plan({ entries, ids }: Waiting): Step[] {
   const oldestFirst = [...entries].sort((a, b) => a.note.at - b.note.at);
-  const requests = oldestFirst.filter((entry) => entry.list === 'requests');
+  const makers = makersOfRecords(oldestFirst, ids);
+  const clientCreations = creationsOfClients(oldestFirst, ids);
+  const chainable = requestsInChains(oldestFirst);
+  const saves = savesOfFiles(oldestFirst, ids);
+  const photos = photosOfReports(oldestFirst);
 
-  // a save makes its lead only when nothing else does
+  const neededBy = (entry: Entry, names: string[]): Entry[] =>
+    [
+      ...names.map((name) => makers.get(name)),
+      entry.list === 'requests' && chainable.get(entry.item.nextToSync?.prevId),
+      clientCreations.get(clientOf(entry, ids)),
+      saves.get(entry),
+      ...(photos.get(entry) ?? []),
+      ...neededByDeletion(entry, oldestFirst, ids),
+      ...neededByMessage(entry, oldestFirst, names),
+    ].filter((needed) => !!needed);
+
+  const steps = new Map<Entry, Step>();
+  const visited = new Set<Entry>(photosWithoutStep(photos));
+  const lastChanges = new Map<string, Entry>();
+  /** Adds the step of an entry behind the steps of all that the entry needs. */
+  const place = (entry: Entry): void => {
+    if (visited.has(entry)) return;
+    visited.add(entry);
+    const names = namesIn(entry);
+    const needed = neededBy(entry, names);
+    needed.forEach(place);
+
+    const subjects = subjectsOf(entry, names, ids);
+    const earlierChanges = subjects.map((subject) => lastChanges.get(subject));
+    const waitsFor = [...needed, ...earlierChanges].filter(
+      (earlier): earlier is Entry => !!earlier && steps.has(earlier),
+    );
+    for (const subject of heldBackBy(entry, subjects)) lastChanges.set(subject, entry);
+    steps.set(entry, { entry, waitsFor, files: photos.get(entry) ?? [] });
+    const save = saves.get(entry);
+    if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
+  };
+
+  // A file that was picked in a form is placed where the form's save is. At its own place it would bring that save
+  // forward, past an earlier save of the same project.
+  const placeOf = (entry: Entry) => Math.max(entry.note.at, saves.get(entry)?.note.at ?? 0);
+  [...oldestFirst].sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
+  return [...steps.values()];
+}
+
+/** The entries that make the records which the server doesn't have yet, by the names of these records. */
+function makersOfRecords(oldestFirst: Entry[], ids: ServerIds): Map<string, Entry> {
   const makers = new Map<string, Entry>();
-  const saves = requests.filter(({ path }) => isProjectSave(path));
-  for (const entry of [...oldestFirst.filter(({ path }) => !isProjectSave(path)), ...saves]) {
+  // The save of a project makes the project's lead only when no other entry does.
+  const saves = oldestFirst.filter(({ path }) => isProjectSave(path));
+  const others = oldestFirst.filter(({ path }) => !isProjectSave(path));
+  for (const entry of [...others, ...saves]) {
     for (const name of madeBy(entry)) {
       if (!ids[name] && !makers.has(name)) makers.set(name, entry);
     }
   }
-
+  // The confirmation of an estimate makes its work order.
   for (const entry of oldestFirst) {
-    const name = `workorder_${entry.note.hold?.workorderId}`;
-    if (entry.note.hold?.workorderId && !ids[name]) makers.set(name, entry);
+    const workorderId = entry.note.hold?.workorderId;
+    const name = `workorder_${workorderId}`;
+    if (workorderId && !ids[name]) makers.set(name, entry);
   }
+  return makers;
+}
 
-  // one that is sent again writes the client's contacts anew, which may be known by the server's ids already
-  const newClients = new Map<string, Entry>(
-    requests
-      .filter(({ path }) => path === SyncEndpoints.clients.create)
+/** Name of the client whose contact a call is about; "" for other calls. */
+const clientOf = ({ body }: Call, ids: ServerIds) =>
+  body.cc_client_id ? serverName(`client_${body.cc_client_id}`, ids) : '';
+
+/**
+ * The creations of clients, by the names of these. A change of a client's contact waits for the creation even when the
+ * server's id of the contact is known: a creation that is sent again writes the contacts anew, and would undo the
+ * change.
+ */
+const creationsOfClients = (oldestFirst: Entry[], ids: ServerIds) =>
+  new Map<string, Entry>(
+    oldestFirst
+      .filter(({ list, path }) => list === 'requests' && path === SyncEndpoints.clients.create)
       .map((entry) => [serverName(`client_${entry.body.client_id}`, ids), entry]),
   );
 
-  // a form's file counts from its save on: it must not take that past an earlier save of the project
-  const isSave = (entry: Entry) =>
+/** Requests that a later step of a chain may name as the one before it (`SyncStep.prevId`), by their ids. */
+function requestsInChains(oldestFirst: Entry[]): Map<unknown, Entry> {
+  const requests = oldestFirst.filter((entry) => entry.list === 'requests');
+  const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
+  return new Map(chainable.map((request) => [request.item.id, request]));
+}
+
+/** The saves for which files were picked, by the entries of these files. */
+function savesOfFiles(oldestFirst: Entry[], ids: ServerIds): Map<Entry, Entry> {
+  const isSave = (entry: Entry): entry is Entry<'requests' | 'post_requests'> =>
     entry.list === 'requests' ||
     (entry.list === 'post_requests' && entry.path === SyncEndpoints.estimates.addWork);
-  const allSaves = oldestFirst.filter(isSave) as Entry<'requests' | 'post_requests'>[];
-  const savesOf = new Map<Entry, Entry | undefined>(
-    entries.map((entry) => [
-      entry,
-      entry.list === 'uploadRequests' ? saveOf(entry, allSaves, ids) : undefined,
-    ]),
-  );
-  const placeOf = (entry: Entry) => Math.max(entry.note.at, savesOf.get(entry)?.note.at ?? 0);
+  const allSaves = oldestFirst.filter(isSave);
+  const saves = new Map<Entry, Entry>();
+  for (const entry of oldestFirst) {
+    const save = entry.list === 'uploadRequests' && saveOf(entry, allSaves, ids);
+    if (save) saves.set(entry, save);
+  }
+  return saves;
+}
 
-  // a report waits for its photos, and names them by the paths that they have got
-  const files = entries.filter((entry) => entry.list === 'uploadRequests');
-  const posts = entries.filter((entry) => entry.list === 'post_requests');
-  const photos = new Map<Entry, Entry<'uploadRequests'>[]>(
-    posts.map((entry) => {
-      const named = photosIn(entry);
-      return [
+/**
+ * The photos of reports and trees, by the entries of these. A report names its photos by the paths that the server
+ * gives.
+ */
+function photosOfReports(oldestFirst: Entry[]): Map<Entry, Entry<'uploadRequests'>[]> {
+  const files = oldestFirst.filter((entry) => entry.list === 'uploadRequests');
+  const photos = new Map<Entry, Entry<'uploadRequests'>[]>();
+  for (const entry of oldestFirst) {
+    const uuids = entry.list === 'post_requests' ? photosIn(entry) : [];
+    if (uuids.length)
+      photos.set(
         entry,
-        named.length ? files.filter((it) => named.includes(it.item.files[0].uuid)) : [],
-      ];
-    }),
-  );
-  const uploaded = new Set<Entry>(
-    [...photos].flatMap(([{ path }, own]) => own.filter(({ note }) => note.path || isForm(path))),
-  );
+        files.filter(({ item }) => uuids.includes(item.files[0].uuid)),
+      );
+  }
+  return photos;
+}
 
-  /**
-   * Finds what has to come before a contact's deletion. With that the server gives their projects to whoever is the
-   * primary contact then: those who may be it come first, and so do the projects.
-   */
-  const beforeDeletion = ({ path, body, note }: Entry): Entry[] => {
-    if (keyOf(path) !== '/contacts/delete/:contact') return [];
-    const clientOf = (call: Entry) => serverName(`client_${call.body.cc_client_id}`, ids);
-    const contactOf = (one: unknown) => serverName(`contact_${one}`, ids);
-    const gone = contactOf(path.split('/').at(-1));
-    const { contacts, lead } = SyncEndpoints;
-    // also a change that has taken a project from them
-    const isOfProject = ({ path, body, note }: Entry) =>
-      (path === lead.create || path === lead.update) &&
-      !!body.lead_contact_id &&
-      [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === gone);
-    const isAdding = (call: Entry) =>
-      call.path === contacts.create &&
-      clientOf(call) === serverName(`client_${body.cc_client_id}`, ids);
-    const before = entries.filter(
-      (call) => call.note.at < note.at && (isAdding(call) || isOfProject(call)),
+/** Photos that aren't sent by themselves: the server has them already, or they go in the same request as their tree. */
+const photosWithoutStep = (photos: Map<Entry, Entry<'uploadRequests'>[]>) =>
+  [...photos].flatMap(([{ path }, files]) => files.filter(({ note }) => note.path || isForm(path)));
+
+/**
+ * What has to be sent before the deletion of a contact, with which the server gives the contact's projects to the
+ * client's primary contact. Olivia adds the contact Ann, gives Bob's project to her, and deletes Bob: Ann and that
+ * project come first, or the project may go to somebody else.
+ */
+function neededByDeletion(deletion: Entry, oldestFirst: Entry[], ids: ServerIds): Entry[] {
+  if (keyOf(deletion.path) !== '/contacts/delete/:contact') return [];
+  const client = clientOf(deletion, ids);
+  const contactName = (id: unknown) => serverName(`contact_${id}`, ids);
+  const deleted = contactName(deletion.path.split('/').at(-1));
+  const { contacts, lead } = SyncEndpoints;
+  const addsContact = (entry: Entry) =>
+    entry.path === contacts.create && clientOf(entry, ids) === client;
+  /** Whether an entry gives the contact a project, or takes one from them. */
+  const movesProject = ({ path, body, note }: Entry) =>
+    (path === lead.create || path === lead.update) &&
+    !!body.lead_contact_id &&
+    [body, ...(note.seen ?? [])].some(
+      (version) => contactName(version.lead_contact_id) === deleted,
     );
-    // the server keeps the last contact until it has another one
-    const next =
-      isRefused(note) && oldestFirst.find((call) => call.note.at > note.at && isAdding(call));
-    return next ? [...before, next] : before;
-  };
+  const { at } = deletion.note;
+  const needed = oldestFirst.filter(
+    (entry) => entry.note.at < at && (addsContact(entry) || movesProject(entry)),
+  );
+  // The server refuses to delete a client's last contact: the next one that the user has added then goes first.
+  const next =
+    isRefused(deletion.note) &&
+    oldestFirst.find((entry) => entry.note.at > at && addsContact(entry));
+  return next ? [...needed, next] : needed;
+}
 
-  // what a crew adds to an estimate holds no other work back, but a message about that estimate names its total
-  const additions = posts.filter(({ path }) => path === SyncEndpoints.estimates.addWork);
-  const additionsBefore = ({ note }: Entry, names: string[]) =>
-    note.followsSave
-      ? additions.filter(
-          (work) => work.note.at < note.at && names.includes(`estimate_${work.body.estimate_id}`),
-        )
-      : [];
+/** The lines that a crew has added to an estimate before the user wrote a message that names the estimate's total. */
+function neededByMessage({ note }: Entry, oldestFirst: Entry[], names: string[]): Entry[] {
+  if (!note.followsSave) return [];
+  return oldestFirst.filter(
+    ({ list, path, body, note: { at } }) =>
+      list === 'post_requests' &&
+      path === SyncEndpoints.estimates.addWork &&
+      at < note.at &&
+      names.includes(`estimate_${body.estimate_id}`),
+  );
+}
 
-  const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
-  const byId = new Map<unknown, Entry>(chainable.map((request) => [request.item.id, request]));
+/** Whether a call only adds something to a record, such as a note. Later work on the record may overtake it. */
+const isAddition = (call: Call) => deedOf(call) === 'adds';
 
-  const steps = new Map<Entry, Step>();
-  const begun = new Set<Entry>();
-  const lastChanges = new Map<string, Entry>();
-  const place = (entry: Entry): void => {
-    if (begun.has(entry) || uploaded.has(entry)) return;
-    begun.add(entry);
-    const names = namesIn(entry);
-    const save = savesOf.get(entry);
-    const prevId = entry.list === 'requests' && entry.item.nextToSync?.prevId;
-    const ownPhotos = photos.get(entry) ?? [];
-    const needed = [
-      ...names.map((name) => makers.get(name)),
-      byId.get(prevId),
-      !!entry.body.cc_client_id &&
-        newClients.get(serverName(`client_${entry.body.cc_client_id}`, ids)),
-      save,
-      ...ownPhotos,
-      ...beforeDeletion(entry),
-      ...additionsBefore(entry, names),
-    ].filter((other) => !!other);
-    needed.forEach(place);
-    if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
-
-    const subjects = subjectsOf(entry, names, ids);
-    const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
-      (other): other is Entry => !!other && steps.has(other),
-    );
-    for (const subject of heldBackBy(entry, subjects)) {
-      if (isWriting(entry) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
-    }
-    steps.set(entry, { entry, waitsFor, files: ownPhotos });
-  };
-  oldestFirst.sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
-  return [...steps.values()];
+/** The records of an entry whose later changes wait until it has been sent. */
+function heldBackBy(entry: Entry, subjects: string[]): string[] {
+  const changed = subjects.filter((subject) => !isAddition(entry) || kindOf(subject) === 'primary');
+  if (!isRefused(entry.note)) return changed;
+  // A refused booking has left the crew's day as it was, and a refused signature the estimate: that may be changed
+  // until its client signs anew.
+  const hasNoEffect = entry.list === 'post_requests' && deedOf(entry) === 'makes';
+  if (hasNoEffect || entry.list === 'estimatesConfirmed') return [];
+  // After refused working times or expenses the user enters the right ones. A crew's day goes on without a job that
+  // couldn't be moved, and a job's other lines go on without the one whose status was refused.
+  const free = ['team', 'times', 'expenses', ...(entry.path === LINE_STATUS ? ['job'] : [])];
+  return changed.filter((subject) => !free.includes(kindOf(subject)));
 }
 
 /** Whether a call that is made now has to wait behind the queue, although there is network. */
 export const hasToWait = (waiting: Waiting, call: Call) => !!awaitedBy(waiting, call).length;
 
-/** Entries that a call must not overtake: from the place of the entry with this mark, or else from the queue's end. */
+/** Entries that a call must not overtake. Its place is that of the entry with this mark, or else the queue's end. */
 export function awaitedBy({ entries, ids }: Waiting, call: Call, mark = ''): Entry[] {
   const note = { owner: '', at: Infinity, mark };
   const last: Entry = { ...call, list: 'post_requests', item: { url: call.path }, note };
-  const isIt = (entry: Entry) => entry.note.mark === mark;
-  const steps = plan({ entries: entries.some(isIt) ? entries : [...entries, last], ids });
-  return steps.find(({ entry }) => isIt(entry))?.waitsFor ?? [];
+  const hasMark = (entry: Entry) => entry.note.mark === mark;
+  const steps = plan({ entries: entries.some(hasMark) ? entries : [...entries, last], ids });
+  return steps.find(({ entry }) => hasMark(entry))?.waitsFor ?? [];
 }
 
 /** The calls that are about the same record as this one. */
@@ -189,24 +230,26 @@ export function aboutSame<T extends Call>(calls: T[], call: Call, ids: ServerIds
     return subjectsOf(entry, namesIn(entry), ids);
   };
   const subjects = subjectsIn(call);
-  return calls.filter((other) => subjectsIn(other).some((it) => subjects.includes(it)));
+  return calls.filter((other) => subjectsIn(other).some((subject) => subjects.includes(subject)));
 }
 
 /** Whether a later change of the same record waits for the entry at this place. */
 export function isFollowed(waiting: Waiting, at: number): boolean {
   return plan(waiting).some(
-    ({ entry, waitsFor }) => isWriting(entry) && waitsFor.some(({ note }) => note.at === at),
+    ({ entry, waitsFor }) => !isAddition(entry) && waitsFor.some(({ note }) => note.at === at),
   );
 }
 
 /** The signatures that were given under this save of a project. */
 export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
   const leadOf = ({ body }: Entry) => serverName(`lead_${body.lead_id || body.tmp_lead_id}`, ids);
-  const later = entries.filter((it) => it.note.at > save.note.at && leadOf(it) === leadOf(save));
-  const saves = later.filter(({ path }) => isProjectSave(path));
+  const later = entries.filter(
+    (entry) => entry.note.at > save.note.at && leadOf(entry) === leadOf(save),
+  );
+  const laterSaves = later.filter(({ path }) => isProjectSave(path));
   return later.filter(
     ({ list, note }) =>
-      list === 'estimatesConfirmed' && saves.every((next) => next.note.at > note.at),
+      list === 'estimatesConfirmed' && laterSaves.every((next) => next.note.at > note.at),
   );
 }
 
@@ -227,31 +270,33 @@ export const messagesAfter = ({ note }: Entry, waiting: Waiting): Entry[] =>
     .map(({ entry }) => entry)
     .filter((entry) => entry.note.followsSave);
 
-/** Records whose changes keep their order with this entry. A file has none: it neither waits nor holds back. */
+/**
+ * The records whose changes keep their order with this entry. A file has none: no change waits for it, nor it for one.
+ */
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
   if (list === 'formSubmitted')
     return entry.item.job_id ? [serverName(`job_${entry.item.job_id}`, ids)] : [];
   const { of } = rowOf(path);
-  // a client's creation writes their first lead too
+  // The creation of a client makes the client's first lead and contacts too.
   if (typeof of === 'function')
     return [of(body), ...madeBy(entry)].map((name) => serverName(name, ids));
-  const all = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
-  const own = [of].flat().map((subject) => {
+  const allNames = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
+  const namesBySubject = [of].flat().map((subject) => {
     const kinds: readonly string[] = SUBJECTS[subject];
-    return all.filter((name) => kinds.includes(kindOf(name)));
+    return allNames.filter((name) => kinds.includes(kindOf(name)));
   });
-  const subjects = (own.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
-  // what is said of the crew itself, and not of its jobs
+  const firstNamed = namesBySubject.find((group) => group.length) ?? [];
+  const subjects = firstNamed.map((name) => serverName(name, ids));
+  // "team_7" is crew 7 with its jobs, "crew_7" only the crew itself. So after a refused note of the crew its jobs go
+  // on, but not its later notes (`heldBackBy`).
   if (of === 'crew')
     return [...subjects, ...subjects.map((subject) => subject.replace('team_', 'crew_'))];
-  // of the contacts that were made the primary one, the last has to win; a deletion depends on who that is
-  const isPrimary =
-    !!body.cc_client_id && (Number(body.cc_primary) > 0 || deedOf(entry) === 'deletes');
-  return isPrimary
-    ? [...subjects, `primary_${serverName(`client_${body.cc_client_id}`, ids)}`]
-    : subjects;
+  // Whoever is made the client's primary contact last has to stay it. A deletion depends on who that is.
+  const isAboutPrimary = Number(body.cc_primary) > 0 || deedOf(entry) === 'deletes';
+  const client = clientOf(entry, ids);
+  return client && isAboutPrimary ? [...subjects, `primary_${client}`] : subjects;
 }
 
 /** Whether a step is a file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
@@ -266,19 +311,19 @@ export function isLoose(step: Step, steps: Step[]): boolean {
 
 /** Whether a step can go through `/sync`, which gives no ids back: a request whose answer is needed can't. */
 export function isPlain({ entry, files }: Step): boolean {
-  // what is merged is read first
+  // A change that is merged needs requests of its own: its record is read first.
   if (entry.list !== 'requests' || entry.note.seen) return false;
   return !isChained(entry.item) && !madeBy(entry).length && !files.length;
 }
 
 /**
  * Steps that go out in one call: the one at `first`, and behind a plain request those that can go with it. A request
- * that has failed goes alone: a whole call may have been turned down for its sake.
+ * that has failed goes alone, as it may have been the reason why the server turned down a whole call.
  */
 export function nextSteps(steps: Step[], first: number, mayGo: (step: Step) => boolean): Step[] {
-  const run = steps.slice(first, first + BATCH);
-  const end = run.findIndex(
+  const batch = steps.slice(first, first + BATCH);
+  const end = batch.findIndex(
     (step) => !isPlain(step) || !mayGo(step) || step.entry.note.refusal !== undefined,
   );
-  return end < 0 ? run : run.slice(0, end || 1);
+  return end < 0 ? batch : batch.slice(0, end || 1);
 }
