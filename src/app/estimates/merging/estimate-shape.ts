@@ -1,8 +1,12 @@
 import { cents } from '../../core/money';
 import { isRecord } from '../../core/records';
 import { digest } from '../../core/digest';
-import type { Versions } from '../../offline/merge/shared-record';
-import { type MergeShape, type RowShape, saysSame } from '../../offline/merge/three-way';
+import {
+  type MergeShape,
+  type RowShape,
+  saysSame,
+  type Versions,
+} from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn, serverPathOf } from '../../offline/queue/save-body';
 import { round, sum } from '../pricing/line-price';
@@ -58,7 +62,7 @@ export const estimateShape: MergeShape = {
   texts: ['estimate_office_notes', 'estimate_crew_notes'],
   sets: ['lead_tags', 'estimate_pdf_files', 'hidden_photos'],
   // until the server has made the lead, the device doesn't know the id of its contact
-  untold: ['lead_contact_id'],
+  maybeUnknown: ['lead_contact_id'],
   rows: { estimates_service: { ...ownLine, rows: { bundles_services: ownLine } } },
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],

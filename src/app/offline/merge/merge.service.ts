@@ -20,10 +20,17 @@ import {
   SHARED_RECORDS,
   SharedRecord,
   SharedRecordLoaders,
-  Versions,
 } from './shared-record';
 import { rewritten } from './join-texts';
-import { changedMembers, Choices, Clash, isText, mergeThree, saysSame } from './three-way';
+import {
+  changedMembers,
+  Choices,
+  Clash,
+  isText,
+  mergeThree,
+  saysSame,
+  Versions,
+} from './three-way';
 
 /** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}

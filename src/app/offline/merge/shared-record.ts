@@ -2,18 +2,11 @@ import { InjectionToken, type Type } from '@angular/core';
 import type { ComparedKey } from '../calls';
 import type { Payload } from '../queue/offline-request';
 import type { Call } from '../queue/temporary-ids';
-import type { Clash, MergeShape } from './three-way';
+import type { Clash, MergeShape, Versions } from './three-way';
 
 /** A call that is merged. `isTried`: the server may have carried it out, and only its answer was lost. */
 export interface MergedCall extends Call {
   isTried?: boolean;
-}
-
-/** The versions of a record that are merged. */
-export interface Versions {
-  seen: Payload[];
-  mine: Payload;
-  theirs: Payload;
 }
 
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */

@@ -2,27 +2,33 @@ import { isRecord } from '../../core/records';
 import type { Payload } from '../queue/offline-request';
 import { joinTexts, joinWordings, linesOf } from './join-texts';
 
-/** How the members of a kind of record are merged when two people have changed it. Any other member is one value. */
+/**
+ * How the members of a kind of record are merged when two people have changed it. Any other member is one value: if both
+ * have changed it, the user chooses.
+ */
 export interface MergeShape {
-  /** Members that say one thing, such as an address with its position: a change of one is a change of all. */
+  /**
+   * Members that say one thing together, such as the city and the street of an address. Whoever changes one of them changes
+   * all: Olivia's street never ends up in Marcus's city.
+   */
   groups?: string[][];
   /** Notes to which several people add. They are joined line by line; where both have changed the same line, both stay. */
   texts?: string[];
   /** Texts that a client reads and signs. They are joined too, but where both have changed the same line, that is a clash. */
   signedTexts?: string[];
-  /** Lists without an order, such as tags, or texts that join one by ",". What either user has added or removed counts. */
+  /** Lists whose order says nothing, such as tags, also as a text like "7,8". What either user has added or removed counts. */
   sets?: string[];
-  /** Lists of what a call brings along, such as new photos, which the record has elsewhere. All of it counts. */
+  /** Lists of what a call only adds to the record, such as new photos. They are sent as they are. */
   added?: string[];
   /**
-   * Members that the app may work out from their group, such as the position of an address. A colleague's version in which
-   * nothing else differs is no change.
+   * Members that the app may work out from their group, such as the position of an address. If nothing else differs in the
+   * server's version, nobody has changed the group.
    */
   derived?: string[];
   /** Members that the app always works out from their group, such as the costs of a line. They go with it, uncompared. */
   computed?: string[];
-  /** Members of which a version may say nothing at all, or null, which is no change of them. */
-  untold?: string[];
+  /** Members that the device may not know yet. A version in which one is missing or null hasn't changed it. */
+  maybeUnknown?: string[];
   /** Lists of records, by their members. They are merged row by row. */
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
@@ -34,15 +40,25 @@ export interface MergeShape {
 export interface RowShape extends MergeShape {
   /** The member by which a row is found in the other versions. */
   id: string;
-  /** Member by which the device knows a row that has no id yet, where the server gives out the ids. */
+  /** Where the server gives out the ids: the member by which the device knows a row that has none yet. */
   newId?: string;
   /** A row that has this member on the server stays as it is there, such as a line that was invoiced. */
   closedBy?: string;
 }
 
+/** The versions of a record that are merged. */
+export interface Versions {
+  /** What the server may have without a colleague's doing: see `mergeThree`. */
+  seen: Payload[];
+  /** What the user has made of the record. */
+  mine: Payload;
+  /** What the server has now. */
+  theirs: Payload;
+}
+
 /** A merge conflict: the same thing, changed by two people in different ways. */
 export interface Clash {
-  /** Key that tells the clash from the others of the same merge. */
+  /** Tells the clash from the others of the same merge. */
   key: string;
   /** Names of the members that differ, in the row when there is one. Empty for a row that one side has deleted. */
   members: string[];
@@ -57,6 +73,11 @@ export interface Clash {
 
 /** Whose value counts, by the keys of the clashes. */
 export type Choices = Record<string, 'mine' | 'theirs'>;
+
+interface Merge {
+  merged: Payload;
+  clashes: Clash[];
+}
 
 const isNothing = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && !value.length);
@@ -83,12 +104,12 @@ export function saysSame(a: unknown, b: unknown): boolean {
   );
 }
 
-/** The items that the other list lacks, or has fewer times. */
-export function lackingIn<T>(others: T[], items: T[]): T[] {
-  const left = [...others];
+/** The `items` that `list` lacks. An item that stands there fewer times is among them: "oak" for ["oak"] and ["oak", "oak"]. */
+export function lackingIn<T>(list: T[], items: T[]): T[] {
+  const unmatched = [...list];
   return items.filter((item) => {
-    const place = left.findIndex((it) => saysSame(it, item));
-    if (place >= 0) left.splice(place, 1);
+    const place = unmatched.findIndex((candidate) => saysSame(candidate, item));
+    if (place >= 0) unmatched.splice(place, 1);
     return place < 0;
   });
 }
@@ -96,23 +117,26 @@ export function lackingIn<T>(others: T[], items: T[]): T[] {
 const itemsOf = (set: unknown): unknown[] =>
   typeof set === 'string' ? set.split(',').filter(Boolean) : Array.isArray(set) ? set : [];
 
-const hasItem = (set: unknown[], item: unknown) => set.some((it) => saysSame(it, item));
+const hasItem = (items: unknown[], item: unknown) => items.some((known) => saysSame(known, item));
 
 function saysSameSet(a: unknown, b: unknown): boolean {
-  const [one, other] = [itemsOf(a), itemsOf(b)];
-  return one.every((item) => hasItem(other, item)) && other.every((item) => hasItem(one, item));
+  const [itemsA, itemsB] = [itemsOf(a), itemsOf(b)];
+  return (
+    itemsA.every((item) => hasItem(itemsB, item)) && itemsB.every((item) => hasItem(itemsA, item))
+  );
 }
 
 /** Whether a member is a text that is joined line by line. */
 export const isText = (name: string, { texts, signedTexts }: MergeShape) =>
-  [texts, signedTexts].some((all) => all?.includes(name));
+  [texts, signedTexts].some((names) => names?.includes(name));
 
 /** Whether two texts differ at most in how their lines end. */
 function saysSameText(a: unknown, b: unknown): boolean {
-  const [one, other] = [a, b].map((it) => (typeof it === 'string' ? linesOf(it).join('\n') : it));
-  return saysSame(one, other);
+  const trimmed = (text: unknown) => (typeof text === 'string' ? linesOf(text).join('\n') : text);
+  return saysSame(trimmed(a), trimmed(b));
 }
 
+/** Whether two versions of a record have the same values in some members, as far as these are compared. */
 function areSame(members: string[], one: Payload, other: Payload, shape: MergeShape): boolean {
   const { sets, computed, rows } = shape;
   return members.every((name) => {
@@ -125,30 +149,30 @@ function areSame(members: string[], one: Payload, other: Payload, shape: MergeSh
 }
 
 function saysSameRows(a: unknown, b: unknown, shape: RowShape): boolean {
-  const [one, other] = [rowsOf(a), rowsOf(b)];
+  const [rowsA, rowsB] = [rowsOf(a), rowsOf(b)];
   const isSame = (row: Payload, place: number) =>
-    isSameRow(row, other[place], shape) && saysSameRow(row, other[place], ownMembers(shape));
-  return one.length === other.length && one.every(isSame);
+    isSameRow(row, rowsB[place], shape) && saysSameRow(row, rowsB[place], contentShape(shape));
+  return rowsA.length === rowsB.length && rowsA.every(isSame);
 }
 
-/** Whether two versions of a row say the same, as far as both speak. */
+/** Whether two versions of a row say the same in all members that both have. */
 const saysSameRow = (one: Payload, other: Payload, shape: MergeShape) =>
   !changedMembers(one, { ...one, ...other }, shape).length &&
   !changedMembers(other, { ...other, ...one }, shape).length;
 
-/** Whether two rows are the same one: by the server's id or, while one of them has none, by the device's. */
+/** Whether two rows are versions of the same one: by the server's id or, while one of them has none, by the device's. */
 function isSameRow(one: Payload, other: Payload, { id, newId = id }: RowShape): boolean {
   const name = one[id] && other[id] ? id : newId;
   return !!one[name] && saysSame(one[name], other[name]);
 }
 
-/** How a row's own members are merged, without those by which the row is known. */
-const ownMembers = ({ id, newId = id, closedBy = id, fixed = [], ...shape }: RowShape) => ({
+/** How the content of a row is merged, which is all but the members by which the row is known. */
+const contentShape = ({ id, newId = id, closedBy = id, fixed = [], ...shape }: RowShape) => ({
   ...shape,
   fixed: [...fixed, id, newId, closedBy],
 });
 
-/** The members of `body` that say something else than the user has seen, with all others of their groups. */
+/** Names of the members in which `body` differs from what the user saw, with all others of their groups. */
 export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) {
   return groupsOf(body, shape.groups, shape.fixed)
     .filter((members) => !areSame(members, seen, body, shape))
@@ -156,10 +180,12 @@ export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) 
 }
 
 /**
- * Joins what the user has made of a record (`mine`) with what the server has now (`theirs`). `seen`: what the record was
- * when the user began, and what they have sent since without an answer: where the server has one of these, nobody else
- * has changed anything. A member that a version lacks is empty there. What both have changed is a clash, about which the
- * caller asks the user: in the merged record the user's value stands there, unless `choices` says otherwise.
+ * Merges what the user has made of a record (`mine`) with what the server has now (`theirs`). `seen`: the record as it was
+ * when the user began, and each version that they have sent since without an answer. The server may have any of these, and
+ * then nobody else has changed anything.
+ *
+ * Olivia has changed a price from 100 to 200, got no answer, and changed it to 250. If the server has 100 or 200, it gets
+ * her 250. If it has 180, that is Marcus's price and a clash: the merged record has her 250 until `choices` says "theirs".
  */
 export function mergeThree(
   seen: Payload[],
@@ -167,72 +193,20 @@ export function mergeThree(
   theirs: Payload,
   shape: MergeShape,
   choices: Choices = {},
-): { merged: Payload; clashes: Clash[] } {
-  const merged: Payload = { ...mine };
-  const clashes: Clash[] = [];
-  if (!seen.length) return { merged, clashes };
+): Merge {
+  if (!seen.length) return { merged: { ...mine }, clashes: [] };
+  const versions = { seen, mine, theirs };
   const uncompared = [...(shape.fixed ?? []), ...(shape.added ?? [])];
-  const versionsOf = (name: string): [seen: unknown[], mine: unknown, theirs: unknown] => [
-    seen.map((version) => version[name]),
-    mine[name],
-    theirs[name],
-  ];
-  for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, uncompared)) {
-    const isSame = (one: Payload, other: Payload) => areSame(members, one, other, shape);
-    const told = members.filter((name) => !shape.derived?.includes(name));
-    const isUnchanged = (version: Payload) => areSame(told, version, theirs, shape);
-    const [name] = members;
-    const row = shape.rows?.[name];
-    if (row) {
-      if (saysSame(mine[name], theirs[name])) continue;
-      const lists = [...seen, mine, theirs].map((version) => rowsOf(version[name]));
-      const [own, saved] = lists.splice(-2);
-      const joined = mergeRows(lists, own, saved, row, { list: name, choices });
-      merged[name] = joined.rows;
-      clashes.push(...joined.clashes);
-      continue;
-    }
-    const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
-    const tells = (version: Payload) =>
-      !shape.untold?.includes(name) || (version[name] !== undefined && version[name] !== null);
-    const telling = seen.some(tells) ? seen.filter(tells) : seen;
-    if (!tells(mine) || telling.every((version) => isSame(version, mine))) takeTheirs();
-    else if ([...seen, mine].some(isUnchanged)) continue;
-    else if (shape.texts?.includes(name)) merged[name] = joinTexts(...versionsOf(name));
-    else if (shape.sets?.includes(name)) merged[name] = joinSets(...versionsOf(name));
-    else if (shape.signedTexts?.includes(name)) {
-      const keyOf = (place: number) => `${name} ${place}`;
-      const joined = joinWordings(...versionsOf(name), (place) => choices[keyOf(place)] ?? 'mine');
-      merged[name] = joined.text;
-      for (const [place, words] of joined.clashes.entries())
-        clashes.push({
-          ...{ key: keyOf(place), members },
-          ...{ mine: { ...mine, [name]: words.mine }, theirs: { ...theirs, [name]: words.theirs } },
-        });
-    } else {
-      const key = members.join();
-      clashes.push({
-        key,
-        mine,
-        theirs,
-        members: members.filter((it) => !saysSame(mine[it], theirs[it])),
-      });
-      if (choices[key] === 'theirs') takeTheirs();
-    }
-  }
-
-  // the start of one and the end of the other may not go together: both ends are one question then
-  for (const members of shape.ranges ?? []) {
-    const isTurned = (body: Payload) => body[members[0]]! > body[members[1]]!;
-    const others = clashes.filter((clash) => clash.list || !members.includes(clash.key));
-    const isMixed = isTurned(merged) && !isTurned(mine) && !isTurned(theirs);
-    if (!isMixed && clashes.length - others.length < members.length) continue;
-    const key = members.join();
-    const isTheirs = [key, ...members].some((it) => choices[it] === 'theirs');
-    members.forEach((it) => (merged[it] = (isTheirs ? theirs : mine)[it]));
-    clashes.splice(0, clashes.length, ...others, { key, members, mine, theirs });
-  }
-  return { merged, clashes };
+  const groups = groupsOf({ ...theirs, ...mine }, shape.groups, uncompared);
+  const merges = groups.map((members) => mergeMembers(members, versions, shape, choices));
+  const merge: Merge = {
+    merged: Object.assign({}, mine, ...merges.map(({ merged }) => merged)),
+    clashes: merges.flatMap(({ clashes }) => clashes),
+  };
+  return (shape.ranges ?? []).reduce(
+    (before, range) => mergeRange(range, before, versions, choices),
+    merge,
+  );
 }
 
 function groupsOf(body: Payload, groups: string[][] = [], fixed: string[] = []): string[][] {
@@ -242,111 +216,253 @@ function groupsOf(body: Payload, groups: string[][] = [], fixed: string[] = []):
   return [...grouped.filter(({ length }) => length), ...alone.map((name) => [name])];
 }
 
+/** Merges one member, or a group. `merged` has only the values that take the place of the user's. */
+function mergeMembers(
+  members: string[],
+  versions: Versions,
+  shape: MergeShape,
+  choices: Choices,
+): Merge {
+  const [name] = members;
+  const rowShape = shape.rows?.[name];
+  if (rowShape) return mergeLists(name, versions, rowShape, choices);
+  if (hasUserLeft(members, versions, shape))
+    return { merged: valuesOf(members, versions.theirs), clashes: [] };
+  if (haveOthersLeft(members, versions, shape)) return { merged: {}, clashes: [] };
+
+  const values = valuesIn(name, versions);
+  if (shape.texts?.includes(name)) return { merged: { [name]: joinTexts(...values) }, clashes: [] };
+  if (shape.sets?.includes(name)) return { merged: { [name]: joinSets(...values) }, clashes: [] };
+  if (shape.signedTexts?.includes(name)) return mergeSignedText(name, versions, choices);
+  return clashIn(members, versions, choices);
+}
+
+const valuesOf = (members: string[], version: Payload): Payload =>
+  Object.fromEntries(members.map((name) => [name, version[name]]));
+
+/** The values of one member in all versions. */
+const valuesIn = (
+  name: string,
+  { seen, mine, theirs }: Versions,
+): [seen: unknown[], mine: unknown, theirs: unknown] => [
+  seen.map((version) => version[name]),
+  mine[name],
+  theirs[name],
+];
+
+/** Whether the user has left members as they saw them, or doesn't know them yet. */
+function hasUserLeft(members: string[], { seen, mine }: Versions, shape: MergeShape): boolean {
+  const [name] = members;
+  const isKnown = (version: Payload) =>
+    !shape.maybeUnknown?.includes(name) || (version[name] !== undefined && version[name] !== null);
+  const known = seen.some(isKnown) ? seen.filter(isKnown) : seen;
+  return !isKnown(mine) || known.every((version) => areSame(members, version, mine, shape));
+}
+
+/** Whether the server has members as the user saw or made them, so that nobody else has changed them. */
+function haveOthersLeft(
+  members: string[],
+  { seen, mine, theirs }: Versions,
+  shape: MergeShape,
+): boolean {
+  const chosen = members.filter((name) => !shape.derived?.includes(name));
+  return [...seen, mine].some((version) => areSame(chosen, version, theirs, shape));
+}
+
+/** Joins sets, in the form of the user's. What any version in `seen` had, and the user's hasn't, they have removed. */
+function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
+  const [userItems, serverItems] = [mine, theirs].map(itemsOf);
+  const firstItems = itemsOf(seen[0]);
+  const seenItems = seen.flatMap(itemsOf);
+  const joined = [
+    ...serverItems.filter((item) => hasItem(userItems, item) || !hasItem(seenItems, item)),
+    ...userItems.filter((item) => !hasItem(serverItems, item) && !hasItem(firstItems, item)),
+  ];
+  return typeof mine === 'string' ? joined.join(',') : joined;
+}
+
+/** Joins a text that a client signs. Each place that both have changed is a clash of its own. */
+function mergeSignedText(name: string, versions: Versions, choices: Choices): Merge {
+  const { mine, theirs } = versions;
+  const keyOf = (place: number) => `${name} ${place}`;
+  const chosen = (place: number) => choices[keyOf(place)] ?? 'mine';
+  const joined = joinWordings(...valuesIn(name, versions), chosen);
+  const clashes = joined.clashes.map((wordings, place) => ({
+    key: keyOf(place),
+    members: [name],
+    mine: { ...mine, [name]: wordings.mine },
+    theirs: { ...theirs, [name]: wordings.theirs },
+  }));
+  return { merged: { [name]: joined.text }, clashes };
+}
+
+/** The clash of members that both have changed. The user's values stay until they choose the others. */
+function clashIn(members: string[], { mine, theirs }: Versions, choices: Choices): Merge {
+  const key = members.join();
+  const differing = members.filter((name) => !saysSame(mine[name], theirs[name]));
+  return {
+    merged: choices[key] === 'theirs' ? valuesOf(members, theirs) : {},
+    clashes: [{ key, members: differing, mine, theirs }],
+  };
+}
+
+/**
+ * Makes one clash of both ends of a range that don't go together. A task lasts from 9:00 to 10:00; Olivia lets it end at
+ * 9:30, and Marcus lets it begin at 9:45. The ends are one clash too where both people have changed both.
+ */
+function mergeRange(
+  range: [from: string, to: string],
+  { merged, clashes }: Merge,
+  { mine, theirs }: Versions,
+  choices: Choices,
+): Merge {
+  const [from, to] = range;
+  const isTurned = (version: Payload) => version[from]! > version[to]!;
+  const isMixed = isTurned(merged) && !isTurned(mine) && !isTurned(theirs);
+  const otherClashes = clashes.filter(({ list, key }) => list || !range.includes(key));
+  const areBothClashes = clashes.length - otherClashes.length === range.length;
+  if (!isMixed && !areBothClashes) return { merged, clashes };
+  const key = range.join();
+  const isTheirs = [key, from, to].some((name) => choices[name] === 'theirs');
+  return {
+    merged: { ...merged, ...valuesOf(range, isTheirs ? theirs : mine) },
+    clashes: [...otherClashes, { key, members: range, mine, theirs }],
+  };
+}
+
+/** The versions of a list that are merged, and how. */
+interface Lists {
+  /** Name of the member that has the list. */
+  name: string;
+  seen: Payload[][];
+  mine: Payload[];
+  theirs: Payload[];
+  shape: RowShape;
+  choices: Choices;
+}
+
+/** The two versions of a row. One is missing if only the other side has the row. */
+interface RowPair {
+  userRow?: Payload;
+  serverRow?: Payload;
+}
+
+/** What has become of a row. Without `row` it stays deleted. */
+interface RowMerge {
+  row?: Payload;
+  clashes?: Clash[];
+}
+
 const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Payload[]) : []);
 
-function mergeRows(
-  seen: Payload[][],
-  mine: Payload[],
-  theirs: Payload[],
+function mergeLists(
+  name: string,
+  { seen, mine, theirs }: Versions,
   shape: RowShape,
-  { list, choices }: { list: string; choices: Choices },
-): { rows: Payload[]; clashes: Clash[] } {
-  const { id, newId = id, closedBy = id } = shape;
-  const members = ownMembers(shape);
-  const clashes: Clash[] = [];
-  const find = (rows: Payload[], one: Payload) => rows.find((row) => isSameRow(row, one, shape));
-  const versionsOf = (row: Payload): Payload[] =>
-    seen.flatMap((rows): Payload[] => [find(rows, row) ?? []].flat());
-  const isAmong = (versions: Payload[], row: Payload) =>
-    versions.some((version) => saysSameRow(version, row, members));
-
-  /** What the user may have sent of a new row of theirs, and what it is now: a server may forget the device's id. */
-  const triesOf = (own: Payload) => {
-    if (newId === id || own[id]) return [];
-    const isIt = (row: Payload) => !row[id] && saysSame(row[newId], own[newId]);
-    return [own, ...seen.flatMap((rows) => rows.filter(isIt))];
+  choices: Choices,
+): Merge {
+  if (saysSame(mine[name], theirs[name])) return { merged: {}, clashes: [] };
+  const lists: Lists = {
+    name,
+    seen: seen.map((version) => rowsOf(version[name])),
+    mine: rowsOf(mine[name]),
+    theirs: rowsOf(theirs[name]),
+    shape,
+    choices,
   };
-  const mineOf = (saved: Payload) => {
-    const isNew = !versionsOf(saved).length;
-    const isIt = (own: Payload) =>
-      !joined.some((it) => it.own === own) && isAmong(triesOf(own), saved);
-    return find(mine, saved) ?? (isNew ? mine.find(isIt) : undefined);
+  const merges = pairRows(lists).map((pair) => ({ ...pair, ...mergeRow(pair, lists) }));
+  return {
+    merged: { [name]: inOrder(merges, lists) },
+    clashes: merges.flatMap(({ clashes = [] }) => clashes),
   };
-
-  const keyOf = (row: Payload) => `${list} ${row[id]}`;
-  const clash = (own: Payload | undefined, saved: Payload | undefined) => {
-    const key = keyOf((own ?? saved)!);
-    clashes.push({ key, list, members: [], mine: own, theirs: saved });
-    return choices[key] ?? 'mine';
-  };
-
-  // Where the server doesn't give out the ids, a row that wasn't there at first may be one that the user has added.
-  const mayBeDeleted = (own: Payload) => newId !== id || !!find(seen[0], own);
-
-  const joined: Joined[] = [];
-  for (const saved of theirs) {
-    const own = mineOf(saved);
-    const versions = versionsOf(saved);
-    if (closedBy !== id && saved[closedBy]) {
-      const isLost = own ? !isAmong([...versions, saved], own) : !!versions.length;
-      const changed = own ? changedMembers(saved, own, members) : [];
-      const lost = { key: keyOf(saved), list, members: changed, mine: own, theirs: saved };
-      if (isLost) clashes.push({ ...lost, isClosed: true });
-      joined.push({ own, saved, row: saved });
-    } else if (own) {
-      const prefix = `${keyOf(saved)} `;
-      // a new row that is there already is one that the user has sent
-      const [latest, ...tries] = triesOf(own);
-      const before = [versions, tries].find(({ length }) => length) ?? [latest ?? []].flat();
-      const result = mergeThree(before, own, saved, members, within(choices, prefix));
-      clashes.push(...result.clashes.map((it) => ({ ...it, list, key: prefix + it.key })));
-      joined.push({ own, saved, row: { ...result.merged, [id]: saved[id] } });
-    } else if (
-      !versions.length ||
-      // the user has deleted it: somebody may have worked on it since
-      (!isAmong(versions, saved) && clash(undefined, saved) === 'theirs')
-    )
-      joined.push({ saved, row: saved });
-  }
-  for (const own of mine) {
-    if (joined.some((it) => it.own === own)) continue;
-    // somebody has deleted it, unless it has never got there
-    const versions = mayBeDeleted(own) ? versionsOf(own).filter((version) => version[id]) : [];
-    if (versions.length && (isAmong(versions, own) || clash(own, undefined) === 'theirs')) continue;
-    // The server has forgotten the id of a row of its own. Until the user has decided, the next merge asks by that id.
-    const isNew = versions.length && newId !== id && choices[keyOf(own)] === 'mine';
-    joined.push({ own, row: isNew ? { ...own, [id]: undefined } : own });
-  }
-
-  // the order is that of who has changed it
-  const isMoved = seen.every((rows) => {
-    const places = rows.map((row) => theirs.findIndex((saved) => isSameRow(saved, row, shape)));
-    return places.some((place, index) => place >= 0 && place < Math.max(...places.slice(0, index)));
-  });
-  const rows = isMoved ? inOrder(joined, theirs, mine) : inOrder(joined, mine, theirs);
-  return { rows, clashes };
 }
 
-interface Joined {
-  row: Payload;
-  own?: Payload;
-  saved?: Payload;
-}
-
-/** Sorts rows as in the first list. A row that only the second has stands behind the one that it follows there. */
-function inOrder(joined: Joined[], first: Payload[], second: Payload[]): Payload[] {
-  const joinedOf = (row: Payload) => joined.find(({ own, saved }) => own === row || saved === row);
-  const sorted = first.flatMap((row) => joinedOf(row) ?? []);
-  let place = 0;
-  for (const row of second) {
-    const it = joinedOf(row);
-    if (!it) continue;
-    if (!sorted.includes(it)) sorted.splice(place, 0, it);
-    place = sorted.indexOf(it) + 1;
+/** Pairs the server's rows with the user's versions of them. The rows that only the user has come last. */
+function pairRows(lists: Lists): RowPair[] {
+  const { mine, theirs, shape } = lists;
+  const pairs: RowPair[] = [];
+  const isPaired = (row: Payload) => pairs.some(({ userRow }) => userRow === row);
+  for (const serverRow of theirs) {
+    // Olivia adds a row, and its answer is lost. If the server has forgotten the device's id, only the content tells it.
+    const isSentAs = (row: Payload) =>
+      !isPaired(row) && isAmong(sentVersions(row, lists), serverRow, shape);
+    const isNew = !seenVersions(serverRow, lists).length;
+    const userRow = findRow(mine, serverRow, shape) ?? (isNew ? mine.find(isSentAs) : undefined);
+    pairs.push({ userRow, serverRow });
   }
-  return sorted.map(({ row }) => row);
+  return [...pairs, ...mine.filter((row) => !isPaired(row)).map((userRow) => ({ userRow }))];
 }
 
+const findRow = (rows: Payload[], row: Payload, shape: RowShape) =>
+  rows.find((candidate) => isSameRow(candidate, row, shape));
+
+const isAmong = (versions: Payload[], row: Payload, shape: RowShape) =>
+  versions.some((version) => saysSameRow(version, row, contentShape(shape)));
+
+/** A row in all versions of the list that the user saw. */
+const seenVersions = (row: Payload, { seen, shape }: Lists): Payload[] =>
+  seen.map((rows) => findRow(rows, row, shape)).filter((version) => version !== undefined);
+
+/** What the server may have of a row that the user has added: the row as it is now, and as they have sent it before. */
+function sentVersions(userRow: Payload, { seen, shape }: Lists): Payload[] {
+  const { id, newId = id } = shape;
+  if (!hasServerIds(shape) || userRow[id]) return [];
+  const isSent = (row: Payload) => !row[id] && saysSame(row[newId], userRow[newId]);
+  return [userRow, ...seen.flatMap((rows) => rows.filter(isSent))];
+}
+
+/** Whether the server gives out the ids of the rows. */
+const hasServerIds = ({ id, newId = id }: RowShape) => newId !== id;
+
+function mergeRow({ userRow, serverRow }: RowPair, lists: Lists): RowMerge {
+  const { id, closedBy = id } = lists.shape;
+  if (!serverRow) return mergeMissingOnServer(userRow!, lists);
+  if (closedBy !== id && serverRow[closedBy]) return keepClosed(serverRow, userRow, lists);
+  return userRow ? mergeContent(userRow, serverRow, lists) : mergeMissingHere(serverRow, lists);
+}
+
+/** Keeps a closed row as the server has it. If that drops a change of the user's, they get to know. */
+function keepClosed(serverRow: Payload, userRow: Payload | undefined, lists: Lists): RowMerge {
+  const { name, shape } = lists;
+  const versions = seenVersions(serverRow, lists);
+  const isUnchanged = userRow
+    ? isAmong([...versions, serverRow], userRow, shape)
+    : !versions.length;
+  if (isUnchanged) return { row: serverRow };
+  const members = userRow ? changedMembers(serverRow, userRow, contentShape(shape)) : [];
+  const key = keyOfRow(serverRow, lists);
+  const clash = { key, list: name, members, mine: userRow, theirs: serverRow, isClosed: true };
+  return { row: serverRow, clashes: [clash] };
+}
+
+const keyOfRow = (row: Payload, { name, shape }: Lists) => `${name} ${row[shape.id]}`;
+
+function mergeContent(userRow: Payload, serverRow: Payload, lists: Lists): RowMerge {
+  const { name, shape, choices } = lists;
+  const prefix = `${keyOfRow(serverRow, lists)} `;
+  const { merged, clashes } = mergeThree(
+    versionsBefore(userRow, serverRow, lists),
+    userRow,
+    serverRow,
+    contentShape(shape),
+    within(choices, prefix),
+  );
+  return {
+    row: { ...merged, [shape.id]: serverRow[shape.id] },
+    clashes: clashes.map((clash) => ({ ...clash, list: name, key: prefix + clash.key })),
+  };
+}
+
+/** What the server had of a row before a colleague changed it: what the user saw, or what they have sent of a new row. */
+function versionsBefore(userRow: Payload, serverRow: Payload, lists: Lists): Payload[] {
+  const seen = seenVersions(serverRow, lists);
+  if (seen.length) return seen;
+  const [latest, ...earlier] = sentVersions(userRow, lists);
+  if (earlier.length) return earlier;
+  return latest ? [latest] : [];
+}
+
+/** The choices for the clashes whose keys begin with a prefix, by the rest of these keys. */
 const within = (choices: Choices, prefix: string): Choices =>
   Object.fromEntries(
     Object.entries(choices).flatMap(([key, choice]) =>
@@ -354,13 +470,65 @@ const within = (choices: Choices, prefix: string): Choices =>
     ),
   );
 
-/** Joins sets, in the form of the user's own. What they had in any version, and have no more, they have removed. */
-function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
-  const [own, saved, before, ...others] = [mine, theirs, ...seen].map(itemsOf);
-  const known = [before, ...others].flat();
-  const joined = [
-    ...saved.filter((item) => hasItem(own, item) || !hasItem(known, item)),
-    ...own.filter((item) => !hasItem(saved, item) && !hasItem(before, item)),
-  ];
-  return typeof mine === 'string' ? joined.join(',') : joined;
+/** Merges a row that the user's list lacks: a colleague has added it, or the user has deleted it. */
+function mergeMissingHere(serverRow: Payload, lists: Lists): RowMerge {
+  const seen = seenVersions(serverRow, lists);
+  if (!seen.length) return { row: serverRow };
+  if (isAmong(seen, serverRow, lists.shape)) return {};
+  // a colleague has worked on what the user has deleted
+  const clash = deletionClash({ serverRow }, lists);
+  const isKept = lists.choices[clash.key] === 'theirs';
+  return { row: isKept ? serverRow : undefined, clashes: [clash] };
 }
+
+/** The clash about a row that one side has changed and the other has deleted. */
+function deletionClash({ userRow, serverRow }: RowPair, lists: Lists): Clash {
+  const key = keyOfRow((userRow ?? serverRow)!, lists);
+  return { key, list: lists.name, members: [], mine: userRow, theirs: serverRow };
+}
+
+/** Merges a row that the server lacks: the user has added it, or a colleague has deleted it. */
+function mergeMissingOnServer(userRow: Payload, lists: Lists): RowMerge {
+  const { shape, choices } = lists;
+  const { id } = shape;
+  // where the device gives out the ids, a row that wasn't there when the user began is one that they have added since
+  const mayBeDeleted = hasServerIds(shape) || !!findRow(lists.seen[0], userRow, shape);
+  const deleted = mayBeDeleted ? seenVersions(userRow, lists).filter((row) => row[id]) : [];
+  if (!deleted.length) return { row: userRow };
+  if (isAmong(deleted, userRow, shape)) return {};
+  // the user has worked on what a colleague has deleted
+  const clash = deletionClash({ userRow }, lists);
+  const choice = choices[clash.key];
+  if (choice === 'theirs') return { clashes: [clash] };
+  // The server makes the row anew, under another id. Until the user has decided, the next merge asks by the old one.
+  const isRenewed = hasServerIds(shape) && choice === 'mine';
+  return { row: isRenewed ? { ...userRow, [id]: undefined } : userRow, clashes: [clash] };
+}
+
+/**
+ * Sorts the merged rows as the server has them if a colleague has moved some, and otherwise as the user has them. A row that
+ * only the other list has stands behind the one that it follows there.
+ */
+function inOrder(merges: (RowPair & RowMerge)[], lists: Lists): Payload[] {
+  const { mine, theirs } = lists;
+  const [first, second] = haveOthersMoved(lists) ? [theirs, mine] : [mine, theirs];
+  const kept = merges.filter(({ row }) => row);
+  const mergeOf = (row: Payload) =>
+    kept.find(({ userRow, serverRow }) => userRow === row || serverRow === row);
+  const sorted = first.flatMap((row) => mergeOf(row) ?? []);
+  let place = 0;
+  for (const row of second) {
+    const merge = mergeOf(row);
+    if (!merge) continue;
+    if (!sorted.includes(merge)) sorted.splice(place, 0, merge);
+    place = sorted.indexOf(merge) + 1;
+  }
+  return sorted.map(({ row }) => row!);
+}
+
+/** Whether the server has rows in another order than each version that the user saw. */
+const haveOthersMoved = ({ seen, theirs, shape }: Lists): boolean =>
+  seen.every((rows) => {
+    const places = rows.map((row) => theirs.findIndex((saved) => isSameRow(saved, row, shape)));
+    return places.some((place, index) => place >= 0 && place < Math.max(...places.slice(0, index)));
+  });
