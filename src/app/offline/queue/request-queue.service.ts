@@ -19,6 +19,7 @@ import {
   isSecret,
   joinSteps,
   OfflineRequest,
+  pathOf,
   Payload,
   projectHold,
   savedRecordId,
@@ -40,13 +41,14 @@ import {
   Noted,
   revised,
   seenSince,
+  Waiting,
 } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 export interface QueueOptions {
   /**
-   * What the user has now changed in a creation, for the case that other changes of its record wait already: these may
-   * have changed the same. Without it, the difference from the older version is taken.
+   * What the user has now changed in a creation. If other changes of the record wait already, it is queued behind them.
+   * Without it, the difference from the older version is taken.
    */
   change?: Call<ComparedPath>;
   /** For a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`). */
@@ -56,14 +58,14 @@ export interface QueueOptions {
    */
   step?: SyncStep;
   /**
-   * For the save of a project, the mark of the queued one that its editor has shown; "" for none. Any other was made in
-   * another tab, and stays: both are sent.
+   * For the save of a project, the mark of the queued save that its editor has shown; "" for none. A queued save with
+   * another mark was made in another tab, and stays: both are sent.
    */
   shown?: string;
 }
 
 interface AddOptions extends Pick<QueueOptions, 'shown' | 'step'> {
-  /** Whether the caller has already dealt with the user's change of a creation. */
+  /** Whether the caller has queued the user's change of a creation by itself, where that was needed. */
   hasChange?: boolean;
   note?: Partial<Note>;
   /** Function that is awaited in the edit that stores the request. */
@@ -81,7 +83,7 @@ export class RequestQueueService {
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
-  /** Requests that were taken out. One that is queued again is the same one: it keeps its step, and so its files. */
+  /** Requests that were removed. One that is queued again keeps the step that it had, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
 
   /** Reads the queued requests, newest first. */
@@ -101,17 +103,18 @@ export class RequestQueueService {
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
-      // that change alone is enough, whatever becomes of the new version
-      const isIt = (queued: OfflineRequest) => isReplacedBy(queued, path, payload);
-      const isKept =
-        !!change && (await this.keepLast(change, path, (await this.read()).find(isIt)?.obj));
+      const isOlder = (queued: OfflineRequest) => isReplacedBy(queued, path, payload);
+      const isChangeQueued =
+        !!change &&
+        (await this.queueBehindChanges(change, path, (await this.read()).find(isOlder)?.obj));
       await this.add(path, method, snapshot(payload), {
         hasChange: !!change,
         note: seen && { seen: snapshot(seen) },
         shown,
         step,
       }).catch((error) => {
-        if (!isKept) throw error;
+        // Nothing is lost: the change, which is queued by itself, is sent behind the old version.
+        if (!isChangeQueued) throw error;
         console.error(error);
       });
     } catch (error) {
@@ -174,14 +177,17 @@ export class RequestQueueService {
     name: string,
     changed: (body: Payload) => Payload,
   ): Promise<'waiting' | 'failed' | undefined> {
-    const isIt = ({ item }: Noted<OfflineRequest>) =>
+    const makesRecord = ({ item }: Noted<OfflineRequest>) =>
       isPath(item.url, path) && namesMadeBy(item).includes(name);
     try {
       const isChanged = await this.work.edit('requests', (own) => {
-        if (!own.some(isIt)) return own;
-        const change = (it: Noted<OfflineRequest>) =>
-          changedCreation(it, { ...it.item, obj: snapshot(changed(it.item.obj ?? {})) });
-        return own.map((queued) => (isIt(queued) ? change(queued) : queued));
+        if (!own.some(makesRecord)) return own;
+        const change = (queued: Noted<OfflineRequest>) =>
+          changedCreation(queued, {
+            ...queued.item,
+            obj: snapshot(changed(queued.item.obj ?? {})),
+          });
+        return own.map((queued) => (makesRecord(queued) ? change(queued) : queued));
       });
       if (!isChanged) return undefined;
     } catch (error) {
@@ -203,95 +209,81 @@ export class RequestQueueService {
     return orFalse(removed, 'Error while removing object from sync requests: ');
   }
 
+  /** Stores a request in place of the queued one that saves the same record, unless both have to be sent. */
   private async add(
     path: WaitingPath,
     method: 'post',
     obj?: Payload,
-    { hasChange, note, shown, step: given, begin }: AddOptions = {},
+    options: AddOptions = {},
   ): Promise<void> {
-    const request: OfflineRequest = {
-      id: 0,
+    const call = {
       created_at: createdAt(new Date()),
       url: `${this.config.url() || this.http.url.replace(/app$/, '')}app${path}`,
-      [method]: true,
+      [method]: true as const,
+      ...(obj && { obj }),
     };
-    if (obj) request.obj = obj;
-    // at once: the caller may start on the next chain before this request is stored
-    const step = given ?? (isChainable(path) ? this.chain.takeStep() : undefined);
-
-    // found by its record: its id is just the time, when another request has the record's
+    // The step is taken at once: the caller may start on the next chain before this request is stored.
+    const step = options.step ?? (isChainable(path) ? this.chain.takeStep() : undefined);
     const takenOut = [...this.takenOut].filter(
       ({ item, note }) => note.owner === currentOwner(this.http) && isReplacedBy(item, path, obj),
     );
+
+    let request!: OfflineRequest;
     let former: OfflineRequest | undefined;
     await this.work.edit('requests', async (own, others, readAll) => {
-      await begin?.();
-      let older = own.find(({ item }) => isReplacedBy(item, path, obj));
-      // at the older one's place it would be undone by what the user has done in between; a refused one it mends
-      const mayStay = older && isProjectSave(path) && older.note.refusal === undefined;
-      const isUnseen = mayStay && !!note?.seen && shown !== undefined && older!.note.mark !== shown;
-      const isStaying = mayStay && (isUnseen || isFollowed(await readAll(), older!.note.at));
-      /** What the user has seen since, and the server will have by then. */
-      const earlier = isStaying && !isUnseen && note?.seen && older!.item.obj;
-      if (isStaying) older = undefined;
-      const taken = [...own, ...others].map(({ item }) => item.id);
-      // a chain may name the older one by its id
-      request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));
-      former = older?.item ?? takenOut.at(-1)?.item;
-      const nextToSync = joinSteps(former?.nextToSync, step && { ...step, singleUploadUrl: path });
-      if (nextToSync) {
-        request.nextToSync = { ...nextToSync, currentId: request.id };
-        request.syncSeparately = true;
-      }
-      const kept = own.filter((queued) => queued !== older);
-      // what was done with a record after its making stays behind it
-      const change = isProjectSave(path) ? revised : changedCreation;
-      const draft = older && isChainable(path) ? change(older, request) : { item: request };
-      // a save that was refused at its only try has left nothing on the server, and its editor shows what is there now
-      const isOver = !!older && isRefused(older.note) && !older.note.isTried;
-      const before = isProjectSave(path)
-        ? older && { isTried: false, ...note, ...(!isOver && seenSince(older, note)) }
-        : older && { seen: draft.note?.seen };
-      draft.note = { ...draft.note, ...note, ...before };
-      if (earlier) draft.note.seen = [...note.seen!, earlier];
-      return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
+      await options.begin?.();
+      const older = own.find(({ item }) => isReplacedBy(item, path, obj));
+      const isStaying = !!older && (await hasToStay(older, options, readAll));
+      const replaced = isStaying ? undefined : older;
+      const note = isStaying ? noteBehind(older, options) : options.note;
+      // The replaced request's id is kept, as a chain may name it.
+      const id = replaced?.item.id ?? freeId([...own, ...others], savedRecordId(path, obj));
+      former = replaced?.item ?? takenOut.at(-1)?.item;
+      request = withStep({ id, ...call }, former?.nextToSync, step);
+      const draft = replaced ? inPlaceOf(replaced, request, note) : { item: request, note };
+      const left = own.filter((queued) => queued !== replaced);
+      return [draft, ...left.map((queued) => linked(queued, request.nextToSync))];
     });
 
     takenOut.forEach((queued) => this.takenOut.delete(queued));
-
-    const hold = begin ? null : projectHold(request);
+    const hold = options.begin ? null : projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
-    if (former && obj) await this.tellLaterChanges(path, obj);
-    const change = !hasChange && former?.obj && obj && changeBetween(path, former.obj, obj);
-    if (change) await this.keepLast(change, path, former?.obj);
+    if (!former?.obj || !obj) return;
+    await this.noteInLaterChanges(path, obj);
+    const change = !options.hasChange && changeBetween(path, former.obj, obj);
+    if (change) await this.queueBehindChanges(change, path, former.obj);
   }
 
   /**
-   * Notes a new version of a queued creation in the changes that wait for it: what the server has of it when they arrive is
-   * no colleague's doing.
+   * Adds a new version of a queued creation to what the user saw before the changes that wait behind it. When these
+   * changes are merged, the server has that version, which would pass for a colleague's work.
    */
-  private async tellLaterChanges(path: WaitingPath, obj: Payload): Promise<void> {
+  private async noteInLaterChanges(path: WaitingPath, obj: Payload): Promise<void> {
     const version = asChange(path, obj);
     if (!version) return;
     const [name] = namesIn(version);
-    const isMeant = ({ item: { url, doc }, note }: Noted<HeldCall>) =>
+    const isOfRecord = ({ item: { url, doc }, note }: Noted<HeldCall>) =>
       !!note.seen &&
       url === version.path &&
       namesIn({ path: url, body: payloadOf(doc) }).includes(name);
-    const told = ({ item, note }: Noted<HeldCall>) => ({
+    const withVersion = ({ item, note }: Noted<HeldCall>) => ({
       item,
       note: { ...note, seen: briefVersions([...note.seen!, version.body]) },
     });
     await this.work.edit('post_requests', (own) =>
-      own.some(isMeant) ? own.map((held) => (isMeant(held) ? told(held) : held)) : own,
+      own.some(isOfRecord)
+        ? own.map((change) => (isOfRecord(change) ? withVersion(change) : change))
+        : own,
     );
   }
 
   /**
-   * Queues what the user has edited in a creation behind the changes that wait for it, as the creation goes before
-   * them. False when none wait. `older`: what the creation said before.
+   * Queues what the user has edited in a creation as a change too, if other changes of the record wait behind the
+   * creation. Olivia makes a lead for Marcus, gives it to Ann, and then edits the new lead: it is for Marcus again. The
+   * creation goes first, so without the second change Ann would keep the lead. False when no other changes wait.
+   * `older`: the body of the creation before the edit.
    */
-  private async keepLast(
+  private async queueBehindChanges(
     change: Call<ComparedPath>,
     path: WaitingPath,
     older: Payload = {},
@@ -315,6 +307,65 @@ export class RequestQueueService {
   }
 }
 
+/**
+ * Whether a queued save of a project stays when the project is saved again, so that both are sent. It does when another
+ * tab has queued it, and when other changes of the project wait behind it: in its place, the new save would go before
+ * them, and they would undo it. A refused save never stays, as the new one corrects it.
+ */
+async function hasToStay(
+  older: Noted<OfflineRequest>,
+  options: AddOptions,
+  readAll: () => Promise<Waiting>,
+): Promise<boolean> {
+  const { at, refusal } = older.note;
+  if (!isProjectSave(pathOf(older.item.url)) || refusal !== undefined) return false;
+  return isOfOtherTab(older, options) || isFollowed(await readAll(), at);
+}
+
+/** Whether the editor has shown another queued save of the project than this one, or none. */
+const isOfOtherTab = ({ note: { mark } }: Noted<OfflineRequest>, { note, shown }: AddOptions) =>
+  !!note?.seen && shown !== undefined && shown !== mark;
+
+/**
+ * The note of a save that is sent after an older one of the project. By then the server has what the older one says. If
+ * the user knew of that, it counts as seen, or it would pass for a colleague's work.
+ */
+function noteBehind(older: Noted<OfflineRequest>, options: AddOptions): Partial<Note> | undefined {
+  const { note } = options;
+  if (!note?.seen || !older.item.obj || isOfOtherTab(older, options)) return note;
+  return { ...note, seen: [...note.seen, older.item.obj] };
+}
+
+/** The entry of a request that takes the place of an older one. `note`: what is known of the new request. */
+function inPlaceOf(
+  older: Noted<OfflineRequest>,
+  request: OfflineRequest,
+  note: Partial<Note> = {},
+): Draft<OfflineRequest> {
+  const path = pathOf(request.url);
+  // A change comes last, as the user has made it after all that is queued.
+  if (!isChainable(path)) return { item: request, note };
+  if (!isProjectSave(path)) {
+    const creation = changedCreation(older, request);
+    return { item: request, note: { ...creation.note, ...note, seen: creation.note?.seen } };
+  }
+  // A save that was refused at its only try has left nothing on the server, and its editor shows what is there now.
+  const hasLeftNothing = isRefused(older.note) && !older.note.isTried;
+  const seen = hasLeftNothing ? {} : seenSince(older, note);
+  return {
+    item: request,
+    note: { ...revised(older, request).note, isTried: false, ...note, ...seen },
+  };
+}
+
+/** Makes a request a step of its chain, if it has one. `former`: the step of an earlier version of the request. */
+function withStep(request: OfflineRequest, former?: SyncStep, step?: SyncStep): OfflineRequest {
+  const singleUploadUrl = pathOf(request.url);
+  const nextToSync = joinSteps(former, step && { ...step, singleUploadUrl });
+  if (!nextToSync) return request;
+  return { ...request, nextToSync: { ...nextToSync, currentId: request.id }, syncSeparately: true };
+}
+
 /** Tells the step before a new one which is its next. */
 function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRequest> {
   const { item, note } = queued;
@@ -323,7 +374,8 @@ function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRe
 }
 
 /** Id for a new request: the wanted one, or the time, unless another request has it. */
-function freeId(taken: number[], wanted?: number): number {
+function freeId(queued: Noted<OfflineRequest>[], wanted?: number): number {
+  const taken = queued.map(({ item }) => item.id);
   let id = wanted && !taken.includes(wanted) ? wanted : Date.now();
   while (taken.includes(id)) id++;
   return id;
