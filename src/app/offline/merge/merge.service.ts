@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { prefetch } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
-import { deepEqual } from '../../core/records';
 import { Answer, answerAfter, AskService, isUnanswered } from '../ask.service';
 import { ConfigService } from '../../company/config.service';
 import { anyPath, type ComparedKey, keyOf } from '../calls';
@@ -11,7 +10,6 @@ import type { Payload } from '../queue/offline-request';
 import type { OwnChange } from '../queue/recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../queue/temporary-ids';
-import { briefVersions } from '../queue/waiting-work';
 import {
   ClashRow,
   ClashText,
@@ -21,16 +19,8 @@ import {
   SharedRecord,
   SharedRecordLoaders,
 } from './shared-record';
-import { rewritten } from './join-texts';
-import {
-  changedMembers,
-  Choices,
-  Clash,
-  isText,
-  mergeThree,
-  saysSame,
-  Versions,
-} from './three-way';
+import { ownVersions } from './own-versions';
+import { changedMembers, Choices, Clash, Merge, mergeThree, Versions } from './three-way';
 
 /** Refusal of a change because a colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
@@ -44,9 +34,6 @@ type Decide = (
   isDecision: boolean,
   about?: string,
 ) => Promise<Choices | undefined>;
-
-/** The name by which a body has a member, which may be another than the record's. */
-type NameIn = (name: string, body: Payload) => string | undefined;
 
 export interface MergedAnswer<T = unknown> extends Answer<T> {
   /** Whether the user has given the change up when asked what counts. They needn't be told. */
@@ -83,57 +70,17 @@ export class MergeService {
     return record.kind === 'changes' ? only(body, changed, record) : body;
   }
 
-  /**
-   * The record as the user saw it, and as it is after their `own` latest changes that the screen may not have shown yet: the
-   * server may have either without a colleague's doing. `own`: their changes of the same record, the oldest first.
-   * `before`: what the user had seen before those that are still queued.
-   */
+  /** See `ownVersions`. */
   async versionsOf(
     { path, body }: Call,
-    seen: Payload,
-    own: OwnChange[],
-    before: Payload[],
+    shown: Payload,
+    earlier: OwnChange[],
+    replaced: Payload[],
   ): Promise<Payload[]> {
     // without its code, which the network has kept from coming, each member stands for itself
     const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
-    if (!record || record.open || record.kind === 'decision') return [seen];
-    const { aliases = {}, shape = {} } = record;
-    // into the latest of what is joined a colleague may have put something
-    const isJoined = (name: string) =>
-      isText(name, shape) || [shape.sets, shape.added].some((all) => all?.includes(name));
-    const all = changedMembers(seen, body, shape);
-    const changed = all.filter((name) => !isJoined(name));
-    const nameOf: NameIn = (name, body) => [name, aliases[name]].find((it) => it && it in body);
-    // an earlier value of theirs may be a colleague's by now
-    const newestFirst = [...own].reverse();
-    const latest = changed.flatMap((name): [string, unknown][] => {
-      // what one has left alone may be a colleague's
-      const changes = newestFirst.filter(
-        ({ body, former = body }) => nameOf(name, body) && nameOf(name, former),
-      );
-      const isShown = (version: Payload) => saysSame(version[nameOf(name, version)!], seen[name]);
-      if (!isOlder(changes, isShown)) return [];
-      const [{ body: last }] = changes;
-      const value = last[nameOf(name, last)!];
-      return saysSame(value, seen[name]) ? [] : [[name, value]];
-    });
-    const texts = all.filter((name) => isText(name, shape));
-    latest.push(...texts.flatMap((name) => rewrittenText(name, seen, own, nameOf)));
-    // the server has a text that a queued change replaces until it takes that; it may refuse it at first
-    const replaced = before.flatMap((version) => {
-      const older = texts.flatMap((name): [string, unknown][] => {
-        const known = nameOf(name, version);
-        return known && !saysSame(version[known], seen[name]) ? [[name, version[known]]] : [];
-      });
-      return older.length ? [{ ...seen, ...Object.fromEntries(older) }] : [];
-    });
-    const now = { ...seen, ...Object.fromEntries(latest) };
-    // queued changes have mostly the same versions
-    const older = replaced.filter(
-      (version, place) => replaced.findIndex((one) => deepEqual(one, version)) === place,
-    );
-    if (older.length) return [seen, ...briefVersions(older), now];
-    return latest.length ? [seen, now] : [seen];
+    if (!record || record.open || record.kind === 'decision') return [shown];
+    return ownVersions(record, body, shown, earlier, replaced);
   }
 
   /**
@@ -231,42 +178,32 @@ export class MergeService {
     decide: Decide,
     onRead?: (record: Payload) => void,
   ): Promise<Payload | undefined> {
-    const { body } = call;
     const record = seen.length ? await this.recordOf(call.path) : undefined;
-    const found = await record?.read(call, unlessGone(read), seen).catch(ifGone);
-    // of a record that is gone the server says so itself, or that the user has deleted it
-    if (!record || !found) return body;
+    const found = await record?.read(call, orGone(read), seen).catch(undefinedIfGone);
+    // the server itself refuses a change of a record that is gone, and says why
+    if (!record || !found) return call.body;
     const { about, ...now } = found as Payload & { about?: string };
     onRead?.(now);
-    const { shape, kind } = record;
-    // what such a body doesn't name stays as it is
-    const theirs = kind === 'changes' ? only(now, Object.keys(body), record) : now;
-    const isDecision = kind === 'decision';
-    const versions =
-      kind === 'changes' ? seen.map((it) => only(it, Object.keys(body), record)) : seen;
-    const open = opened(record, { seen: versions, mine: body, theirs });
-    const join = (choices?: Choices) =>
-      isDecision
-        ? { merged: body, clashes: differences(seen, theirs, record) }
-        : mergeThree(versions.map(open), open(body), open(theirs), shape, choices);
 
-    const joined = join();
+    const versions = comparedVersions(record, { seen, mine: call.body, theirs: now });
+    const joined = join(record, versions);
     const rows = joined.clashes.map((clash): ClashRow => {
       const { key, isClosed } = clash;
       return { key, isClosed, ...record.describe(clash, call) };
     });
-    const choices = rows.length ? await decide(rows, isDecision, about) : {};
+    const choices = rows.length ? await decide(rows, record.kind === 'decision', about) : {};
     if (!choices) return undefined;
-    const { merged } = rows.length ? join(choices) : joined;
-    const whole = record.complete?.(merged, open(theirs), versions) ?? merged;
-    const settled =
-      kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
+    const { merged } = rows.length ? join(record, versions, choices) : joined;
+    const whole = completed(record, merged, versions);
+    const body = record.kind === 'changes' ? changesIn(record, whole, merged, versions) : whole;
+
     const doubts = record.doubts?.({ ...now, ...whole }, now, seen, call) ?? [];
-    const asked = doubts.map((doubt, place): ClashRow => ({ key: `doubt ${place}`, ...doubt }));
-    if (asked.length && !(await decide(asked, true, about))) return undefined;
-    if (!rows.length && !asked.length) return settled;
-    // somebody may have changed it again while the user was thinking
-    return this.merged({ ...call, body: settled }, [now], read, decide, onRead);
+    const doubtRows = doubts.map((doubt, place): ClashRow => ({ key: `doubt ${place}`, ...doubt }));
+    if (doubts.length && !(await decide(doubtRows, true, about))) return undefined;
+
+    if (!rows.length && !doubts.length) return body;
+    // somebody may have changed the record again while the user was thinking
+    return this.merged({ ...call, body }, [now], read, decide, onRead);
   }
 
   private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
@@ -309,44 +246,46 @@ export class MergeService {
   }
 }
 
-/** The server doesn't have the record that was asked for. */
+/** The server has refused to read a record, which is gone. What a `SharedRecord` itself refuses is told to the user. */
 class Gone extends Refused {}
 
-const unlessGone =
+/** Reads like `read`, but fails as `Gone` where the server refuses. */
+const orGone =
   (read: Read): Read =>
   (path, body) =>
     read(path, body).catch((failure) => {
       throw hasRefused(failure) ? new Gone(failure.message, failure.reply) : failure;
     }) as never;
 
-function ifGone(failure: unknown): undefined {
+function undefinedIfGone(failure: unknown): undefined {
   if (!(failure instanceof Gone)) throw failure;
+}
+
+/** The versions without what a call of the kind "changes" doesn't name, as that stays as it is. */
+function comparedVersions(record: SharedRecord, { seen, mine, theirs }: Versions): Versions {
+  if (record.kind !== 'changes') return { seen, mine, theirs };
+  const named = (version: Payload) => only(version, Object.keys(mine), record);
+  return { seen: seen.map(named), mine, theirs: named(theirs) };
+}
+
+function join(record: SharedRecord, versions: Versions, choices?: Choices): Merge {
+  const { seen, mine, theirs } = versions;
+  if (record.kind === 'decision')
+    return { merged: mine, clashes: differences(seen, theirs, record) };
+  const open = opened(record, versions);
+  return mergeThree(seen.map(open), open(mine), open(theirs), record.shape, choices);
 }
 
 const opened = (record: SharedRecord, versions?: Versions) => (body: Payload) =>
   record.open?.(body, versions) ?? body;
 
-/** A text that the user has rewritten since the screen has shown it, as far as it shows what they have replaced. */
-function rewrittenText(
-  name: string,
-  seen: Payload,
-  own: OwnChange[],
-  nameOf: NameIn,
-): [string, unknown][] {
-  const changes = own.flatMap(({ body, former = {}, typed = {} }): [unknown, unknown][] => {
-    const [known, before] = [nameOf(name, typed), nameOf(name, former)];
-    return known && before && nameOf(name, body) ? [[former[before], typed[known]]] : [];
-  });
-  const text = rewritten(seen[name], changes);
-  return saysSame(text, seen[name]) ? [] : [[name, text]];
-}
+/** A merged record in the form of the call's body, with all that follows from its values. */
+const completed = (record: SharedRecord, merged: Payload, versions: Versions): Payload =>
+  record.complete?.(merged, opened(record, versions)(versions.theirs), versions.seen) ?? merged;
 
-/**
- * Whether the screen is older than the latest of the user's changes, as it shows what one of them has replaced or made.
- * Anything else has come from a colleague since, who may even have brought back what the user had made of it.
- */
-const isOlder = (own: OwnChange[], isShown: (version: Payload) => boolean) =>
-  own.some(({ former, body }) => !former || isShown(former) || isShown(body));
+/** What the server doesn't have yet of a merged record. `whole`: the same record after `completed`. */
+const changesIn = (record: SharedRecord, whole: Payload, merged: Payload, { theirs }: Versions) =>
+  only(whole, changedMembers(theirs, merged, record.shape), record);
 
 /** The given members of a body, and those that say which record is meant. */
 function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {

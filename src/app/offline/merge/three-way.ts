@@ -74,7 +74,7 @@ export interface Clash {
 /** Whose value counts, by the keys of the clashes. */
 export type Choices = Record<string, 'mine' | 'theirs'>;
 
-interface Merge {
+export interface Merge {
   merged: Payload;
   clashes: Clash[];
 }
