@@ -1,21 +1,18 @@
-import { computed, inject, linkedSignal, Service, signal } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
 import type { Configuration } from '../../../server/company/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
-import type { Coordinate } from '../core/directions.service';
 import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
 import { injectLazy } from '../core/inject-lazy';
 import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
-import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
-import { convertAddress, type RecordNames } from '../core/text';
+import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
-import type { MenuItem } from '../core/ui/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
@@ -41,17 +38,6 @@ interface StreetAddress {
   zip?: string;
 }
 
-export interface ContactSheet {
-  name: '' | 'phone' | 'link' | 'email' | 'address' | 'support';
-  value: string;
-  title?: string;
-  lat?: Coordinate;
-  long?: Coordinate;
-  description?: string;
-  addressInfo?: { address: string; city: string; state: string; zip: string };
-  isCopied?: boolean;
-}
-
 /**
  * Configuration values that are also kept in the web view's storage, where they can be read before the device's store
  * is open.
@@ -66,7 +52,7 @@ const KEPT_VALUES = [
 const RETRY_DELAY = 5000;
 const LONGEST_RETRY_DELAY = 60_000;
 
-/** The company's configuration, and the screen state that depends on it. */
+/** The company's configuration. The members for the frame lead to `FrameService`. */
 @Service()
 export class ConfigService extends ConfigurationLookups {
   private readonly core = inject(CoreService);
@@ -81,7 +67,7 @@ export class ConfigService extends ConfigurationLookups {
   private readonly router = inject(Router);
   private readonly texts = inject(TextsService);
   private readonly ui = inject(UiService);
-  private readonly screen = inject(FrameService);
+  private readonly frame = inject(FrameService);
   private readonly users = inject(UserService);
   private readonly reader = inject(SessionReaderService);
 
@@ -96,21 +82,18 @@ export class ConfigService extends ConfigurationLookups {
   readonly lang = signal(languageOfDevice());
   readonly languages = languages;
 
-  readonly contact = signal<ContactSheet>({ name: '', value: '' });
-  /** Items of the action menu, which is open while there are any. */
-  readonly menu = signal<MenuItem[]>([]);
-  /** Names of the record that the menu is about. */
-  readonly menuRecord = linkedSignal<MenuItem[], RecordNames>({
-    source: this.menu,
-    computation: () => [],
-  });
-  readonly modalSpinner = signal(false);
-  readonly selectLoadMore = signal(false);
-
-  private readonly spinner = signal(false);
-  private readonly _spins = signal(new Set<number>());
-  private lastSpin = 0;
-  readonly showSpinner = computed(() => this.spinner() || this._spins().size > 0);
+  readonly contact = this.frame.contact;
+  readonly contactPhone = this.frame.contactPhone.bind(this.frame);
+  readonly contactEmail = this.frame.contactEmail.bind(this.frame);
+  readonly contactLink = this.frame.contactLink.bind(this.frame);
+  readonly contactAddress = this.frame.contactAddress.bind(this.frame);
+  readonly menu = this.frame.menu;
+  readonly openMenu = this.frame.openMenu.bind(this.frame);
+  readonly modalSpinner = this.frame.modalSpinner;
+  readonly selectLoadMore = this.frame.selectLoadMore;
+  readonly showSpinner = this.frame.showSpinner;
+  readonly addSpinner = this.frame.addSpinner.bind(this.frame);
+  readonly resetSpins = this.frame.resetSpins.bind(this.frame);
 
   private gmapsKeyIndex = -1;
   private loading?: Promise<boolean>;
@@ -124,11 +107,6 @@ export class ConfigService extends ConfigurationLookups {
   constructor() {
     super();
     for (const [name, key] of KEPT_VALUES) this[name].set(localStorage.getItem(key) ?? '');
-    closeOnBack(
-      () => this.menu().length > 0,
-      () => this.menu.set([]),
-    );
-    this.core.on('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
     // the office gives and takes rights while a session lasts
     this.core.on('tokenRenewed').subscribe(() => void this.takeRights());
@@ -250,10 +228,6 @@ export class ConfigService extends ConfigurationLookups {
     this.done.set(false);
     this.core.clearCompleted('taskCategories');
     this.core.clearCompleted('config');
-    this.menu.set([]);
-    this.contact.set({ name: '', value: '' });
-    this.screen.showContact.next(false);
-    this.resetSpins();
   }
 
   // ── language ──
@@ -269,68 +243,6 @@ export class ConfigService extends ConfigurationLookups {
     document.body.classList.toggle('rtl', isRtl);
     document.documentElement.dir = isRtl ? 'rtl' : 'ltr';
     document.documentElement.lang = languageTags[language];
-  }
-
-  // ── page spinner ──
-
-  /** Shows the spinner until the returned function is called. */
-  addSpinner(): () => void {
-    const spin = ++this.lastSpin;
-    this._spins.update((spins) => new Set(spins).add(spin));
-    return () =>
-      this._spins.update((spins) => new Set([...spins].filter((other) => other !== spin)));
-  }
-
-  resetSpins(): void {
-    this._spins.set(new Set());
-    this.spinner.set(false);
-  }
-
-  // ── action menu ──
-
-  /** Opens the action menu of a record, and shows the record's names in it. */
-  openMenu(items: MenuItem[], ...record: RecordNames): void {
-    this.menu.set(items);
-    this.menuRecord.set(record);
-  }
-
-  // ── contact sheet ──
-
-  contactPhone(phone?: string): void {
-    this.showContact({ name: 'phone', value: phone || '' });
-  }
-
-  contactEmail(email?: string): void {
-    this.showContact({ name: 'email', value: email || '' });
-  }
-
-  contactLink(link?: string, title = ''): void {
-    this.showContact({ name: 'link', value: link || '', title });
-  }
-
-  contactAddress(
-    address?: string | null,
-    city?: string | null,
-    state?: string | null,
-    zip?: string | null,
-    lat?: Coordinate,
-    long?: Coordinate,
-    title = '',
-    description = '',
-  ): void {
-    const value = convertAddress(address, city, state, zip);
-    const addressInfo = {
-      address: address ?? '',
-      city: city ?? '',
-      state: state ?? '',
-      zip: zip ?? '',
-    };
-    this.showContact({ name: 'address', value, lat, long, title, description, addressInfo });
-  }
-
-  private showContact(contact: ContactSheet): void {
-    this.contact.set(contact);
-    this.screen.showContact.next(true);
   }
 
   // ── map services and documents ──
@@ -361,10 +273,10 @@ export class ConfigService extends ConfigurationLookups {
   // Part of the service's interface, not used by the app's screens.
 
   spinnerOn(): void {
-    this.spinner.set(true);
+    this.frame.spinner.set(true);
   }
 
   spinnerOff(): void {
-    this.spinner.set(false);
+    this.frame.spinner.set(false);
   }
 }

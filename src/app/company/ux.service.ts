@@ -28,16 +28,17 @@ export class UxService extends Formatters {
   private readonly directions = inject(DirectionsService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screen = inject(FrameService);
+  private readonly frame = inject(FrameService);
 
-  readonly hideTopbar = signal(false);
-  readonly hideFooter = signal(false);
-  readonly hideCorners = signal(false);
-
-  readonly allow_back = this.screen.allow_back;
-  /** Whether a swipe back has gone far enough to step back; `forth_allow` is for a swipe forward. */
-  readonly back_allow = signal(false);
-  readonly forth_allow = signal(false);
+  readonly hideTopbar = this.frame.hideTopbar;
+  readonly hideFooter = this.frame.hideFooter;
+  readonly hideCorners = this.frame.hideCorners;
+  readonly hideFrame = this.frame.hideFrame.bind(this.frame);
+  readonly allow_back = this.frame.allow_back;
+  readonly back_allow = this.frame.back_allow;
+  readonly forth_allow = this.frame.forth_allow;
+  readonly showUploadAlert = this.frame.showUploadAlert;
+  readonly uploadAlertData = this.frame.uploadAlertData;
 
   /**
    * Whether the user has hidden the estimator agenda's map. This and the next four flags outlast the screens, so that a
@@ -49,10 +50,6 @@ export class UxService extends Formatters {
   readonly hideMapTi = signal(false);
   readonly hideListTrees = signal(false);
 
-  /** Whether the sheet for adding files is open; `uploadAlertData` is what the picker that opened it asks for. */
-  readonly showUploadAlert = this.screen.showUploadAlert;
-  readonly uploadAlertData = signal<object>({});
-
   openLastEmail(): void {
     this.modal.show('lastEmail');
   }
@@ -60,11 +57,6 @@ export class UxService extends Formatters {
   /** Starts driving directions. */
   ride(address: string, lat?: Coordinate, long?: Coordinate): Promise<void> {
     return this.directions.ride(address, lat, long);
-  }
-
-  /** Hides the bars and the rounded corners, for a screen that fills the whole window. */
-  hideFrame(isHidden: boolean): void {
-    [this.hideTopbar, this.hideFooter, this.hideCorners].forEach((flag) => flag.set(isHidden));
   }
 
   /**
@@ -110,7 +102,7 @@ export class UxService extends Formatters {
   /** Whether a map fills a dialog. */
   readonly mapInModalIsActive = signal(false);
 
-  readonly showContact = this.screen.showContact;
+  readonly showContact = this.frame.showContact;
   readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
   readonly isEmail = isEmail;
   readonly isEmpty = isEmpty;

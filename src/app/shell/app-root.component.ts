@@ -51,7 +51,7 @@ const loadUpdateBanner = async () =>
     @for (overlay of overlays; track overlay) {
       <ng-container [ngComponentOutlet]="overlay()" />
     }
-    @if (config.modalSpinner()) {
+    @if (frame.modalSpinner()) {
       <div class="cover"><img src="assets/img/loading.svg" alt="" /></div>
     }
   `,
@@ -63,14 +63,14 @@ export class AppRootComponent {
   private readonly storage = inject(LocalStorageService);
   private readonly updates = injectUpdates();
   private readonly analytics = injectAnalytics();
-  private readonly screen = inject(FrameService);
-  protected readonly config = inject(ConfigService);
+  protected readonly frame = inject(FrameService);
+  private readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
-    loadWhen(() => this.config.menu().length, loadActionMenu),
-    loadWhen(toSignal(this.screen.showContact), loadContact),
-    loadWhen(this.screen.showUploadAlert, loadFileLibrary),
-    loadWhen(this.config.showSpinner, loadSpinner),
+    loadWhen(() => this.frame.menu().length, loadActionMenu),
+    loadWhen(toSignal(this.frame.showContact), loadContact),
+    loadWhen(this.frame.showUploadAlert, loadFileLibrary),
+    loadWhen(this.frame.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];
   /** Applies the stored interface size. The first screen waits for it, so that it doesn't grow visibly. */
@@ -127,8 +127,8 @@ export class AppRootComponent {
     if (isSame) return;
     ignoreSecondTap();
     // what belongs to the old screen would lie above the one that a push message has opened
-    this.config.menu.set([]);
-    this.screen.showContact.next(false);
+    this.frame.menu.set([]);
+    this.frame.showContact.next(false);
   }
 
   private start(): void {

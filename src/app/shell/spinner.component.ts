@@ -1,7 +1,7 @@
 import { Component, computed, DestroyRef, effect, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { FrameService } from '../core/frame.service';
 import { IconComponent } from '../core/ui/icon.component';
-import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 
 /** Covers the screen while the app loads what the user must wait for, for at most 12 seconds. */
@@ -25,11 +25,11 @@ import { UserService } from '../signin/user.service';
   }`,
 })
 export class SpinnerComponent {
-  private readonly config = inject(ConfigService);
+  private readonly frame = inject(FrameService);
   private readonly user = inject(UserService);
 
   protected readonly showLoader = computed(
-    () => this.config.showSpinner() && this.user.isAuthorized(),
+    () => this.frame.showSpinner() && this.user.isAuthorized(),
   );
   protected readonly showCloseIcon = signal(false);
 
@@ -53,6 +53,6 @@ export class SpinnerComponent {
     this.timers.forEach(clearTimeout);
     this.timers = [];
     this.showCloseIcon.set(false);
-    this.config.resetSpins();
+    this.frame.resetSpins();
   }
 }

@@ -66,6 +66,8 @@ export class UserService {
   readonly isAuthorized = computed(() => this.user().authorized);
   /** The role in which the user works at present. */
   readonly role = signal<Role>('');
+  /** Whether the time tracker runs. It is stored here for the maps and the forms, which can't import the tracker. */
+  readonly isClockedIn = signal(false);
 
   /** The company's users, except those who were inactive when first loaded. Kept on the device. */
   readonly users = signal<UserModel[]>([]);

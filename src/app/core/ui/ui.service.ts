@@ -1,16 +1,17 @@
 import { inject, Service, signal } from '@angular/core';
+import { FrameService } from '../frame.service';
 import { LocalStorageService } from '../local-storage.service';
 import { isRecord } from '../records';
 
 const storageKey = 'css_variables';
 
-/** What screens tell the frame around them, and the style properties that are kept on the device. */
+/** The page's title, which leads to `FrameService`, and the style properties that are kept on the device. */
 @Service()
 export class UiService {
   private readonly storage = inject(LocalStorageService);
 
   /** Title in the top bar. */
-  readonly pageTitle = signal('');
+  readonly pageTitle = inject(FrameService).pageTitle;
 
   /** The CSS custom properties that are kept on the device. */
   private variables = this.read();

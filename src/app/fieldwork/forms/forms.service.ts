@@ -16,7 +16,7 @@ import { currentOwner } from '../../offline/cache/own-records';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
-import { FrameService } from '../../core/frame.service';
+import { UserService } from '../../signin/user.service';
 import type { ClockKind, FormVisit, JobFormKind } from './company-forms';
 
 /** What the device stores about a job's form. */
@@ -51,7 +51,7 @@ export class FormsService {
   private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
-  private readonly screen = inject(FrameService);
+  private readonly users = inject(UserService);
 
   readonly config = this.server.config;
   /** The forms that the company asks for at each job; known offline too once a list of jobs was loaded. */
@@ -63,7 +63,7 @@ export class FormsService {
   private readonly filledClockForms = signal<string[]>([]);
   /** Mandatory forms that the user hasn't filled yet and that block the next clock-in or clock-out. */
   readonly mandatoryForms = computed(() =>
-    this.owedClockForms(this.screen.isClockedIn() ? 'out' : 'in').filter(
+    this.owedClockForms(this.users.isClockedIn() ? 'out' : 'in').filter(
       ({ mandatory }) => mandatory,
     ),
   );

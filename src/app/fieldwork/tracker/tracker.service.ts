@@ -25,7 +25,6 @@ import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { languageTags } from '../../core/language/language';
-import { FrameService } from '../../core/frame.service';
 import { UserService } from '../../signin/user.service';
 import { ClockFormsService } from '../forms/clock-forms.service';
 import type { ClockKind } from '../forms/company-forms';
@@ -176,8 +175,7 @@ export class TrackerService {
     effect(() => {
       if (this.hasLateTimes()) this.wereTimesLate = true;
     });
-    const { isClockedIn } = inject(FrameService);
-    effect(() => isClockedIn.set(this.trackerState()));
+    effect(() => this.users.isClockedIn.set(this.trackerState()));
     // while nothing is known, it goes on as the app's last run has left it
     const isTracked = computed(() => (this.known() ? this.trackerState() : undefined));
     effect(() => {

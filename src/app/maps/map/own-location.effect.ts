@@ -1,5 +1,5 @@
 import { effect, inject, type Signal, signal, untracked } from '@angular/core';
-import { FrameService } from '../../core/frame.service';
+import { UserService } from '../../signin/user.service';
 import { GpsService } from '../gps.service';
 import { isPosition } from '../map-geometry';
 import type { MapMarker } from '../map-marker';
@@ -16,7 +16,7 @@ export function followOwnLocation(
 ): Signal<MapMarker | undefined> {
   const gps = inject(GpsService);
   const maps = inject(MapService);
-  const { isClockedIn } = inject(FrameService);
+  const { isClockedIn } = inject(UserService);
   const dot = signal<MapMarker | undefined>(undefined);
 
   effect((onCleanup) => {

@@ -4,13 +4,13 @@ import type { FileRow } from '../../../../server/media/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { FrameService } from '../../core/frame.service';
 import { HttpService, Reply } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
 import { ChangesService } from '../../offline/changes.service';
 import { readUserList, writeUserList } from '../../offline/cache/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import { AskService } from '../../offline/ask.service';
-import { UxService } from '../../company/ux.service';
 import { copyEntry, FileLibraryConfig, LibraryFile, parseRequestUrl } from './library-copy';
 import { WaitingLibraryFiles } from './waiting-library-files.service';
 
@@ -35,7 +35,7 @@ export class FileLibraryService {
   private readonly translate = inject(TranslateService);
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
-  private readonly ux = inject(UxService);
+  private readonly frame = inject(FrameService);
   private readonly copies = inject(WaitingLibraryFiles);
 
   private readonly list = signal<LibraryFile[]>([]);
@@ -43,7 +43,7 @@ export class FileLibraryService {
   readonly cloudFiles = this.list.asReadonly();
   /** The open sheet's data; null while it is closed. */
   readonly sheet = computed(() =>
-    this.ux.showUploadAlert() ? (this.ux.uploadAlertData() as UploadAlertData) : null,
+    this.frame.showUploadAlert() ? (this.frame.uploadAlertData() as UploadAlertData) : null,
   );
   private opener?: object;
   /**
@@ -64,18 +64,18 @@ export class FileLibraryService {
 
   openSheet(opener: object, data: UploadAlertData): void {
     this.opener = opener;
-    this.ux.uploadAlertData.set(data);
+    this.frame.uploadAlertData.set(data);
     // still true after the sheet's code couldn't be fetched: a change makes the page try again
-    this.ux.showUploadAlert.set(false);
-    this.ux.showUploadAlert.set(true);
+    this.frame.showUploadAlert.set(false);
+    this.frame.showUploadAlert.set(true);
   }
 
   /** Closes the sheet. With `opener`, only if that strip has opened it. */
   closeSheet(opener?: object): void {
     if (opener && opener !== this.opener) return;
     this.opener = undefined;
-    this.ux.showUploadAlert.set(false);
-    this.ux.uploadAlertData.set({});
+    this.frame.showUploadAlert.set(false);
+    this.frame.uploadAlertData.set({});
   }
 
   /**

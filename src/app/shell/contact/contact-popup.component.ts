@@ -4,6 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DirectionsService } from '../../core/directions.service';
 import { environment } from '../../core/environment';
+import { FrameService } from '../../core/frame.service';
 import { BROWSER } from '../../core/platform/browser';
 import { CLIPBOARD } from '../../core/platform/clipboard';
 import { isWebAddress } from '../../core/text';
@@ -12,8 +13,6 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { phoneLinks } from '../../formengine/controls/phone/phone-text';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
-import { ConfigService } from '../../company/config.service';
-import { FrameService } from '../../core/frame.service';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
 
 const kinds = {
@@ -39,11 +38,11 @@ export class ContactPopupComponent {
   private readonly clipboard = inject(CLIPBOARD);
   private readonly directions = inject(DirectionsService);
   private readonly phones = inject(PhoneViewService);
-  private readonly screen = inject(FrameService);
+  private readonly frame = inject(FrameService);
   private readonly translate = inject(TranslateService);
 
-  protected readonly contact = inject(ConfigService).contact;
-  protected readonly isOpen = toSignal(this.screen.showContact, { requireSync: true });
+  protected readonly contact = this.frame.contact;
+  protected readonly isOpen = toSignal(this.frame.showContact, { requireSync: true });
   protected readonly support = { ...environment.support, ...phoneLinks(environment.support.phone) };
 
   protected readonly kind = computed(() => kinds[this.contact().name]);
@@ -59,8 +58,7 @@ export class ContactPopupComponent {
   protected readonly isWebPage = computed(() => isWebAddress(this.contact().value));
 
   closeMenu(): void {
-    this.screen.showContact.next(false);
-    this.contact.set({ name: '', value: '' });
+    this.frame.closeContact();
   }
 
   protected async copy(): Promise<void> {

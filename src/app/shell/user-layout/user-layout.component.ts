@@ -4,6 +4,7 @@ import { NavigationEnd, NavigationError, Router, RouterLink, RouterOutlet } from
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
+import { FrameService } from '../../core/frame.service';
 import { firstScreenShown } from '../../core/first-screen';
 import { prefetch, whenIdle } from '../../core/idle';
 import { injectLazy } from '../../core/inject-lazy';
@@ -11,7 +12,6 @@ import type { DialogKey } from '../../core/modal/dialog-options';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
 import { AppFormsService } from '../../fieldwork/forms/app-forms.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
@@ -63,8 +63,8 @@ export class UserLayoutComponent {
   private readonly modal = inject(ModalService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
-  protected readonly ui = inject(UiService);
-  protected readonly ux = inject(UxService);
+  protected readonly frame = inject(FrameService);
+  private readonly ux = inject(UxService);
   protected readonly tracker = inject(TrackerService);
   protected readonly chat = inject(ChatSocketService);
   protected readonly forms = inject(FormsService);
@@ -124,7 +124,7 @@ export class UserLayoutComponent {
       void prefetch(fetchLazyParts);
       void prefetch(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer());
     }
-    this.ux.allow_back.set(true);
+    this.frame.allow_back.set(true);
     inject(SwipeDirectivesService).setDirective(inject(SwipeDirective));
     // In a browser too: the service takes a tracked user's first position, which clocking in and the maps start from.
     inject(GpsService).requestPermission().catch(console.error);

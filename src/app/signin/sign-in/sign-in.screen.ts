@@ -64,7 +64,7 @@ export class SignInComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly session = inject(SessionService);
   private readonly translate = inject(TranslateService);
-  private readonly screen = inject(FrameService);
+  private readonly frame = inject(FrameService);
 
   private readonly _needMFA = signal(false);
   /** Key that the server sent with the passcode, and that is sent back with it. */
@@ -223,8 +223,7 @@ export class SignInComponent {
   }
 
   protected showSupport(): void {
-    this.config.contact.set({ name: 'support', value: '' });
-    this.screen.showContact.next(true);
+    this.frame.openContact({ name: 'support', value: '' });
   }
 
   protected showBuildInfo(): void {
