@@ -28,8 +28,9 @@ interface SharedChange {
   /** The members of `body` as they were when the user began. */
   seen: Payload | Payload[];
   /**
-   * The same members as they were before changes of the user's that the server hasn't answered yet, the oldest first; it
-   * may have them or not.
+   * The same members as they were before the user's changes that the server hasn't answered yet, the oldest first. Olivia
+   * has changed a price from 100 to 200, and goes on to 250 before there is an answer: `seen` is 200 and `earlier` 100, as
+   * the server may have either.
    */
   earlier?: (Payload | Payload[])[];
   /** Called once the change is in the queue. */
@@ -55,8 +56,8 @@ export class ChangesService {
   private readonly work = inject(WaitingWorkService);
 
   /**
-   * Sends a change and always resolves. Without network or an answer the change waits in the queue. The user has been
-   * told of a change that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true. `note`: see
+   * Sends a change and always resolves. Without network or an answer the change waits in the queue. The user is told if it
+   * waits or has failed. `onRefused` gets the server's refusal; if it returns true, it has told the user itself. `note`: see
    * `Note.proposed`.
    */
   async send(
@@ -69,9 +70,11 @@ export class ChangesService {
     this.remember(path, body);
     const attempt = async (url: string, doc: unknown): Promise<Answer<unknown> | undefined> => {
       const answer = await this.post(url, doc);
-      const isOpen = note.proposed !== undefined && answer.failure === 'refused' && !answer.isFault;
+      const isProposalRefused =
+        note.proposed !== undefined && answer.failure === 'refused' && !answer.isFault;
       const call = { path: url, body: payloadOf(doc) };
-      const renewed = isOpen && (await this.proposals.renew(call, String(call.body[MARK])));
+      const renewed =
+        isProposalRefused && (await this.proposals.renew(call, String(call.body[MARK])));
       return renewed ? attempt(url, renewed) : heard(answer);
     };
     const answer = await this.calls.tryOrHold({ url: path, doc: body }, attempt, { note });
@@ -79,8 +82,8 @@ export class ChangesService {
   }
 
   /**
-   * Sends a change like `send`, but at once or not at all, for what is right only now, such as a deletion. The answer
-   * may still be lost, so after a failure the screen shows what the server has.
+   * Sends a change like `send`, but at once or not at all, for what is right only now, such as a deletion. After a failure
+   * the screen has to read the record again: the server may have made the change, and only its answer was lost.
    */
   async sendNow(
     path: CallPath,
@@ -101,39 +104,39 @@ export class ChangesService {
   }
 
   /**
-   * Sends a change like `send`, for a record that colleagues may change too (see `SharedRecord`). What only one side has
-   * changed counts; where both have changed the same, the user is asked. If the user has changed nothing, nothing is
-   * sent, and the outcome is "taken".
+   * Sends a change like `send`, for a record that colleagues may change too: it is merged with theirs (see `mergeThree`). If
+   * the user has changed nothing, nothing is sent, and the outcome is "taken".
    */
   async update(
     path: ComparedPath,
     { body, seen, earlier = [], onStored, onTaken, onRefused }: SharedChange,
   ): Promise<ChangeOutcome> {
-    const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
+    const whole = snapshot(payloadOf(body));
+    const before = snapshot(payloadOf(seen));
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
     // without its code, which the network has kept from coming, the change is held whole
-    const change = await this.merge.changeIn({ path, body: own }, before).catch(() => own);
+    const change = await this.merge.changeIn({ path, body: whole }, before).catch(() => whole);
     if (!change) return 'taken';
     const isList = Array.isArray(body);
     const versions = isList
       ? [before]
-      : await this.versionsOf({ path, body: own }, before, await waiting);
-    const correct = this.remember(path, body, before);
+      : await this.versionsOf({ path, body: whole }, before, await waiting);
+    const correctRemembered = this.remember(path, body, before);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, noted, keep) => this.merged(url, doc, noted, keep),
       { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] }, onStored },
     );
-    // what the user has given up for a colleague's isn't theirs
-    if (typeof answer !== 'string') correct(answer.failure ? {} : (answer.saved ?? own));
+    // Olivia has entered 200, and then let Marcus's 180 stand: the 200 must not be taken for her change later
+    if (typeof answer !== 'string')
+      correctRemembered(answer.failure ? {} : (answer.saved ?? whole));
     return this.end(answer, onTaken, onRefused);
   }
 
   /**
    * Sends a change like `update`, but never queues it. Resolves to the server's answer, of which the user hasn't been
-   * told: an empty one when they have changed nothing, and "left" when they have given the change up. `seen` also has
-   * what they have sent since, as the server may have that or not. `send` takes the merged body to the server, where
-   * that isn't a plain post.
+   * told: an empty one when they have changed nothing, and "left" when they have given the change up. `seen`: see
+   * `mergeThree`. `send` takes the merged body to the server, where that isn't a plain post.
    */
   async updateNow<T>(
     path: CallPath,
@@ -161,8 +164,8 @@ export class ChangesService {
         note: { hold, seen: [snapshot(seen)] },
       },
       call: { path, body: { ...body, lead_id } },
-      // the later one says what the user has seen last
-      join: (own, added) => [...own.filter(({ item }) => item !== added.item), added],
+      // of two confirmations of one estimate the later one counts, as it says what the user has seen last
+      join: (queued, added) => [...queued.filter(({ item }) => item !== added.item), added],
       attempt: (ids, { mark, seen = [] }) => {
         const call = withServerIds({ path, body }, ids);
         return this.merged(path, { ...call.body, [MARK]: mark }, seen);
@@ -175,13 +178,13 @@ export class ChangesService {
     return this.recent.add(path, isRecord(body) ? body : {}, seen);
   }
 
-  /** The record as the user saw it, and as their own earlier changes may have left it on the server. */
+  /** The record as the user saw it, and as their earlier changes may have left it on the server. */
   private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
-    const waiting = entries.filter(({ list }) => list === 'post_requests');
-    const all: (OwnChange & Partial<Entry>)[] = [...waiting, ...this.recent.all()];
-    const own = aboutSame(all, call, ids);
-    const before = own.flatMap(({ note }) => note?.seen ?? []);
-    return this.merge.versionsOf(call, seen, own, before);
+    const queued = entries.filter(({ list }) => list === 'post_requests');
+    const changes: (OwnChange & Partial<Entry>)[] = [...queued, ...this.recent.all()];
+    const earlier = aboutSame(changes, call, ids);
+    const replaced = earlier.flatMap(({ note }) => note?.seen ?? []);
+    return this.merge.versionsOf(call, seen, earlier, replaced);
   }
 
   private end(
@@ -214,8 +217,8 @@ export class ChangesService {
 
   /** Posts a call, with its photos if its path takes them along. */
   private async post(path: string, body: unknown): Promise<Answer<unknown>> {
-    const whole = isForm(path) ? await this.files.bodyOf({ path, body: payloadOf(body) }) : body;
-    return this.ask.post(anyPath(path), whole);
+    const form = isForm(path) ? await this.files.bodyOf({ path, body: payloadOf(body) }) : body;
+    return this.ask.post(anyPath(path), form);
   }
 }
 

@@ -7,7 +7,7 @@ interface Change {
   lines: string[];
 }
 
-/** Lines that one or both have changed. */
+/** Lines that one or both people have changed. */
 interface Place {
   start: number;
   end: number;
@@ -21,10 +21,13 @@ interface Versions<T> {
   theirs: T;
 }
 
-/** Decides what stands in a place where both have changed the same lines or added some. Undefined keeps both versions. */
+/**
+ * Decides what stands in a place where both have changed the same lines or, if `isAddition`, added some. Undefined keeps
+ * both versions.
+ */
 type Choose = (versions: Versions<string[]>, isAddition: boolean) => string[] | undefined;
 
-/** Lines of a text as they are compared: how they end says nothing, and neither do blank lines around the text. */
+/** The lines of a text as they are compared: without the spaces at their ends, and the blank lines around the text. */
 export function linesOf(text: unknown): string[] {
   const all = String(text ?? '').trim();
   return all ? all.split(/[^\S\n]*\n/) : [];
@@ -40,27 +43,43 @@ export function joinTexts(
   theirs: unknown,
   choose?: Choose,
 ): string {
-  const [own, saved] = [mine, theirs].map(linesOf);
-  // A screen may have shown the user's waiting lines together with a colleague's. The server never had that text, so nobody
-  // has deleted what it lacks.
+  const userLines = linesOf(mine);
+  const serverLines = linesOf(theirs);
+  // Olivia's "Long ladder" still waits, and her screen shows it below Marcus's "Mind the dog". She saves that text again. The
+  // server has only his line, but nobody has deleted hers: it never had the text that the screen showed.
   const versions = seen
     .map(linesOf)
-    .filter((version, place) => place === 0 || !areSame(version, own));
-  const known = nearest(versions, saved);
-  // of an unknown text, what both begin with is all that is sure
-  const before = known.length ? known : linesOf(own.slice(0, sameStart(own, saved)).join('\n'));
-  // One may have all of the other's changes: the server after an answer that was lost, the user after an earlier merge. Then
-  // these can be undone there and made again. If both have, the shorter one also lacks what was deleted.
-  const [whole] = [
-    { text: saved, change: own, again: joinLines(before, own, joinLines(own, before, saved)) },
-    { text: own, change: saved, again: joinLines(before, joinLines(saved, before, own), saved) },
-  ]
-    .filter(({ text, change, again }) => hasAdded(before, change) && hasSameWords(text, again))
-    .sort((a, b) => a.text.length - b.text.length);
+    .filter((version, place) => place === 0 || !areSame(version, userLines));
+  const known = nearest(versions, serverLines);
+  const before = known.length ? known : commonStart(userLines, serverLines);
+  // two additions in one place both stay, but in an empty text they are two versions of the whole
   const chooseChange: Choose = (versions, isAddition) =>
-    // in an empty text both have written the whole
     isAddition && known.length ? undefined : choose?.(versions, isAddition);
-  return (whole?.text ?? joinLines(before, own, saved, chooseChange)).join('\n').trim();
+  const lines =
+    textWithBoth(before, userLines, serverLines) ??
+    joinLines(before, userLines, serverLines, chooseChange);
+  return lines.join('\n').trim();
+}
+
+/**
+ * The text of one person, if it has the other's changes already: the server's after an answer that was lost, or the user's
+ * after an earlier merge. These changes can then be undone in it and made again.
+ */
+function textWithBoth(
+  before: string[],
+  userLines: string[],
+  serverLines: string[],
+): string[] | undefined {
+  const withoutUsers = joinLines(userLines, before, serverLines);
+  const withoutServers = joinLines(serverLines, before, userLines);
+  const isInServers = hasSameWords(serverLines, joinLines(before, userLines, withoutUsers));
+  const isInUsers = hasSameWords(userLines, joinLines(before, withoutServers, serverLines));
+  const texts = [
+    ...(isInServers && hasAdded(before, userLines) ? [serverLines] : []),
+    ...(isInUsers && hasAdded(before, serverLines) ? [userLines] : []),
+  ];
+  // if both are such texts, the longer one still has lines that the other person has deleted
+  return texts.sort((a, b) => a.length - b.length)[0];
 }
 
 /**
@@ -82,23 +101,19 @@ export function joinWordings(
 }
 
 /**
- * A text that a screen shows, as the user's own changes on other screens have made it (`changes`, the oldest first): with the
- * lines that they have replaced there. Those that they have only added or deleted stay a matter of the merge.
+ * A text that a screen shows, with the lines that the user has reworded since on other screens. `changes`: the oldest first.
+ * Lines that they have only added or deleted there are left to the merge.
  */
 export function rewritten(shown: unknown, changes: [before: unknown, after: unknown][]): string {
   const versions = [linesOf(shown)];
   for (const [before, after] of changes) {
-    const old = linesOf(before);
-    const isReplaced = ({ start, end, lines }: Change) =>
-      lines.length > 0 && lines.length <= end - start;
-    const now = changed(old, changesIn(old, linesOf(after)).filter(isReplaced), 0);
+    const oldLines = linesOf(before);
+    const rewordings = changesIn(oldLines, linesOf(after)).filter(isRewording);
+    const newLines = withChanges(oldLines, rewordings, 0);
+    // Olivia has made "Oak" of "Elm", and "Ash" on a screen that still showed "Elm": that changes the version before "Oak"
     for (const version of [...versions].reverse()) {
-      let isOther = false;
-      const next = joinLines(old, now, version, ({ theirs }) => {
-        isOther = true;
-        return theirs;
-      });
-      if (isOther) continue;
+      const next = joinWithoutClash(oldLines, newLines, version);
+      if (!next) continue;
       if (!areSame(next, version)) versions.push(next);
       break;
     }
@@ -106,33 +121,60 @@ export function rewritten(shown: unknown, changes: [before: unknown, after: unkn
   return versions.at(-1)!.join('\n');
 }
 
+const isRewording = ({ start, end, lines }: Change) =>
+  lines.length > 0 && lines.length <= end - start;
+
+/** Joins two texts; undefined if both have changed the same lines. */
+function joinWithoutClash(
+  before: string[],
+  userLines: string[],
+  otherLines: string[],
+): string[] | undefined {
+  let isClash = false;
+  const joined = joinLines(before, userLines, otherLines, ({ theirs }) => {
+    isClash = true;
+    return theirs;
+  });
+  return isClash ? undefined : joined;
+}
+
 const hasAdded = (before: string[], after: string[]) =>
   changesIn(before, after).some(({ lines }) => lines.some(Boolean));
 
 /** Whether texts differ at most in blank lines. */
-const hasSameWords = (one: string[], other: string[]) =>
-  areSame(one.filter(Boolean), other.filter(Boolean));
+const hasSameWords = (a: string[], b: string[]) => areSame(a.filter(Boolean), b.filter(Boolean));
 
-function joinLines(before: string[], own: string[], saved: string[], choose?: Choose): string[] {
+function joinLines(
+  before: string[],
+  userLines: string[],
+  serverLines: string[],
+  choose?: Choose,
+): string[] {
   const joined: string[] = [];
   let done = 0;
-  for (const { start, end, mine, theirs } of placesOf(before, own, saved)) {
-    joined.push(...before.slice(done, start));
-    done = end;
-    const versions = { mine: linesIn(mine), theirs: linesIn(theirs) };
-    if (!theirs.length || !mine.length || areSame(versions.mine, versions.theirs)) {
-      joined.push(...(theirs.length ? versions.theirs : versions.mine));
-      continue;
-    }
-    const wholeOf = (changes: Change[]) => changed(before.slice(start, end), changes, start);
-    const chosen = choose?.({ mine: wholeOf(mine), theirs: wholeOf(theirs) }, start === end);
-    joined.push(...(chosen ?? both(versions, start < end || !!before[start - 1])));
+  for (const place of placesOf(before, userLines, serverLines)) {
+    joined.push(...before.slice(done, place.start), ...joinPlace(before, place, choose));
+    done = place.end;
   }
   return [...joined, ...before.slice(done)];
 }
 
-const areSame = (one: string[], other: string[]) =>
-  one.length === other.length && one.every((line, place) => line === other[place]);
+/** The lines that stand in a place after both people's changes. */
+function joinPlace(
+  before: string[],
+  { start, end, mine, theirs }: Place,
+  choose?: Choose,
+): string[] {
+  const versions = { mine: linesIn(mine), theirs: linesIn(theirs) };
+  if (!theirs.length) return versions.mine;
+  if (!mine.length || areSame(versions.mine, versions.theirs)) return versions.theirs;
+  const wholeOf = (changes: Change[]) => withChanges(before.slice(start, end), changes, start);
+  const chosen = choose?.({ mine: wholeOf(mine), theirs: wholeOf(theirs) }, start === end);
+  return chosen ?? keepBoth(versions, start < end || !!before[start - 1]);
+}
+
+const areSame = (a: string[], b: string[]) =>
+  a.length === b.length && a.every((line, place) => line === b[place]);
 
 const linesIn = (changes: Change[]) => changes.flatMap(({ lines }) => lines);
 
@@ -145,33 +187,42 @@ function changesIn(before: string[], after: string[]): Change[] {
     lines.reduceRight<string[]>((below, line) => [line || `\n${below[0]}`, ...below], []);
   return diffIndices(marked(before), marked(after)).map(
     ({ buffer1: [start, length], buffer2: [from, count] }) => {
-      const [old, lines] = [before.slice(start, start + length), after.slice(from, from + count)];
-      const same = sameStart(old, lines);
-      return { start: start + same, end: start + length, lines: lines.slice(same) };
+      const oldLines = before.slice(start, start + length);
+      const newLines = after.slice(from, from + count);
+      const same = countSameStart(oldLines, newLines);
+      return { start: start + same, end: start + length, lines: newLines.slice(same) };
     },
   );
 }
 
-/** Counts the lines with which both begin. */
-function sameStart(one: string[], other: string[]): number {
-  const end = one.findIndex((line, place) => line !== other[place]);
-  return end < 0 ? one.length : end;
+/** The number of lines with which both texts begin. */
+function countSameStart(a: string[], b: string[]): number {
+  const end = a.findIndex((line, place) => line !== b[place]);
+  return end < 0 ? a.length : end;
 }
 
-/** The version that differs from the saved text in the fewest lines, of equals the latest. */
-function nearest(versions: string[][], saved: string[]): string[] {
+/** The lines with which both texts begin: if nobody knows what they were before, these are all that is sure. */
+const commonStart = (a: string[], b: string[]) =>
+  linesOf(a.slice(0, countSameStart(a, b)).join('\n'));
+
+/** The version that differs from the server's text in the fewest lines, of equals the latest. */
+function nearest(versions: string[][], serverLines: string[]): string[] {
   const differences = versions.map((version) =>
-    changesIn(version, saved).reduce((all, it) => all + it.end - it.start + it.lines.length, 0),
+    changesIn(version, serverLines).reduce(
+      (count, { start, end, lines }) => count + end - start + lines.length,
+      0,
+    ),
   );
   return versions[differences.lastIndexOf(Math.min(...differences))];
 }
 
 /**
  * Finds the places in which a text was changed, in their order. Changes of both that concern the same lines, or add some
- * between the same two, are one place; changes that only touch are two.
+ * between the same two, are one place. If Olivia rewords a line, and Marcus adds one below it, these are two.
  */
-function placesOf(before: string[], own: string[], saved: string[]): Place[] {
-  const [mine, theirs] = [own, saved].map((text) => changesIn(before, text));
+function placesOf(before: string[], userLines: string[], serverLines: string[]): Place[] {
+  const mine = changesIn(before, userLines);
+  const theirs = changesIn(before, serverLines);
   const all = [
     ...cutAt(before, mine, theirs).map((change) => ({ change, isMine: true })),
     ...cutAt(before, theirs, mine).map((change) => ({ change, isMine: false })),
@@ -189,8 +240,9 @@ function placesOf(before: string[], own: string[], saved: string[]): Place[] {
 }
 
 /**
- * Cuts changes that reword each line where those of the other person begin and end. A change that has also deleted or added
- * lines stays whole: the user would be asked to choose between two lines that have nothing to do with each other.
+ * Cuts one person's changes where those of the other begin and end: if Olivia has reworded lines 1 to 3, and Marcus line 2,
+ * only line 2 is changed by both. A change that has also deleted or added lines stays whole, as nobody knows which of its
+ * lines belongs to which of the old ones.
  */
 function cutAt(before: string[], changes: Change[], others: Change[]): Change[] {
   const edges = others.flatMap(({ start, end }) => [start, end]);
@@ -209,18 +261,22 @@ function cutAt(before: string[], changes: Change[], others: Change[]): Change[] 
 /** Whether each line is a new wording of the one at its place, with which it shares more words than with any other. */
 function isReworded(before: string[], after: string[]): boolean {
   const words = before.map((line) => line.split(/\s+/));
-  const isRewording = (line: string, place: number) => {
-    const own = new Set(line.split(/\s+/));
-    const shared = words.map((old) => old.filter((word) => own.has(word)).length);
-    return shared.every((count, other) => other === place || count < shared[place]);
+  const isNewWording = (line: string, place: number) => {
+    const newWords = new Set(line.split(/\s+/));
+    const shared = words.map((oldWords) => oldWords.filter((word) => newWords.has(word)).length);
+    return shared.every((count, index) => index === place || count < shared[place]);
   };
-  return before.length === after.length && after.every(isRewording);
+  return before.length === after.length && after.every(isNewWording);
 }
 
 /** Carries out one person's changes of some lines, of which the first one stands at `start` in the text. */
-function changed(lines: string[], changes: Change[], start: number): string[] {
+function withChanges(lines: string[], changes: Change[], start: number): string[] {
   return changes.reduceRight(
-    (now, it) => [...now.slice(0, it.start - start), ...it.lines, ...now.slice(it.end - start)],
+    (now, change) => [
+      ...now.slice(0, change.start - start),
+      ...change.lines,
+      ...now.slice(change.end - start),
+    ],
     lines,
   );
 }
@@ -228,12 +284,13 @@ function changed(lines: string[], changes: Change[], start: number): string[] {
 const isItem = (line: string) => /^\s*([-–•*+]|\p{N}+[.)])\s/u.test(line);
 
 /**
- * Puts together what both have written in one place. If a paragraph goes on there (`isInside`), the user's lines go on with
- * it, or with its list, before the colleague begins anew: "- haul the brush" stays under its tree.
+ * Keeps what both have written in one place, the colleague's lines first. If a paragraph or list goes on there (`isInside`),
+ * the user's lines stay in it: under "Elm", Olivia has added "- haul the brush", and Marcus "- prune", "Oak" and "- fell".
+ * Her line goes behind "- prune", so that it stays under the elm.
  */
-function both({ mine, theirs }: Versions<string[]>, isInside: boolean): string[] {
-  const isNew = (line: string) => !line || (isItem(mine[0]) && !isItem(line));
-  const next = isInside && mine[0] ? theirs.findIndex(isNew) : -1;
+function keepBoth({ mine, theirs }: Versions<string[]>, isInside: boolean): string[] {
+  const beginsAnew = (line: string) => !line || (isItem(mine[0]) && !isItem(line));
+  const next = isInside && mine[0] ? theirs.findIndex(beginsAnew) : -1;
   const place = next < 0 ? theirs.length : next;
   return [...theirs.slice(0, place), ...mine, ...theirs.slice(place)];
 }

@@ -4,15 +4,16 @@ import type { Payload } from '../queue/offline-request';
 import type { Call } from '../queue/temporary-ids';
 import type { Clash, MergeShape, Versions } from './three-way';
 
-/** A call that is merged. `isTried`: the server may have carried it out, and only its answer was lost. */
+/** A call that is merged with what the server has. */
 export interface MergedCall extends Call {
+  /** Whether it was sent before without an answer, so that the server may have carried it out. */
   isTried?: boolean;
 }
 
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
 export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
-/** A clash as the user reads it; all texts come translated. Without `mine` and `theirs` only the name is shown. */
+/** A clash as the user reads it, in their language. If `mine` and `theirs` are empty, only the name is shown. */
 export interface ClashText {
   /** Name of what both have changed, such as "Stump grinding: Price"; or a whole question. */
   name: string;
@@ -29,7 +30,8 @@ export function clashInMembers(
   nameOf: (member: string) => string,
   textOf = (_member: string, value: unknown) => String(value ?? ''),
 ): ClashText {
-  const textsIn = (body: Payload) => members.map((it) => textOf(it, body[it])).join(' – ');
+  const textsIn = (body: Payload) =>
+    members.map((member) => textOf(member, body[member])).join(' – ');
   return { name: members.map(nameOf).join(', '), mine: textsIn(mine), theirs: textsIn(theirs) };
 }
 
@@ -61,35 +63,38 @@ export interface SharedRecord {
    */
   readonly kind: 'changes' | 'whole' | 'decision';
   readonly shape: MergeShape;
-  /** What other calls about the same record call its members, by the names that this call uses. */
+  /**
+   * Names that other calls about the same record have for its members, by the names in this call. A task's text is
+   * `description` in the call of its form, and `task_desc` in the one that changes its status.
+   */
   readonly aliases?: Record<string, string>;
   /**
-   * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
-   * saw, which may also say where to look. The member `about` is no part of it: it tells the user what a question is about,
-   * such as the client, or whose hours on which day.
+   * Reads the record as the server has it now, in the form of the call's body. Undefined when it is gone. `seen`: what the
+   * user saw, which may also say where to look, such as the day of a job. The member `about` isn't compared: it tells the
+   * user what a question is about, such as the client, or whose hours on which day.
    */
   read(call: MergedCall, read: Read, seen: Payload[]): Promise<Payload | undefined>;
   /**
-   * Brings the body of a "whole" record into another form, in which it can be merged with the other `versions`; `shape` and
-   * `describe` mean that one. `complete` turns it back.
+   * Brings the body of a "whole" record into another form, in which it can be merged with the other `versions`. `shape` and
+   * `describe` know the record in that form, and `complete` turns it back.
    */
   open?(body: Payload, versions?: Versions): Payload;
   /**
    * Works out anew what follows from other members of the merged record, such as sums. `seen`: the versions that the user
-   * knew, as bodies of the call. A "decision" may get here what is known only once the record has been read.
+   * knew, as bodies of the call. Here a "decision" may also get what only `read` finds out, such as the company's text for
+   * an e-mail.
    */
   complete?(merged: Payload, theirs: Payload, seen: Payload[]): Payload;
   /**
-   * What the change rests on and is no longer as the user saw it, though nobody has changed the same: the client has signed
-   * the total, or a colleague has booked the crew. The user then goes on all the same or gives the change up. `merged`:
-   * the record as it would be saved; `theirs`: as it is now. After "Go on all the same" this is asked once more, with
-   * `theirs` as what the user has seen.
+   * Finds what speaks against the change though nobody has changed the same value: Olivia lowers a price, and the client has
+   * signed the old total since. She then goes on all the same, or gives the change up. `merged`: the record as it would be
+   * saved; `theirs`: as it is now. When she goes on, `doubts` is called again, with `theirs` in place of `seen`.
    */
   doubts?(merged: Payload, theirs: Payload, seen: Payload[], call: Call): ClashText[];
   describe(clash: Clash, call: Call): ClashText;
   /**
-   * The values that others have now of what no two records may share, for a call that was refused. Undefined when that isn't
-   * why, as the record itself has it.
+   * Says why the server has refused a value that no two records may share, such as the number of a tree: gives the values
+   * that the other records have. Undefined if that wasn't the reason.
    */
   taken?(call: MergedCall, read: Read): Promise<string[] | undefined>;
 }

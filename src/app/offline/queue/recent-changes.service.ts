@@ -12,26 +12,28 @@ const LATEST = 50;
 /** Characters beyond which a call, such as the save of an estimate, is forgotten when the app ends. */
 const LONG = 2000;
 
+/** A change that the user has made of a record. */
 export interface OwnChange extends Call {
-  /** What the members that the user has changed were before. Without it, all members of the body count as changed. */
+  /** The old values of what the user has changed. Without it, all members of the body count as changed. */
   former?: Payload;
-  /** The texts that they have changed, as they have typed them: the server may have joined a colleague's words with them. */
+  /** The changed texts as the user has typed them. In `body` they may be joined with a colleague's words by now. */
   typed?: Payload;
 }
 
 interface Remembered extends OwnChange {
-  /** When it was made. It differs from that of every other change, and so names it. */
+  /** When the change was made, in milliseconds. No other change has the same time, so this is also its id. */
   at: number;
 }
 
 /**
- * Remembers the user's latest changes, the oldest first, also those of other tabs and from before a restart of the app. A
- * screen or a cached record that is older than a change doesn't show it, and it must not be taken for a colleague's.
+ * Remembers the user's latest changes, the oldest first, also those of other tabs and from before a restart of the app.
+ * Olivia sets a price from 100 to 200, and then opens a list that still shows 100. If she changes it there, the 200 on the
+ * server must not be taken for a colleague's.
  */
 @Service()
 export class RecentChanges {
   private readonly http = inject(HttpService);
-  /** Changes that aren't stored, or not as they are now. */
+  /** Changes that the device hasn't stored, or has stored with an older body. */
   private unstored: Remembered[] = [];
 
   constructor() {
@@ -44,34 +46,34 @@ export class RecentChanges {
   }
 
   all(): Remembered[] {
-    const isNewer = ({ at }: Remembered) => this.unstored.some((call) => call.at === at);
-    const stored = readStored(currentOwner(this.http)).filter((call) => !isNewer(call));
+    const isOutdated = ({ at }: Remembered) => this.unstored.some((change) => change.at === at);
+    const stored = readStored(currentOwner(this.http)).filter((change) => !isOutdated(change));
     return [...stored, ...this.unstored].sort((a, b) => a.at - b.at);
   }
 
   /**
-   * Remembers a change. `seen`: the record before it, as far as the caller knows. Returns the function that corrects its
-   * body, once it is known what has become of it.
+   * Remembers a change. `seen`: the record before the change, as far as the caller knows. Returns a function that replaces
+   * the change's body: call it with what was saved, or with `{}` if nothing was.
    */
-  add(path: string, body: Payload, seen?: Payload): (now: Payload) => void {
+  add(path: string, body: Payload, seen?: Payload): (saved: Payload) => void {
     const others = this.all();
     const at = Math.max(Date.now(), (others.at(-1)?.at ?? 0) + 1);
     const former = seen && formerOf(body, seen);
     this.store([...others, { path, body, at, former, typed: former && typedIn(body, former) }]);
-    return (now) => {
-      const calls = this.all();
-      const call = calls.find((it) => it.at === at);
-      if (!call) return; // forgotten, or the user has signed out meanwhile
-      call.body = now;
-      this.store(calls);
+    return (saved) => {
+      const changes = this.all();
+      const change = changes.find((remembered) => remembered.at === at);
+      if (!change) return; // forgotten, or the user has signed out meanwhile
+      change.body = saved;
+      this.store(changes);
     };
   }
 
-  private store(all: Remembered[]): void {
-    const latest = all.slice(-LATEST);
+  private store(changes: Remembered[]): void {
+    const latest = changes.slice(-LATEST);
     const isShort = ({ path, body }: Call) => JSON.stringify({ path, body }).length < LONG;
     const calls = latest.filter(isShort);
-    this.unstored = latest.filter((call) => !calls.includes(call));
+    this.unstored = latest.filter((change) => !calls.includes(change));
     try {
       localStorage.setItem(KEY, JSON.stringify({ owner: currentOwner(this.http), calls }));
     } catch (error) {
@@ -81,13 +83,15 @@ export class RecentChanges {
   }
 }
 
+/** The old values of the members that `body` changes. */
 function formerOf(body: Payload, seen: Payload): Payload {
   const isChanged = (name: string) => body[name] !== undefined && !saysSame(body[name], seen[name]);
-  // an undefined one wouldn't be stored
+  // JSON leaves out a member that is undefined
   const former = (name: string) => [name, seen[name] ?? null];
   return Object.fromEntries(Object.keys(body).filter(isChanged).map(former));
 }
 
+/** The texts among the changed members of `body`. */
 const typedIn = (body: Payload, former: Payload): Payload =>
   Object.fromEntries(
     Object.keys(former).flatMap((name) =>
