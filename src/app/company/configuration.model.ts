@@ -99,6 +99,9 @@ export interface CatalogueEntry extends Named {
   services?: Named[];
 }
 
+/** Minutes in a step of the crews' schedule, whose events begin and end with a step. */
+export const SCHEDULE_STEP = 15;
+
 export const PaymentMethod = { Cash: 1, CreditCard: 2, Cheque: 3, DebitCard: 4, ACH: 6 } as const;
 
 /** The configuration's values until the server has sent the company's. */

@@ -12,6 +12,7 @@ import {
   ConfigurationValues,
   Named,
   PaymentMethod,
+  SCHEDULE_STEP,
   TaxModel,
 } from './configuration.model';
 import { isFlagSet } from './models/raw';
@@ -225,14 +226,14 @@ function datePattern(format: string | undefined): string {
     .replace('yyyy', 'YYYY');
 }
 
-/** Lists every quarter of an hour from start to end, each given as an hour or as "HH:mm". */
+/** Lists the schedule's steps from start to end, each given as an hour or as "HH:mm". */
 function timeSteps(start: unknown, end: unknown): string[] {
   const minutes = (time: unknown) => {
     const [hours, rest = 0] = String(time).split(':').map(Number);
     return hours * 60 + rest;
   };
   const steps = [];
-  for (let time = minutes(start); time <= minutes(end || '16:00'); time += 15) {
+  for (let time = minutes(start); time <= minutes(end || '16:00'); time += SCHEDULE_STEP) {
     const part = (value: number) => String(Math.floor(value)).padStart(2, '0');
     steps.push(`${part(time / 60)}:${part(time % 60)}`);
   }

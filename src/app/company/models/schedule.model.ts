@@ -1,5 +1,6 @@
 import type { Flag } from '../../../../server/core/records';
 import type { ScheduleEvent, Team } from '../../../../server/workorders/records';
+import { SCHEDULE_STEP } from '../configuration.model';
 import type { ClientModel } from './client.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
@@ -44,7 +45,7 @@ export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventN
   /** Start of the block as "YYYY-MM-DD HH:mm", in the company's zone. */
   startDate?: string;
   endDate?: string;
-  /** Length of the block in quarters of an hour. */
+  /** Length of the block in steps of the schedule. */
   blocks?: number;
   scheduleEventService?: ServiceModel[];
   client?: Partial<ClientModel>;
@@ -154,11 +155,13 @@ export function getFormattedItem(raw: Raw<Team['items'][number]>): TeamItem {
   };
 }
 
-/** Counts the quarters of an hour from one time of day to another. */
+const STEPS_OF_DAY = (24 * 60) / SCHEDULE_STEP;
+
+/** Counts the schedule's steps from one time of day to another. */
 export function _getBlocksCount(start = '', end = ''): number {
   const [from, to] = [start, end].map((time) => {
     const [hours, minutes] = time.split(' ')[1]?.split(':') ?? [];
-    return Math.floor(Number(hours) * 4 + Number(minutes) / 15);
+    return Math.floor((Number(hours) * 60 + Number(minutes)) / SCHEDULE_STEP);
   });
-  return to < from ? to + 96 - from : to - from; // until midnight
+  return to < from ? to + STEPS_OF_DAY - from : to - from; // until midnight
 }

@@ -1,12 +1,10 @@
+import { SCHEDULE_STEP } from '../../company/configuration.model';
 import type { ScheduleEventModel } from '../../company/models/schedule.model';
 
 /**
  * The times of a crew's day, which is planned in whole steps. Times of day are "HH:mm", those of an event
  * "YYYY-MM-DD HH:mm". Nothing here changes the events that it is given.
  */
-
-/** Minutes in a step of the schedule's grid. Other files and the company's settings count in quarters of an hour too. */
-export const STEP = 15;
 
 export type Times = Pick<
   ScheduleEventModel,
@@ -57,7 +55,7 @@ export function at<T extends Times>(event: T, { start, end }: Span): T {
     date.setUTCMinutes(minutes);
     return date.toISOString().slice(0, 16).replace('T', ' ');
   };
-  const length = event.blocks && { blocks: (end - start) / STEP };
+  const length = event.blocks && { blocks: (end - start) / SCHEDULE_STEP };
   return { ...event, ...length, startDate: time(start), endDate: time(end) };
 }
 
@@ -83,7 +81,7 @@ export function fillFakeEvents<T extends Times>(events: T[], steps: string[], da
     .map((step): FreeSlot => {
       const start = minutesOf(step);
       const slot = { fake: true as const, startDate: `${day} ${step}`, endDate: '' };
-      return at(slot, { start, end: start + STEP });
+      return at(slot, { start, end: start + SCHEDULE_STEP });
     });
   return sortEventsByStartDate<T | FreeSlot>([...events, ...free]);
 }
@@ -209,15 +207,15 @@ export function resizeEvent<T extends Times>(
   const day = limits(steps);
   const { start, end } = spanOf(resized);
   const others = events.filter((event) => event !== resized).map(spanOf);
-  const wanted = Math.round(minutesOf(clock) / STEP) * STEP;
+  const wanted = Math.round(minutesOf(clock) / SCHEDULE_STEP) * SCHEDULE_STEP;
   if (side === 'end') {
     const next = others.map((other) => other.start).filter((time) => time >= end);
     const most = Math.max(end, Math.min(day.end, ...next));
-    return at(resized, { start, end: between(wanted, start + STEP, most) });
+    return at(resized, { start, end: between(wanted, start + SCHEDULE_STEP, most) });
   }
   const previous = others.map((other) => other.end).filter((time) => time <= start);
   const least = Math.min(start, Math.max(day.start, ...previous));
-  return at(resized, { start: between(wanted, least, end - STEP), end });
+  return at(resized, { start: between(wanted, least, end - SCHEDULE_STEP), end });
 }
 
 /** Places events one after another from the given time, in the given order. */
@@ -242,7 +240,7 @@ export function newEventTimes(
   minutes: number,
   asked?: string,
 ): { startDate: string; endDate: string } {
-  const length = Math.max(1, Math.ceil(minutes / STEP));
+  const length = Math.max(1, Math.ceil(minutes / SCHEDULE_STEP));
   const isFree = freeTimes(events);
   const clock =
     asked ||
@@ -255,7 +253,7 @@ export function newEventTimes(
 
   const start = minutesOf(clock);
   const bounds = [limits(steps).end, ...events.map((event) => spanOf(event).start)];
-  const end = Math.min(start + length * STEP, ...bounds.filter((time) => time > start));
+  const end = Math.min(start + length * SCHEDULE_STEP, ...bounds.filter((time) => time > start));
   return at({ startDate: `${day} ${clock}`, endDate: '' }, { start, end });
 }
 

@@ -11,9 +11,10 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../../company/config.service';
+import { SCHEDULE_STEP } from '../../../company/configuration.model';
 import { DateFormatPipe } from '../../../company/format/date-format.pipe';
 import type { ScheduleEventModel } from '../../../company/models/schedule.model';
-import { clockAt, clockOf, minutesOf, spanOf, STEP } from '../schedule-times';
+import { clockAt, clockOf, minutesOf, spanOf } from '../schedule-times';
 import { pullSide, Side } from './appointment-plan';
 
 /** Shows a crew's day as a line, with a handle at each end of the selected event. */
@@ -138,7 +139,7 @@ export class SliderComponent {
     const latest = this.latest();
     if (!way || !latest) return;
     event.preventDefault();
-    const time = (Math.round(spanOf(latest)[side] / STEP) + way) * STEP;
+    const time = (Math.round(spanOf(latest)[side] / SCHEDULE_STEP) + way) * SCHEDULE_STEP;
     const { first, last } = this.minutes();
     if (first <= time && time <= last) this.pull(side, time);
   }
@@ -148,8 +149,8 @@ export class SliderComponent {
     const { left, right, width } = this.line().nativeElement.getBoundingClientRect();
     const part = (this.isRightToLeft() ? right - clientX : clientX - left) / width;
     const { first, last } = this.minutes();
-    const steps = Math.round((Math.max(0, Math.min(part, 1)) * (last - first)) / STEP);
-    return first + steps * STEP;
+    const steps = Math.round((Math.max(0, Math.min(part, 1)) * (last - first)) / SCHEDULE_STEP);
+    return first + steps * SCHEDULE_STEP;
   }
 
   /** Moves an end of the selected event, and returns the end that moves from now on, as they may have swapped. */

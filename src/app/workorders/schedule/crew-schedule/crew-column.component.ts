@@ -16,6 +16,7 @@ import { firstFrameShown } from '../../../core/first-frame';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { JobStateComponent } from '../../../fieldwork/job-state.component';
 import { ConfigService } from '../../../company/config.service';
+import { SCHEDULE_STEP } from '../../../company/configuration.model';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../company/models/schedule.model';
 import { workOf } from '../event-work';
@@ -29,7 +30,6 @@ import {
   sideBySide,
   Span,
   spanOf,
-  STEP,
 } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { eventColours } from './event-colours';
@@ -92,7 +92,9 @@ export class CrewColumnComponent {
     if (!event || !pulled.steps) return events;
     const { start, end } = spanOf(event);
     const { part } = pulled;
-    const clock = clockAt(Math.max(0, (part === 'end' ? end : start) + pulled.steps * STEP));
+    const clock = clockAt(
+      Math.max(0, (part === 'end' ? end : start) + pulled.steps * SCHEDULE_STEP),
+    );
     const steps = this.config.timeSteps();
     if (part === 'all') return moveEvent(events, event, clock, steps);
     const resized = resizeEvent(events, event, part, clock, steps);
@@ -111,7 +113,7 @@ export class CrewColumnComponent {
       const { fill, text } = eventColours(event.color ?? undefined);
       const label = this.label();
       const work = workOf(event);
-      const steps = (end - start) / STEP;
+      const steps = (end - start) / SCHEDULE_STEP;
       const isLow = steps <= LOW;
       const lines = {
         deleted: !workorder,
@@ -134,7 +136,7 @@ export class CrewColumnComponent {
         lines: Object.entries(lines)
           .flatMap(([name, isThere]) => (isThere ? name : []))
           .slice(0, isLow ? LOW : Math.ceil(steps)),
-        at: (start - from) / STEP,
+        at: (start - from) / SCHEDULE_STEP,
         steps,
         isLow,
         times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
@@ -153,7 +155,7 @@ export class CrewColumnComponent {
       (slot) => {
         if (!('fake' in slot)) return [];
         const clock = clockOf(slot.startDate);
-        return { slot, at: (minutesOf(clock) - from) / STEP, time: this.label()(clock) };
+        return { slot, at: (minutesOf(clock) - from) / SCHEDULE_STEP, time: this.label()(clock) };
       },
     );
   });

@@ -32,11 +32,12 @@ import { isAbout } from '../../../offline/calls';
 import { ReplayService } from '../../../offline/replay/replay.service';
 import type { Entry } from '../../../offline/queue/waiting-work';
 import { ConfigService } from '../../../company/config.service';
+import { SCHEDULE_STEP } from '../../../company/configuration.model';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { TeamModel } from '../../../company/models/schedule.model';
 import { WorkorderService } from '../../workorder.service';
 import type { BookingStep } from '../appointment/appointment-plan';
-import { clockAt, minutesOf, Span, spanOf, STEP } from '../schedule-times';
+import { clockAt, minutesOf, Span, spanOf } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { CrewColumnComponent, Opened } from './crew-column.component';
 import { CrewFiguresComponent } from './crew-figures.component';
@@ -147,10 +148,11 @@ export class CrewScheduleComponent {
       return label;
     };
   });
+  protected readonly stepsPerHour = HOUR / SCHEDULE_STEP;
   protected readonly rows = computed(() => {
     const { start, end } = this.hours();
-    return Array.from({ length: (end - start) / STEP + 1 }, (_, row) => {
-      const time = start + row * STEP;
+    return Array.from({ length: (end - start) / SCHEDULE_STEP + 1 }, (_, row) => {
+      const time = start + row * SCHEDULE_STEP;
       return { label: this.label()(clockAt(time % (24 * HOUR))), isHour: time % HOUR === 0 };
     });
   });
