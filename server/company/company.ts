@@ -75,6 +75,7 @@ function lockedUntil(): string {
 
 const hst = tax('HST', 13);
 
+/** The reasons why a lead or an estimate is declined. One for estimates alone needs a second list. */
 const declinedReasons: Reason[] = [
   { reason_id: 1, reason_name: 'Price' },
   { reason_id: 2, reason_name: 'No answer' },

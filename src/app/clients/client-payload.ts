@@ -45,15 +45,11 @@ export function clientCreationPayload(
 }
 
 /** What a client's creation says of the client alone. What the record doesn't tell is left out. */
-function ownMembers(
-  { name, type, brandId, tax, tags, addressInfo }: ClientFormRecord,
-  company: Pick<LeadCompany, 'office'>,
-): Payload {
-  const home = addressInfo && withPosition(addressInfo, company);
-  const own = { name, type, brandId, tagNames: tags && names(tags), ...home };
+function ownMembers(client: ClientFormRecord, company: Pick<LeadCompany, 'office'>): Payload {
+  const home = client.addressInfo && withPosition(client.addressInfo, company);
   return {
-    ...bodyOf(own, clientFields, 'create'),
-    ...clearUndefined({ tax }),
+    ...bodyOf({ ...ownFields(client), ...home }, clientFields, 'create'),
+    ...clearUndefined({ tax: client.tax }),
     ...(home && { full_address: home.fullAddress }),
   };
 }
@@ -82,11 +78,9 @@ export function creationWithContacts(
 
 /** The body of "/clients/update/…". The contacts have calls of their own. */
 export function clientUpdatePayload(client: ClientFormRecord): Payload {
-  const { name, type, brandId, tags, tax, addressInfo } = client;
-  const own = { name, type, brandId, tagNames: tags && names(tags), ...addressInfo };
   return {
-    ...bodyOf(own, clientFields, 'update'),
-    ...bodyOf({ ...tax }, taxFields, 'update'),
+    ...bodyOf({ ...ownFields(client), ...client.addressInfo }, clientFields, 'update'),
+    ...bodyOf({ ...client.tax }, taxFields, 'update'),
     client_id: client._id,
   };
 }
@@ -101,4 +95,15 @@ export function updatedClient<T extends ClientModel>(before: T, update: Payload)
   };
 }
 
-const names = (tags: TagModel[] = []) => tags.map(({ name }) => name);
+/** The values of the form for `clientFields`, apart from the address. */
+const ownFields = ({
+  name,
+  type,
+  brandId,
+  tags,
+}: ClientFormRecord): Record<Exclude<keyof typeof clientFields, keyof AddressInfo>, unknown> => ({
+  name,
+  type,
+  brandId,
+  tagNames: tags?.map((tag) => tag.name),
+});

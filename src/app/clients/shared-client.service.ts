@@ -15,6 +15,12 @@ import { startClient } from './client-form/client-form-rules';
 import { clientUpdatePayload } from './client-payload';
 import { ClientService } from './client.service';
 
+/** The members of an update that a question names: an address is chosen as a whole, and tags are joined. */
+type Choice = Exclude<
+  (typeof clientFields)[keyof typeof clientFields][1],
+  `client_${'city' | 'state' | 'zip' | 'country' | 'lat' | 'lng' | 'tags'}`
+>;
+
 /** Merges a client's own fields with colleagues' changes. Only what the user has changed is sent. */
 @Service()
 export class SharedClient implements SharedRecord {
@@ -54,7 +60,7 @@ export class SharedClient implements SharedRecord {
     return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  private readonly parts: Parts = {
+  private readonly parts: Parts & Record<Choice, Parts[string]> = {
     client_name: ['cl.name', ({ client_name }) => String(client_name ?? '')],
     client_type: ['cl.type', ({ client_type }) => this.type(client_type)],
     client_brand_id: ['c.brand', ({ client_brand_id: id }) => this.config.brand(Number(id)).name],

@@ -20,6 +20,12 @@ const fetchAll = async (clientId: unknown, read: Read) =>
 
 const placeOf = ({ ti_lat, ti_lng }: Payload | Tree) => [Number(ti_lat), Number(ti_lng)];
 
+/** The fields of which a user may have to choose one value, apart from the place: texts and types of work are joined. */
+type Choice = Exclude<
+  keyof TreeFields,
+  'ti_id' | 'ti_client_id' | 'ti_tis_id' | 'ti_lat' | 'ti_lng' | 'ti_remark' | 'work_types'
+>;
+
 const NAMES: Record<string, string> = {
   ti_tree_number: 's.treeNum',
   ti_tree_priority: 'c.priority',
@@ -27,7 +33,7 @@ const NAMES: Record<string, string> = {
   ti_size: 's.dbh',
   ti_cost: 's.cost',
   ti_stump_cost: 's.stump',
-};
+} satisfies Record<Choice, string>;
 
 @Service()
 export class SharedTree implements SharedRecord {

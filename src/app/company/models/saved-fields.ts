@@ -63,10 +63,11 @@ export const referralFields = {
 } as const satisfies Fields;
 
 /**
- * The fields of a client. A new field also needs its value in `ownMembers` and `clientUpdatePayload`
- * (`clients/client-payload.ts`), a member in `ClientModel` with its server's name in `clientNames`, a control in
- * `clients/client-form/client-form-fields.ts`, its name for the dialog "clashes" in `clients/shared-client.service.ts`,
- * and the server's part in `server/clients/`: wherever `brand` stands there.
+ * The fields of a client. A new field also needs its server's name in `clientNames` (`client.model.ts`), and the compiler
+ * then asks for it in `clients/client-payload.ts` and `clients/shared-client.service.ts`. It has a control in
+ * `clients/client-form/client-form-fields.ts`, and is shown in `clients/profile/info/client-profile-info.component.html`.
+ * The server's part is in `server/clients/`: wherever `brand` stands there. If a search is to find clients by it:
+ * `texts` in `clients/client.service.ts`, and `book` in `server/clients/clients.ts`.
  */
 export const clientFields = {
   name: ['new_client_name', 'client_name'],

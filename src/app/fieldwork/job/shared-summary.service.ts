@@ -23,7 +23,7 @@ const NAMES: Record<string, string> = {
   ev_end_work: 'f.finishWork',
   work_done: 'f.workIsDone',
   addons: 'x.amountUsed',
-};
+} satisfies Record<Exclude<keyof StopSummary, 'ev_date' | 'ev_description'>, string>;
 
 const REPORT = ['ev_start_travel', 'ev_start_work', 'ev_end_work', 'work_done'] as const;
 
@@ -83,7 +83,7 @@ export class SharedSummary implements SharedRecord {
     // the leader's other phone has written the summary: that may be the same use
     if (!base) return now;
     const entered = toArray(body.addons as StopSummary['addons']);
-    const usedByAll = withOwnUse(known.addons!, entered, usedIn(base));
+    const usedByAll = withOwnUse(known.addons, entered, usedIn(base));
     return { ...now, addons: body.addons, usedByAll };
   }
 

@@ -19,8 +19,14 @@ export interface SummaryValues {
   details: string;
 }
 
-/** The body of `/jobs/stop_summary/{id}`. */
-export interface StopSummary extends Omit<JobReport, 'ev_report_confirmed'> {
+type SummaryReport = Omit<JobReport, 'ev_report_confirmed'>;
+
+/**
+ * The body of `/jobs/stop_summary/{id}`. A new field begins in `JobReport`, and the compiler asks for most of the rest. It
+ * also needs its control in `components` (`job-summary.component.ts`). On the server, `stopSummary` in `jobs.ts` stores it,
+ * and `reportPaper` in `job-files.ts` prints it.
+ */
+export interface StopSummary extends SummaryReport {
   ev_date: string;
   addons: { id: number; used: number }[];
 }
@@ -156,7 +162,11 @@ export function withUsed(services: JobService[], used: StopSummary['addons']): J
  * device or the server has noted of the crew's steps, which nobody has entered: they are empty. Without them, a waiting
  * summary that is corrected would lend its times to this version.
  */
-export function knownSummary({ event_report, pdfs, services }: JobRecord): Partial<StopSummary> {
+export function knownSummary({
+  event_report,
+  pdfs,
+  services,
+}: JobRecord): Omit<StopSummary, 'ev_date'> {
   const { ev_description = '', work_done = '', ...times } = event_report;
   const toMinute = (time = '') => (pdfs.report ? time.slice(0, 'YYYY-MM-DD HH:mm'.length) : '');
   return {
@@ -170,7 +180,7 @@ export function knownSummary({ event_report, pdfs, services }: JobRecord): Parti
 }
 
 /** The part of a summary that belongs to the job's report. */
-export const reportOf = (summary: StopSummary): WorkReport => {
+export const reportOf = (summary: StopSummary): SummaryReport => {
   const { ev_description, ev_end_work, ev_start_travel, ev_start_work, work_done } = summary;
   return { ev_description, ev_end_work, ev_start_travel, ev_start_work, work_done };
 };
