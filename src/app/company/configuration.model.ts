@@ -1,5 +1,6 @@
 import type { Flag } from '../../../server/core/records';
 import type { Addon, CatalogueItem } from '../../../server/company/records';
+import type { Priority } from '../../../server/leads/records';
 import { PermissionCodes } from '../signin/user.model';
 
 export interface Named {
@@ -214,7 +215,7 @@ export const configurationDefaults = {
   // leads, estimates, work orders, invoices, tasks
   leadStatuses: [] as LeadStatus[],
   leadDeclinedReasons: [] as Named[],
-  leadPriorities: ['Regular', 'Priority', 'Emergency'],
+  leadPriorities: ['Regular', 'Priority', 'Emergency'] as Priority[],
   defaultLeadStatusesFilters: ['new', 'draft'],
   estimateStatuses: [] as EstimateStatus[],
   estimateDeclinedReasons: [] as Named[],

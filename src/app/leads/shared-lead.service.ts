@@ -4,16 +4,17 @@ import { ClientService } from '../clients/client.service';
 import { areIdsEqual, isRecord } from '../core/records';
 import { addressIn } from '../core/text';
 import { clashInParts, Parts, Read, SharedRecord } from '../offline/merge/shared-record';
+import type { Priority } from '../../../server/leads/records';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import type { Call } from '../offline/queue/temporary-ids';
 import { ConfigService } from '../company/config.service';
-import type { RawLead } from '../company/models/lead.model';
+import { priorityNames, type RawLead } from '../company/models/lead.model';
 import { type leadFields, placeFields } from '../company/models/saved-fields';
 import { userName } from '../signin/user-names';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../company/ux.service';
-import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
+import { channelsOf } from './lead-form/lead-form-fields';
 import { withSavedPosition } from './saved-position';
 import { leadShape, shownPayload } from './shown-lead';
 
@@ -65,7 +66,7 @@ export class SharedLead implements SharedRecord {
   };
 
   private priority(priority: unknown): string {
-    const [, key] = PRIORITIES.find(([value]) => value === priority) ?? [];
+    const key = priorityNames[priority as Priority] as string | undefined;
     return key ? this.text(key) : '';
   }
 

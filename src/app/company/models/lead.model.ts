@@ -1,5 +1,5 @@
 import type { Path } from '../../../../server/core/records';
-import type { Lead } from '../../../../server/leads/records';
+import type { Lead, Priority } from '../../../../server/leads/records';
 import { DateTz } from '../../core/dates';
 import { getActualFileName } from '../../core/files';
 import { taxModel } from '../configuration';
@@ -13,6 +13,13 @@ import { estimatorModel, PersonModel } from './person.model';
 import { hasValue, toArray, Raw } from './raw';
 import type { RawService, ServiceModel } from './service.model';
 import { getFormattedTag, TagModel } from './tag.model';
+
+/** The priorities of a lead, with the keys of their names. */
+export const priorityNames: Record<Priority, string> = {
+  Regular: 'x.regular',
+  Priority: 'x.urgent',
+  Emergency: 'x.emergency',
+};
 
 export interface LeadModel {
   _id: number;

@@ -1,5 +1,6 @@
 import { computed } from '@angular/core';
 import type { ListType } from '../../company/filters/filters.model';
+import { priorityNames } from '../../company/models/lead.model';
 import type { WFormConfig, WFormElementSpec } from '../wform/wform.model';
 import type { FilterFields } from './filter-fields';
 
@@ -25,9 +26,7 @@ const WORDS: Record<string, string> = {
   Residential: 'x.residential',
   Commercial: 'x.commercial',
   Municipal: 'x.municipal',
-  Regular: 'x.regular',
-  Priority: 'x.urgent',
-  Emergency: 'x.emergency',
+  ...priorityNames,
 };
 
 /** Functions for the members of an entry that change with signals. */

@@ -6,6 +6,7 @@ import type { ServiceCatalogService } from '../../company/catalogue/service-cata
 import type { ConfigService } from '../../company/config.service';
 import type { ClientAddress, ClientModel } from '../../company/models/client.model';
 import type { ContactModel } from '../../company/models/contact.model';
+import { priorityNames } from '../../company/models/lead.model';
 import type { LeadFormRecord } from '../lead-form.model';
 
 /** What the lead's form is made of. Its functions are called again when a signal in them changes. */
@@ -32,12 +33,6 @@ export interface LeadFormParts {
   cancel(): void;
 }
 
-/** The priorities of a lead, with their translation keys. */
-export const PRIORITIES = [
-  ['Regular', 'x.regular'],
-  ['Priority', 'x.urgent'],
-  ['Emergency', 'x.emergency'],
-];
 /** Translation keys of the ways to reach a client, by their values. */
 const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 
@@ -215,7 +210,8 @@ function workFields(parts: LeadFormParts): FormComponentSpec[] {
         {},
         {
           Label: () => text('c.priority'),
-          items: () => PRIORITIES.map(([value, key]) => ({ value, name: text(key) })),
+          items: () =>
+            Object.entries(priorityNames).map(([value, key]) => ({ value, name: text(key) })),
         },
       ),
     },

@@ -14,16 +14,11 @@ import { TagsService } from '../../company/catalogue/tags.service';
 import { ConfigService } from '../../company/config.service';
 import { defaultLeadFilters, type LeadMapFilters } from '../../company/filters/filters.model';
 import { FiltersService } from '../../company/filters/filters.service';
+import { priorityNames } from '../../company/models/lead.model';
 import type { PersonModel } from '../../company/models/person.model';
 import type { TagModel } from '../../company/models/tag.model';
 import { CUSTOM_DATE, DATE_OPTIONS, taskDays } from './lead-map-filters';
 import { keepInput } from '../../formengine/kept-input.effect';
-
-const PRIORITY_LABELS: Record<string, string> = {
-  Regular: 'x.regular',
-  Priority: 'x.urgent',
-  Emergency: 'x.emergency',
-};
 
 /** The filters of the lead map. They take effect only when the user applies them. */
 @Component({
@@ -68,7 +63,7 @@ export class LeadMapFiltersComponent {
     DATE_OPTIONS.map(({ id, label }) => ({ id, name: this.text(label) })),
   );
   protected readonly priorities = computed(() =>
-    this.company.leadPriorities().map((id) => ({ id, name: this.text(PRIORITY_LABELS[id] ?? id) })),
+    this.company.leadPriorities().map((id) => ({ id, name: this.text(priorityNames[id]) })),
   );
   /** The statuses to filter by, with a remark on those whose leads the server keeps off the map. */
   protected readonly statuses = computed(() => {
