@@ -25,7 +25,7 @@ import { serveApp } from '../web-server.ts';
 declare const chaos: Chaos;
 
 const isLong = process.env.npm_lifecycle_event === 'chaos';
-const ROUNDS = isLong ? 40 : 4;
+const ROUNDS = Number(process.env.CHAOS_ROUNDS) || (isLong ? 40 : 4);
 const EDITS_A_ROUND = 10;
 const ONLINE_EDITS_A_ROUND = 6;
 /** States of the connection while the user edits and the device says that it is online, one for each of five rounds. */
@@ -137,8 +137,9 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   const desk = await new StoryOffice(company.port, 'olivia.hart').signIn();
   const colleague = new Colleague(desk, new Dice(dice.below(1e9)));
   // while the user has a record open, and only then: no app could save what changes between its reading and its saving
-  await context.exposeFunction('meanwhile', async () => {
-    if (road.isQuiet) await colleague.work(story.shared);
+  await context.exposeFunction('meanwhile', async (picture?: string) => {
+    if (!road.isQuiet) return;
+    await (picture ? colleague.drawOn(picture) : colleague.work(story.shared));
   });
   for (const it of stories) it.signed = colleague.signed;
   const questions: string[] = [];
@@ -161,7 +162,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     writeFileSync(test.info().outputPath('record.json'), record);
   };
   const play = async (edit: Edit) => {
-    if (edit.do === 'drawOn') {
+    if (edit.do === 'drawOn' || edit.do === 'deleteFile') {
       const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
       edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
@@ -262,8 +263,12 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   await desk.signIn();
   const { written, found } = await colleague.results();
   console.log(`a colleague's changes: ${colleague.changes}; questions: ${questions.length}`);
-  // nobody is asked about anything but the colleague's jobs and signatures
-  expect(questions.filter((question) => !/:30|signed/.test(question))).toEqual([]);
+  // nobody is asked about anything but the colleague's jobs, signatures and drawings
+  expect(questions.filter((question) => !/:30|signed|drawn on/.test(question))).toEqual([]);
+  const asked = questions.filter((question) => question.includes('drawn on')).length;
+  expect(asked, 'questions before a picture with a new drawing is deleted').toBeGreaterThanOrEqual(
+    colleague.drawings,
+  );
   expect(found, 'what a colleague has changed').toEqual(written);
   const accepted = acceptedChanges(road.passages, tags);
   for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {

@@ -50,6 +50,8 @@ export class Colleague {
   readonly #jobs = new Map<number, number>();
   /** The leads whose estimates clients have signed at the colleague's. */
   readonly signed = new Set<number>();
+  /** Number of pictures on which the colleague has drawn. */
+  drawings = 0;
   #count = 0;
 
   constructor(office: StoryOffice, dice: Dice) {
@@ -83,6 +85,11 @@ export class Colleague {
               ? this.#end(dice.of(tasks))
               : this.#hiddenNote(dice.of(crews));
     if (value) await this.#write(value);
+  }
+
+  /** Draws on a picture that a user is about to delete. */
+  async drawOn(path: string): Promise<void> {
+    if (await this.#office.drawOn(path, `\x89PNG\r\n\x1a\nby a colleague`)) this.drawings++;
   }
 
   /** What the colleague has written last, and what the server has of it, without what the users have deleted. */

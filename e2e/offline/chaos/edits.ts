@@ -8,6 +8,12 @@ export interface Attachment {
   isShown: boolean;
 }
 
+/** A file that may have reached the server, with its path there. */
+interface SentFile {
+  file: Attachment;
+  path?: string;
+}
+
 export interface Project {
   client: number;
   lead: number;
@@ -43,7 +49,10 @@ export type Edit =
     } & Project)
   | ({ do: 'sign' | 'confirm' } & Project)
   | ({ do: 'attach'; to: 'lead' | 'estimate'; file: Attachment } & Project)
-  | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
+  | ({ do: 'drawOn' } & SentFile & Project)
+  | ({ do: 'deleteFile' } & SentFile & Project)
+  /** Adds a file to the lead, and deletes it while it is being uploaded. */
+  | ({ do: 'takeFileBack'; file: Attachment } & Project)
   | ({ do: 'addTree' | 'changeTree'; tree: string; text: string; photos: Attachment[] } & Grounds)
   | ({ do: 'removeTree'; tree: string } & Grounds)
   | { do: 'noteCrew'; crew: number; text: string; was: string }

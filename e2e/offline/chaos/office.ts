@@ -151,6 +151,17 @@ export class StoryOffice extends Office {
     return (await (await fetch(`${this.web}app/formio_config`, { headers })).json()) as never;
   }
 
+  /** Replaces the bytes of a picture, as a drawing does. False if the picture is gone. */
+  async drawOn(path: string, content: string): Promise<boolean> {
+    const body = new FormData();
+    body.append('file_url', path);
+    body.append('objects', JSON.stringify({ objects: [{ type: 'Path', content }] }));
+    body.append('file', new Blob([Buffer.from(content, 'latin1')]), 'image.png');
+    const request = { method: 'POST', body };
+    const { data } = await this.reply<{ data: { filepath: string } }>('/paint/save', request);
+    return data.filepath === path;
+  }
+
   /** Reads the bytes of a file, a character for each. */
   async content(path: string): Promise<string> {
     const bytes = await (await fetch(this.web + path)).arrayBuffer();

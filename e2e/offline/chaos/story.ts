@@ -105,6 +105,11 @@ export function expectedOrder(changes: Change[], came: string[]): string[] {
   return order.filter((it) => !it.replaceable || hasCome(it)).map(({ stamp }) => stamp);
 }
 
+/** The kinds of edits that every second one should be, for whoever looks for faults in them. */
+const FAVOURED = Object.fromEntries(
+  (process.env.CHAOS_EDITS?.split(',') ?? []).map((kind) => [kind, 100]),
+);
+
 /** The steps of a job, from its first form to its summary. */
 const STEPS = ['beginWork', 'endWork', 'summarize'] as const;
 
@@ -357,7 +362,9 @@ export class Story {
       ...{ addTree: 3, changeTree: 3, removeTree: 1 },
       ...{ noteCrew: 2, moveJob: 3, site: 7, fillForm: 2, report: 2 },
       ...{ saveEstimate: 6, sign: 2, confirm: 2, attach: 5, drawOn: 4, hopeless: 1 },
+      ...{ deleteFile: 3, takeFileBack: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
+      ...(dice.percent(50) && FAVOURED),
     });
     switch (kind) {
       case 'addClient': {
@@ -427,6 +434,14 @@ export class Story {
         file.content += `, drawn on as ${text}`;
         return { do: kind, ...project, file };
       }
+      case 'deleteFile': {
+        const [files] = [lead.files, estimate?.files ?? []].filter(({ length }) => length);
+        if (!files) return undefined;
+        const [file] = files.splice(dice.below(files.length), 1);
+        return { do: kind, ...project, file: file! };
+      }
+      case 'takeFileBack':
+        return { do: kind, ...project, file: this.#file() };
       case 'addTree':
       case 'changeTree':
       case 'removeTree':

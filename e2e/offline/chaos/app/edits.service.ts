@@ -2,10 +2,10 @@ import { createEnvironmentInjector, EnvironmentInjector, inject, Service } from 
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
 import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
+import { removeFile } from '../../../../src/app/clients/projects/project-files';
 import type { Project as OpenProject } from '../../../../src/app/clients/projects/project.model';
 import { ProjectService } from '../../../../src/app/clients/projects/project.service';
 import { ProjectStagesService } from '../../../../src/app/clients/projects/project-stages.service';
-import { newFileKey } from '../../../../src/app/core/files';
 import type { MediaFile } from '../../../../src/app/core/media-file';
 import { isTemporaryId } from '../../../../src/app/core/records';
 import { addFiles, lineDirectory } from '../../../../src/app/estimates/drafts/picked-files';
@@ -27,7 +27,17 @@ import { REPAIR } from '../../../../src/app/fieldwork/reports/repair-form';
 import { TrackerService } from '../../../../src/app/fieldwork/tracker/tracker.service';
 import { LeadService } from '../../../../src/app/leads/lead.service';
 import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
-import { pathOnServer } from '../../../../src/app/media/gallery/gallery-item';
+import type { DeleteRequest } from '../../../../src/app/media/gallery/file-calls';
+import { FileChangesService } from '../../../../src/app/media/gallery/file-changes.service';
+import {
+  converseImageToGalleryItem,
+  kindOf,
+  pathOnServer,
+} from '../../../../src/app/media/gallery/gallery-item';
+import {
+  PictureEditsService,
+  uuidOf,
+} from '../../../../src/app/media/gallery/picture-edits.service';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
 import type { UploadPath } from '../../../../src/app/offline/calls';
 import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
@@ -77,8 +87,9 @@ const visitOf = ({ id, clientId }: JobRecord, jobForm: FormKind): FormVisit => (
 
 const MISSING: Shown = { isMissing: true };
 
-/** Runs what happens while the user has a record open: a colleague may change it. */
-const meanwhile = () => (globalThis as { meanwhile?: () => Promise<void> }).meanwhile?.();
+/** Runs what happens while the user has a record open, or this `picture`: a colleague may change it. */
+const meanwhile = (picture?: string) =>
+  (globalThis as { meanwhile?: (picture?: string) => Promise<void> }).meanwhile?.(picture);
 
 function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
   if (!outcome || outcome === 'failed') throw new Error('The edit was lost');
@@ -102,6 +113,8 @@ export class EditsService {
   private readonly editing = inject(EstimateEditing);
   private readonly signing = inject(EstimateSigning);
   private readonly files = inject(FileService);
+  private readonly fileChanges = inject(FileChangesService);
+  private readonly pictures = inject(PictureEditsService);
   private readonly backups = inject(ImageBackupService);
   private readonly schedule = inject(ScheduleService);
   private readonly trees = inject(TreeInventoryService);
@@ -156,6 +169,10 @@ export class EditsService {
         return this.attach(edit);
       case 'drawOn':
         return this.drawOn(edit);
+      case 'deleteFile':
+        return this.deleteFile(edit);
+      case 'takeFileBack':
+        return this.takeFileBack(edit);
       case 'addTree':
       case 'changeTree':
       case 'removeTree':
@@ -386,7 +403,7 @@ export class EditsService {
     await this.backups.addNewOfflineStoredImagesNamesBranch(key, request, `lead${lead}`);
     const objects = { objects: { objects: [{ type: 'Path' }] } };
     const onServer = {
-      uuid: newFileKey(),
+      uuid: uuidOf(path ?? ''),
       serverUrl: this.config.url() + path,
       notDownloaded: false,
     };
@@ -397,16 +414,83 @@ export class EditsService {
     return {};
   }
 
-  /** Adds files as a strip of photos does, which pictures join through the editor. Call `close` to leave the screen. */
+  /** Deletes a file. After a lost answer the strip may show it twice, as held and as the server has it. */
+  private async deleteFile({ lead, file, path }: Of<'deleteFile'>): Promise<Shown> {
+    await this.projects.load(lead);
+    let isShown = false;
+    for (const stage of ['lead', 'estimate'] as const) {
+      const project = this.projects.project();
+      const target = project && filesTarget(project, stage, this.config.online());
+      if (!target) continue;
+      const { held, close } = await this.openStrip(target.request, stage + target.id);
+      await held.restore([]);
+      const isIt = (it: MediaFile) =>
+        it.uuid === file.uuid || (!!path && pathOnServer(it) === path);
+      for (;;) {
+        const shown = [...this.projects.files(), ...held.files()];
+        const found = shown.find(isIt);
+        if (!found) break;
+        isShown = true;
+        await this.deleteShown(found, shown);
+        held.follow(found, false);
+      }
+      close();
+    }
+    this.projects.close();
+    return isShown ? {} : MISSING;
+  }
+
+  /** Adds a file, and deletes it in the viewer while it is being uploaded. */
+  private async takeFileBack({ lead, file }: Of<'takeFileBack'>): Promise<Shown> {
+    const project = await this.openProject(lead);
+    const target = project && filesTarget(project, 'lead', this.config.online());
+    if (!target) return MISSING;
+    const strip = await this.openStrip(target.request, target.stage + target.id);
+    const picked = mediaFile(file);
+    let isEnded = false;
+    const added = strip.add(picked).then(
+      () => (isEnded = true),
+      () => !(isEnded = true),
+    );
+    while (!isEnded && !this.files.isUnderWay(file.uuid))
+      await new Promise((done) => setTimeout(done, 5));
+    await this.files.takeBack(file.uuid);
+    if (await added) await this.deleteShown(picked, [picked]);
+    strip.close();
+    return {};
+  }
+
+  /** Deletes one of the files that a strip shows, as its viewer does. */
+  private async deleteShown(file: MediaFile, shown: MediaFile[]): Promise<void> {
+    const items = shown.map((it) => converseImageToGalleryItem(it, this.config.online()));
+    const item = items[shown.indexOf(file)]!;
+    if (item.filepath && kindOf(item) === 'image') {
+      this.pictures.noteShown(item.filepath);
+      await this.pictures.seenOf(item.filepath);
+      await meanwhile(item.filepath);
+    }
+    const request: DeleteRequest = { url: '/files/:id/delete', urlParams: ['id'], body: {} };
+    kept(await this.fileChanges.delete(item, request, undefined, items));
+    this.projects.update((project) => removeFile(project, file));
+  }
+
+  /** Adds files as a strip of photos does. Call `close` to leave the screen. */
   private async pick(uploadRequest: UploadRequest, directory: string, files: Attachment[]) {
+    const { key, add, close } = await this.openStrip(uploadRequest, directory);
+    const picked = files.map(mediaFile);
+    for (const file of picked) await add(file);
+    return { key, picked, close };
+  }
+
+  /** Opens a strip of photos. `add` adds a file to it; a picture comes from the editor. */
+  private async openStrip(uploadRequest: UploadRequest, directory: string) {
     const strip = createEnvironmentInjector([HeldPhotosService], this.injector);
     const held = strip.get(HeldPhotosService);
     const key = held.open(uploadRequest, directory);
     if (held.isOfForm)
       await this.backups.addNewOfflineStoredImagesNamesBranch(key, uploadRequest, directory);
     await this.backups.changeBranchUploadRequest(key, uploadRequest);
-    const picked = files.map(mediaFile);
-    for (const file of picked) {
+    const add = async (file: MediaFile) => {
       if (file.notDownloaded) await this.backups.saveTmpImageState(file, key);
       await new Promise<void>((resolve, reject) => {
         const cb = ({ data }: { data?: Parameters<typeof applyReply>[1][] }) => {
@@ -418,8 +502,8 @@ export class EditsService {
           .catch(reject);
       });
       held.follow(file, !pathOnServer(file));
-    }
-    return { key, picked, close: () => strip.destroy() };
+    };
+    return { key, held, add, close: () => strip.destroy() };
   }
 
   // ── trees ──

@@ -53,7 +53,7 @@ interface EditOptions {
  * Makes a `uuid` from a picture's path, by which the queue recognises a second edit. The `uuid` in a list changes with
  * each start of the app.
  */
-const uuidOf = (path: string) => `picture_${digest(path)}`;
+export const uuidOf = (path: string) => `picture_${digest(path)}`;
 
 /**
  * Edits pictures and uploads the result. A server picture keeps its address, and its record stays as it is, so strips
