@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { CreationsService } from '../offline/creations.service';
+import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { Device } from '../offline/offline.testing';
+import type { Entry } from '../offline/queue/waiting-work';
+import { sharedRecords } from '../shell/shared-records';
 import { emailPayload } from './mail';
 import { MessageSenderService } from './message-sender.service';
 
@@ -37,4 +40,44 @@ it('sends an e-mail again under its mark when the server has had a fault, as it 
   await device.replay.sync();
   const marks = device.server.bodiesOf('/templates/sendEmail').map((body) => body['request_mark']);
   expect([marks.length > 1, new Set(marks).size, device.replay.waiting()]).toEqual([true, 1, []]);
+});
+
+it('a held back letter gives way to the new one before that leaves, and comes back if it is refused', async () => {
+  const device = new Device([
+    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+  ]);
+  const text = (price: number) => ({ subject: 'Estimate', text: `It costs ${price}.` });
+  const template = { path: '/templates/getEmailTemplate', body: {} } as const;
+  const write = (price: number, replaced?: Entry) =>
+    TestBed.inject(MessageSenderService).sendEmail(
+      { ...emailPayload({ entityType: 'client', entityId: 7 }), body: text(price).text },
+      { basis: { ...text(price), template, letter: { mail: {}, templates: {} } }, replaced },
+    );
+  device.server.answer = (path) =>
+    path === template.path
+      ? { data: { email_template_title: 'Estimate', email_template_text: text(90).text } }
+      : { status: true };
+  await device.online(false);
+  await write(100);
+  await device.online(true);
+  await vi.waitFor(() => expect(device.replay.refused()).toHaveLength(1));
+  const waiting = () => device.replay.waiting().map(({ body }) => body.body);
+  const [held] = device.replay.waiting();
+  expect([held.note.isClash, held.body.body]).toEqual([true, 'It costs 100.']);
+
+  const refuse = device.server.waitWith('/templates/sendEmail');
+  const refused = write(90, held);
+  await vi.waitFor(() => expect(device.server.paths).toContain('/templates/sendEmail'));
+  refuse({ status: false, message: 'Unknown recipient' });
+  expect(await refused).toBe('failed');
+  await vi.waitFor(() => expect(waiting()).toEqual(['It costs 100.']));
+
+  const { length } = device.server.log;
+  device.server.waitWith('/templates/sendEmail');
+  void write(90, held);
+  await vi.waitFor(() =>
+    expect(device.server.paths.slice(length)).toContain('/templates/sendEmail'),
+  );
+  device.start();
+  await vi.waitFor(() => expect(waiting()).toEqual(['It costs 90.']));
 });

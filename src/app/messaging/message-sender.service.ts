@@ -11,8 +11,8 @@ import type { Payload } from '../offline/queue/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/queue/request-queue.service';
 import { MergeService } from '../offline/merge/merge.service';
-import { payloadOf, withServerIds } from '../offline/queue/temporary-ids';
-import type { ServerIds } from '../offline/queue/waiting-work';
+import { type Call, payloadOf, withServerIds } from '../offline/queue/temporary-ids';
+import type { Entry, ServerIds } from '../offline/queue/waiting-work';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { Answer, AskService, isUnanswered, mayBeDone } from '../offline/ask.service';
 import {
@@ -49,6 +49,11 @@ interface SendOptions {
   saved?: Promise<boolean>;
   /** Called once the message is stored, before it leaves. An urgent one, or one without network, is not told of. */
   onStored?: () => void;
+  /**
+   * The held back message that this one replaces. It leaves the queue once this one is stored, or the end of the app could
+   * leave both to be sent; and it comes back if this one is refused.
+   */
+  replaced?: Entry;
 }
 
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
@@ -153,22 +158,37 @@ export class MessageSenderService {
     options: SendOptions,
   ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
     if (options.isUrgent) return this.postNow(path, payload);
-    const { basis, look, saved, onStored } = options;
+    const { basis, look, saved, replaced } = options;
+    const onStored = () => {
+      if (replaced) void this.work.removeSent(replaced).catch(console.error);
+      options.onStored?.();
+    };
     // at once: what the message is about may be on its way already
     const seen = basis && isUnwritten(basis) ? [basis] : await this.seenIn(options);
     return this.calls.tryOrHold<Answer<unknown>>(
       { url: path, doc: payload },
       async (url, body, seen) => {
-        if (saved && !(await saved)) return { failure: 'left' };
-        const call = { path: url, body: payloadOf(body) };
-        // one that has changed, or can't be read, is left to the replay
-        const now = look ? look === 'same' && call.body : await this.merge.bodyNow(call, seen);
-        if (!now) return undefined;
-        const answer = await this.ask.post(anyPath(url), now);
-        return hasWord(answer) ? answer : undefined;
+        const isUnsaved = saved && !(await saved);
+        const answer: Answer<unknown> | undefined = isUnsaved
+          ? { failure: 'left' }
+          : await this.postIfSame({ path: url, body: payloadOf(body) }, seen, look);
+        if (answer && replaced && !isTaken(path, answer)) await this.work.putBack(replaced);
+        return answer;
       },
       { note: { seen, ...(saved && { followsSave: 'by itself' }) }, onStored },
     );
+  }
+
+  /** Sends a message whose basis is the same. One that has changed, or can't be read, is left to the replay. */
+  private async postIfSame(
+    call: Call,
+    seen: Payload[],
+    look?: Look,
+  ): Promise<Answer<unknown> | undefined> {
+    const now = look ? look === 'same' && call.body : await this.merge.bodyNow(call, seen);
+    if (!now) return undefined;
+    const answer = await this.ask.post(anyPath(call.path), now);
+    return hasWord(answer) ? answer : undefined;
   }
 
   /** What is noted of a message while it waits. */
@@ -211,6 +231,10 @@ export class MessageSenderService {
 
 const hasWord = (answer: Answer<unknown>) =>
   !isUnanswered(answer) && !mayBeDone(answer) && answer.failure !== 'left';
+
+/** Whether a message was accepted, a text message for at least one number. */
+const isTaken = (path: WaitingPath, { failure, reply }: Answer<unknown>) =>
+  path === '/templates/sendSms' ? smsResults(reply).some(isSent) : !failure;
 
 const isSent = (result: object) =>
   'message' in result && isRecord(result.message) && !!result.message.sms_id;

@@ -563,16 +563,21 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
     const payload = emailPayload(this.record(), label, this.addToBodyEmail());
 
+    const waiting = this.waiting();
+    const isForSms = hasSms && (!hasEmail || waiting?.path === '/templates/sendSms');
     let texting: Promise<SendOutcome> | undefined;
     const sendText = (saved?: Promise<boolean>) => {
       if (!hasSms) return this.onStored()?.();
-      const options = { isUrgent, basis: basis.sms, look, saved, onStored: this.onStored() };
-      texting = this.sender.sendSms(numbers, message, options);
+      texting = this.sender.sendSms(numbers, message, {
+        ...{ isUrgent, basis: basis.sms, look, saved, onStored: this.onStored() },
+        replaced: isForSms ? waiting : undefined,
+      });
     };
     const sendLetter = (onStored: () => void) =>
       this.sender.sendEmail(payload, {
         ...{ isUrgent: isRide, basis: basis.email, look },
         onStored: isUrgent ? undefined : onStored,
+        replaced: isForSms ? undefined : waiting,
       });
     const email = hasEmail && (await saveAndSend(sendLetter, sendText, (it) => it !== 'failed'));
     if (email === 'failed') return;
@@ -588,7 +593,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     }
 
     this.typed.end();
-    if (this.waiting()) void this.replay.discard(this.waiting()!).catch(console.error);
+    // one that is sent without network, or from a full device, hasn't replaced it yet
+    if (waiting) void this.replay.discard(waiting).catch(console.error);
     this.close()();
     if (email === 'waiting' || sms === 'waiting') this.tellDone();
   }

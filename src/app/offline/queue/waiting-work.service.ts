@@ -152,6 +152,13 @@ export class WaitingWorkService {
     return this.remove(list, ({ note }) => marks.includes(note.mark), owner);
   }
 
+  /** Puts an entry that was removed back into the queue, at its old place in the order. */
+  async putBack({ list, item, note }: Entry): Promise<void> {
+    const add: Change<Items[WorkList]> = (own) =>
+      own.some(({ note: { mark } }) => mark === note.mark) ? own : [...own, { item, note }];
+    await this.edit(list, add, note.owner);
+  }
+
   /**
    * Notes a replay's progress, at a cost that doesn't grow with the lists. From then on nobody gets to see an entry that
    * was sent, and the ids are known. An entry that was changed on the way has another mark, and so stays.
