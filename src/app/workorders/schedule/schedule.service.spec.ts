@@ -169,6 +169,7 @@ describe('the schedule', () => {
     await readDay(); // after the question
     await app.answer('/schedule/event/update', { status: true });
     await readDay(); // to show it
+    await figures({ teams: {} });
     await first;
     const second = drag('08:30');
     await readDay();
