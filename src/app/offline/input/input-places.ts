@@ -10,24 +10,24 @@ const hasLocks = () => !isNative && 'locks' in navigator;
 const newPlace = () => (hasLocks() ? Date.now() : 1);
 
 /**
- * Numbered places for what is typed, so that two tabs with the same form don't overwrite each other's input. A tab holds
- * its place with a lock, which ends with it: another tab may then take over the input that it has left there.
+ * Numbered places for what is typed, so that two tabs with the same form don't overwrite each other's input. A tab locks
+ * its place until it is closed. Then another tab may take over the input that was left there.
  */
 export class InputPlaces {
   private release?: () => void;
-  private found?: Promise<number>;
+  private ownPlace?: Promise<number>;
 
   constructor() {
-    // Safari keeps a page that is left for the back button, and its lock with it
+    // Safari keeps a page that the user has left, with its lock, in case they come back
     addEventListener('pagehide', ({ persisted }) => persisted && this.release?.());
     addEventListener('pageshow', ({ persisted }) => {
-      if (persisted) void this.found?.then((place) => this.hold(place));
+      if (persisted) void this.ownPlace?.then((place) => this.hold(place));
     });
   }
 
   /** This tab's own place, which stays the same after a reload. */
   own(): Promise<number> {
-    return (this.found ??= this.find());
+    return (this.ownPlace ??= this.find());
   }
 
   /** Does something with a place that no open tab has. False while one has it. */

@@ -51,7 +51,7 @@ describe('typed input', () => {
   });
 
   it('keeps its photos when it is stored again before they are, or right after it was given up', async () => {
-    const [oak, elm] = ['b2Fr', 'ZWxt'].map((it) => `data:image/png;base64,${it}`);
+    const [oak, elm] = ['b2Fr', 'ZWxt'].map((bytes) => `data:image/png;base64,${bytes}`);
     const store = tab();
     const keep = (...photos: string[]) => store.keep('lead', photos);
     await Promise.all([keep(oak), keep(oak, elm), keep(elm), keep(elm, oak)]);

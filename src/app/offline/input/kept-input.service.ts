@@ -49,10 +49,10 @@ export class KeptInputService {
     const files = this.files.get(key) ?? new Map<string, KeptFile>();
     this.files.set(key, files);
     const named = new Map<string, KeptFile>();
-    // at once, as the form goes on changing it
+    // at once, as the form goes on changing the input
     const text = JSON.stringify(input ?? null, (_, value: unknown) => {
       if (typeof value !== 'string' || !CONTENT.test(value)) return value;
-      // the next call may come before the file is stored, and names the same one
+      // the next call may name the same file before it is stored
       const file = files.get(value) ?? { mark: MARK + newFileKey() };
       files.set(value, file);
       named.set(value, file);
@@ -129,16 +129,19 @@ export class KeptInputService {
     return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
   }
 
-  /** Gives this tab what a closed one has left in a form, unless this one has kept something there itself. */
-  private async takeOver(key: string, own: string): Promise<void> {
-    const places = (await this.store.keys(key)).flatMap((it) => placeIn(it, key) ?? []);
-    if (places.some((place) => keyAt(place, key) === own)) return;
-    // the input of the latest tab first
-    for (const place of places.sort((one, other) => other - one)) {
+  /**
+   * Moves what a closed tab has left in a form to this tab's key, `stored`, unless this tab has kept something there
+   * itself.
+   */
+  private async takeOver(key: string, stored: string): Promise<void> {
+    const places = (await this.store.keys(key)).flatMap((found) => placeIn(found, key) ?? []);
+    if (places.some((place) => keyAt(place, key) === stored)) return;
+    const latestFirst = places.sort((a, b) => b - a);
+    for (const place of latestFirst) {
       const left = keyAt(place, key);
       const isTaken = await this.places.whileFree(place, async () => {
         const text = await this.store.get(left);
-        return !!text && (await this.store.set(own, text)) && this.store.remove(left);
+        return !!text && (await this.store.set(stored, text)) && this.store.remove(left);
       });
       if (isTaken) return;
     }
