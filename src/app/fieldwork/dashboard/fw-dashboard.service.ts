@@ -1,13 +1,10 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
-import { DataStoreService } from '../../core/data-store.service';
-import { HttpService } from '../../core/http.service';
-import { APP_LIFE } from '../../core/platform/app-life';
 import type { ComparedPath } from '../../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { DocumentStore } from '../../offline/cache/document-store.base';
-import { currentOwner } from '../../offline/cache/own-records';
+import { Autosave } from '../../offline/input/autosave.store';
 import { MARK } from '../../offline/replay/outcome';
 import type { Payload } from '../../offline/queue/offline-request';
 import { type Call, payloadOf } from '../../offline/queue/temporary-ids';
@@ -32,16 +29,12 @@ import {
   withChange,
 } from './dashboard.model';
 
-/** Storage key of typed expenses that are neither queued nor saved yet, as the app may end at any time. */
-const TYPED = 'local_form_expenses';
-
 const callOf = ({ url, doc }: HeldCall): Call => ({ path: url, body: payloadOf(doc) });
 
 /** A change by the user that the server hasn't answered yet. */
 interface Change extends Call<ComparedPath> {
-  /** Key of a member's expenses on a day: newly typed values replace an unsent change with the same key. */
+  /** Key of a member's expenses on a day, which are saved while they are typed. */
   key?: string;
-  isSent?: boolean;
   /** The values that the user saw, if they may be changed on another device too. */
   seen?: Payload;
 }
@@ -56,8 +49,6 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly device = inject(DataStoreService);
-  private readonly session = inject(HttpService);
   private readonly tracker = inject(TrackerService);
   private readonly users = inject(UserService);
   private readonly work = inject(WaitingWorkService);
@@ -67,21 +58,22 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   private readonly known = signal<FwDashboardData | undefined>(undefined);
   /** Changes of the crew's day that wait in the queue. */
   private readonly waiting = signal<Call[]>([]);
-  private readonly own = signal<Change[]>([]);
+  private readonly autosave = new Autosave<Change, ChangeOutcome>({
+    name: 'local_form_expenses',
+    keyOf: ({ key }) => key,
+    join: ({ seen }, later) => ({ ...later, seen }),
+    save: (change, { queued }) => this.send(change, queued),
+  });
   /** Number of the latest request; answers to earlier ones are ignored. */
   private request = 0;
   private taken = 0;
-  /** The user whose typed expenses from the app's last run have been restored. */
-  private resumedFor = '';
 
   readonly date = signal<Day>('');
   /** The crew on the chosen day; undefined while it isn't known whether the user is in one. */
   readonly data = computed(() => {
     const known = this.known();
-    return (
-      known &&
-      [...this.waiting(), ...this.own()].reduce((day, call) => withChange(day, call), known)
-    );
+    const changes = [...this.waiting(), ...this.autosave.unsaved().map(({ value }) => value)];
+    return known && changes.reduce((day, call) => withChange(day, call), known);
   });
   readonly isAsking = signal(false);
   /** Why the chosen day couldn't be loaded. */
@@ -94,11 +86,8 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       this.date.set('');
       this.known.set(undefined);
       this.waiting.set([]);
-      this.own.set([]);
-      this.resumedFor = '';
       this.isAsking.set(false);
     });
-    inject(APP_LIFE).onActive((isActive) => isActive || this.sendTyped());
   }
 
   /** Reloads the day without being asked: what is shown stays until there is an answer. */
@@ -111,13 +100,13 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const [request, taken] = [++this.request, this.taken];
     const isCurrent = () => request === this.request;
     if (date !== this.date()) {
-      this.sendTyped();
+      this.autosave.saveTyped();
       this.known.set(undefined);
     }
     this.date.set(date);
     this.failure.set(undefined);
     this.isAsking.set(!isQuiet);
-    void this.resumeTyped();
+    void this.autosave.resume();
 
     const asked = this.ask.get(`/jobs/dashboard/${date}`);
     const [kept, waiting] = await Promise.all([
@@ -160,13 +149,8 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       // sent once more after a restart, it is still the same request
       [MARK]: this.core.UUID(),
     };
-    const isReplaced = (one: Change) => one.key === key && !one.isSent;
-    const former = this.own().find(isReplaced)?.seen;
-    const seen = former ?? { lunch: before.lunch, extra: before.extra, note: before.note };
-    const typed: Change = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body, seen };
-    this.own.update((all) => [...all.filter((one) => !isReplaced(one)), typed]);
-    this.keepTyped();
-    this.core.afterWhile(key, () => this.sendTyped(key));
+    const seen = { lunch: before.lunch, extra: before.extra, note: before.note };
+    this.autosave.change({ key, path: `${SAVE_EXPENSES}/${expense_id}`, body, seen });
   }
 
   /** Saves a member's time entry. `seen` is the entry as it was when the user began; a new entry doesn't need it. */
@@ -189,7 +173,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const isSaving = path === SAVE_TIME && hint;
     const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
     const refused = this.refusedChanges(changedTime({ path, body }));
-    const outcome = await this.send({ path, body, seen });
+    const outcome = await this.autosave.save({ path, body, seen });
     // a new try of these would undo this change
     const marks = await refused;
     if (marks.length && outcome !== 'failed') {
@@ -208,50 +192,19 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       .map(({ note }) => note.mark);
   }
 
-  private sendTyped(key?: string): void {
-    for (const typed of this.own()) {
-      if (typed.key && !typed.isSent && (!key || typed.key === key)) void this.send(typed);
-    }
-  }
-
-  /** Stores typed expenses at once, so that the last input survives a page that is closed right then. */
-  private keepTyped(): void {
-    if (!this.resumedFor) return; // the user has left
-    // each says all of its member's expenses, so the last one is enough
-    const last = new Map(this.own().flatMap((one) => (one.key ? [[one.key, one]] : [])));
-    const key = `${TYPED} ${this.resumedFor}`;
-    void (last.size ? this.device.setJson(key, [...last.values()]) : this.device.remove(key));
-  }
-
-  private async resumeTyped(): Promise<void> {
-    const owner = currentOwner(this.session);
-    if (!owner || owner === this.resumedFor) return;
-    this.resumedFor = owner;
-    const typed = await this.device.getJsonAsync<Change[]>(`${TYPED} ${owner}`);
-    if (owner !== currentOwner(this.session)) return;
-    for (const one of typed ?? []) void this.send(one);
-  }
-
-  private async send(change: Change): Promise<ChangeOutcome> {
-    const sent = { ...change, isSent: true };
-    this.own.update((all) =>
-      all.includes(change) ? all.map((one) => (one === change ? sent : one)) : [...all, sent],
-    );
-    const { path, body, seen } = change;
+  private async send({ path, body, seen }: Change, onStored: () => void): Promise<ChangeOutcome> {
     let taken: [change: Call, reply: CrewReply] | undefined;
     const onTaken = (reply: unknown, saved = body) => {
       taken = [{ path, body: { ...body, ...saved } }, reply as CrewReply];
     };
     const outcome = await (seen
-      ? this.changes.update(path, { body, seen, onTaken })
+      ? this.changes.update(path, { body, seen, onStored, onTaken })
       : this.changes.send(path, body, onTaken));
     if (taken) {
       this.taken++;
       await this.note(...taken);
     }
     this.waiting.set(await this.readWaiting());
-    this.own.update((all) => all.filter((one) => one !== sent));
-    if (change.key) this.keepTyped();
     // after a refusal the day may have changed on the server
     if (outcome === 'failed' && this.date() && this.config.online()) void this.load();
     return outcome;

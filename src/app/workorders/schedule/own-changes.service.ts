@@ -1,14 +1,9 @@
-import { computed, inject, Service, signal } from '@angular/core';
-import { CoreService } from '../../core/core.service';
-import { DataStoreService } from '../../core/data-store.service';
-import { HttpService } from '../../core/http.service';
-import { listWhile } from '../../core/list-while';
-import { APP_LIFE } from '../../core/platform/app-life';
+import { computed, inject, Service } from '@angular/core';
 import { isCompared, type WaitingPath } from '../../offline/calls';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
-import { currentOwner } from '../../offline/cache/own-records';
+import { Autosave } from '../../offline/input/autosave.store';
 import { RecentChanges } from '../../offline/queue/recent-changes.service';
 import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
 import { type Call, payloadOf } from '../../offline/queue/temporary-ids';
@@ -56,16 +51,18 @@ export interface TypedChange extends OwnChange {
   seenEvents?: ScheduleEventModel[];
   /** Whether it is a text, which stays in its field when the server refuses it. */
   isText?: boolean;
-  /** Whether the server has refused it. It is sent again with the next change, or when its day is opened. */
-  isRefused?: boolean;
 }
 
-type KeptChange = Omit<TypedChange, 'show' | 'events' | 'seenEvents'>;
+/** A change that the user has typed or pulled, or one that is sent at once. */
+type Change = OwnChange & Partial<TypedChange>;
+
+interface SaveEnd {
+  outcome: ChangeOutcome;
+  /** Ends when the day shows what the server has. */
+  refreshed: unknown;
+}
 
 const UPDATE_EVENTS = '/schedule/event/update';
-
-/** Storage key of changes that aren't in the queue yet, as the app may end at any time. */
-const TYPED = 'local_form_schedule';
 
 /** Called after each answer. `isOther` means that the server's data differs from what the user sees. */
 type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) => unknown;
@@ -74,69 +71,57 @@ type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) =>
 @Service()
 export class OwnChangesService {
   private readonly changes = inject(ChangesService);
-  private readonly core = inject(CoreService);
-  private readonly device = inject(DataStoreService);
   private readonly recent = inject(RecentChanges);
-  private readonly session = inject(HttpService);
 
-  private readonly own = signal<readonly OwnChange[]>([]);
-  private readonly typed = new Map<string, TypedChange>();
-  /** Typed changes that aren't in the queue yet. */
-  private readonly unqueued = new Set<TypedChange>();
+  private readonly autosave = new Autosave<Change, SaveEnd>({
+    name: 'local_form_schedule',
+    keyOf: ({ record }) => record,
+    join: (former, change) => ({
+      ...change,
+      // `changeEvents` has joined what the user saw of events
+      seen: change.events ? change.seen : former.seen,
+      earlier: former.earlier,
+    }),
+    save: (change, { queued, refused }) => this.send(change, queued, refused),
+    toKept: ({ events: _, seenEvents: __, ...change }) => change,
+    // the day shows the others, as it includes what is queued
+    fromKept: (change) => ({
+      ...change,
+      show: change.isText ? withNotes(change.body as CrewNotesBody) : () => undefined,
+    }),
+  });
   /** What the user saw before texts that have failed, by record: their fields still show them. */
   private readonly failed = new Map<string, (Payload | Payload[])[]>();
-  /** The user whose typed changes from the app's last run have been sent. */
-  private resumedFor = '';
   onAnswer: OnAnswer = () => undefined;
 
   /** Whether no change is waiting to be sent or being sent. */
-  readonly isSettled = computed(() => this.own().every((one) => 'isRefused' in one));
-
-  constructor() {
-    inject(APP_LIFE).onActive((isActive) => {
-      if (isActive) return;
-      for (const { record, isRefused } of this.typed.values())
-        if (!isRefused) void this.sendTyped(record);
-    });
-  }
+  readonly isSettled = computed(() =>
+    this.autosave.unsaved().every(({ state }) => state === 'refused'),
+  );
 
   clear(): void {
-    this.resumedFor = '';
-    this.typed.clear();
-    this.unqueued.clear();
     this.failed.clear();
-    this.own.set([]);
   }
 
   /** Sends the typed changes that the app's last run hasn't put into the queue. Resolves to false if there are none. */
   async resume(): Promise<boolean> {
-    const owner = currentOwner(this.session);
-    if (!owner || owner === this.resumedFor) return false;
-    this.resumedFor = owner;
-    const typed = await this.device.getJsonAsync<KeptChange[]>(`${TYPED} ${owner}`);
-    if (!typed?.length || owner !== currentOwner(this.session)) return false;
-    // the day shows them, as it includes what is queued
-    const changes = typed.map((change) => ({
-      ...change,
-      show: change.isText ? withNotes(change.body as CrewNotesBody) : () => undefined,
-    }));
-    for (const change of changes) this.unqueued.add(change);
-    for (const change of changes) if (change.isRefused) this.putBack(change);
-    const unsent = changes.filter(({ isRefused }) => !isRefused);
-    await Promise.all(unsent.map((change) => this.saveTyped(change)));
-    return !!unsent.length;
+    const ends = await this.autosave.resume();
+    await Promise.all(ends.map(({ refreshed }) => refreshed));
+    return !!ends.length;
   }
 
   /** Sends the refused texts of a day again, except those of teams that are locked or gone. */
   resendTexts(day: string, teams: TeamModel[]): void {
-    for (const { record, date, isRefused, show } of this.typed.values())
-      if (isRefused && date === day && teams.some(show)) void this.sendTyped(record);
+    for (const { value, state } of this.autosave.unsaved())
+      if (state === 'refused' && value.date === day && teams.some(value.show))
+        void this.autosave.saveNow(value.record!);
   }
 
   shownIn(teams: TeamModel[], day: string): TeamModel[] {
-    return this.own()
-      .filter(({ date }) => date === day)
-      .reduce((changed, { show }) => withChange(changed, show), teams);
+    return this.autosave
+      .unsaved()
+      .filter(({ value }) => value.date === day)
+      .reduce((changed, { value }) => withChange(changed, value.show), teams);
   }
 
   /** Saves changed events at once, together with unsent changes in the same crew. */
@@ -145,47 +130,52 @@ export class OwnChangesService {
     seen: ScheduleEventModel[],
     date: string,
   ): Promise<ChangeOutcome> {
-    const record = this.changeEvents(events, seen, date);
-    return record ? this.sendTyped(record) : 'taken';
+    const change = this.changeEvents(events, seen, date);
+    return change ? this.save(change) : 'taken';
   }
 
   saveEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[], date: string): void {
-    const record = this.changeEvents(events, seen, date);
-    if (record) this.sendSoon(record);
+    const change = this.changeEvents(events, seen, date);
+    if (change) this.saveSoon(change);
   }
 
   saveSoon(change: TypedChange): void {
-    this.keep({ ...change, seen: this.typed.get(change.record)?.seen ?? change.seen });
-    this.sendSoon(change.record);
+    this.autosave.change(this.withEarlier(change));
   }
 
-  async save(
-    change: OwnChange & Partial<TypedChange>,
-    onStored?: () => void,
-  ): Promise<ChangeOutcome> {
+  async save(change: OwnChange | TypedChange): Promise<ChangeOutcome> {
+    const { outcome, refreshed } = await this.autosave.save(
+      'record' in change ? this.withEarlier(change) : change,
+    );
+    await refreshed;
+    return outcome;
+  }
+
+  private async send(
+    change: Change,
+    onStored: () => void,
+    keepText: (change: Change) => void,
+  ): Promise<SaveEnd> {
     const { path, body, seen, record, earlier = [], isText } = change;
-    let [isMerged, isRefused] = [false, false];
+    let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
       if (!saved) return;
       const isUnseen = path === UPDATE_EVENTS && hasUnseen(payloadOf(seen), saved);
       isMerged = isUnseen || !!changedMembers(saved, payloadOf(body), {}).length;
     };
-    const onRefused = () => void (isRefused = true);
-    const { outcome, refreshed } = await listWhile(this.own, change, async () => {
-      const outcome = await (seen && isCompared(path)
-        ? this.changes.update(path, {
-            ...{ body: body as Payload, seen, earlier },
-            ...{ onStored, onTaken, onRefused },
-          })
-        : this.changes.send(path, body));
-      if (isText && outcome === 'failed') this.failed.set(record!, [...earlier, seen!]);
-      else if (isText) this.failed.delete(record!);
-      if (isRefused && isText) this.putBack(change as TypedChange);
-      const isOther = isMerged || outcome === 'failed';
-      return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
-    });
-    await refreshed;
-    return outcome;
+    const onRefused = () => {
+      if (isText && this.autosave.sending(record!).at(-1) === change) keepText(withBody(change));
+    };
+    const outcome = await (seen && isCompared(path)
+      ? this.changes.update(path, {
+          ...{ body: body as Payload, seen, earlier },
+          ...{ onStored, onTaken, onRefused },
+        })
+      : this.changes.send(path, body));
+    if (isText && outcome === 'failed') this.failed.set(record!, [...earlier, seen!]);
+    else if (isText) this.failed.delete(record!);
+    const isOther = isMerged || outcome === 'failed';
+    return { outcome, refreshed: this.onAnswer(change, outcome, isOther) };
   }
 
   /** The user's latest bookings. One that was given up is remembered without its content. */
@@ -206,21 +196,21 @@ export class OwnChangesService {
       .flatMap(({ body }) => toArray(body.list as EventRow[]).map(({ id }) => Number(id)));
   }
 
-  /** Records the changed events, and returns the key under which to send them. */
+  /** The change of a crew's events, with those that are still unsent. */
   private changeEvents(
     events: ScheduleEventModel[],
     before: ScheduleEventModel[],
     date: string,
-  ): string | undefined {
+  ): TypedChange | undefined {
     const changed = changedEvents(events, before);
     if (!changed.length) return undefined;
     // a team of several days has events on each
     const record = `events ${changed[0].teamId} ${date}`;
-    const typed = this.typed.get(record);
+    const typed = this.autosave.typed(record);
     const all = joined(changed, typed?.events);
     const isChanged = ({ _id }: ScheduleEventModel) => all.some((event) => event._id === _id);
     const seen = joined(typed?.seenEvents ?? [], before).filter(isChanged);
-    this.keep({
+    return {
       date,
       record,
       path: UPDATE_EVENTS,
@@ -232,65 +222,23 @@ export class OwnChangesService {
         list: seen.map((event) => eventPayload(event, date)),
         ...seenSchedule(before, all, this.bookings(), this.changedIds(), date),
       },
-    });
-    return record;
+    };
   }
 
-  private keep(change: TypedChange): void {
-    const former = this.typed.get(change.record);
-    const others = this.own().filter((one) => one !== former);
-    const onTheirWay = others.filter((one) => 'record' in one && one.record === change.record);
+  /** Adds what the user saw before earlier changes of the same record that the server may have or not. */
+  private withEarlier(change: TypedChange): TypedChange {
     const failed = this.failed.get(change.record) ?? [];
-    const earlier = former?.earlier ?? [...failed, ...onTheirWay.map(({ seen }) => seen!)];
-    const typed = { ...change, earlier };
-    this.own.set([...others, typed]);
-    this.typed.set(change.record, typed);
-    if (former) this.unqueued.delete(former);
-    this.unqueued.add(typed);
-    this.storeUnqueued();
+    const onTheirWay = this.autosave.sending(change.record).map(({ seen }) => seen!);
+    return { ...change, earlier: [...failed, ...onTheirWay] };
   }
+}
 
-  /** Shows a refused text in its field again, unless the user has changed the same since. */
-  private putBack(refused: TypedChange): void {
-    const { record, earlier = [] } = refused;
-    const body = refused.body as Payload;
-    const isLater = (one: OwnChange) => one !== refused && 'record' in one && one.record === record;
-    if (this.own().some(isLater)) return;
-    // After a fault the server may have it all the same. What the user saw comes first, or the merge drops their words.
-    const before = earlier.length ? earlier : [refused.seen];
-    const versions = before.includes(body) ? before : [...before, body];
-    const change = { ...refused, isRefused: true, earlier: versions };
-    this.own.update((all) => [...all, change]);
-    this.typed.set(record, change);
-    this.unqueued.delete(refused);
-    this.unqueued.add(change);
-    this.storeUnqueued();
-  }
-
-  /** Stores what is typed at once, so that the last change survives a page that is closed right then. */
-  private storeUnqueued(): void {
-    if (!this.resumedFor) return; // the user has left
-    const key = `${TYPED} ${this.resumedFor}`;
-    const typed = [...this.unqueued].map(
-      ({ events: _, seenEvents: __, ...change }): KeptChange => change,
-    );
-    void (typed.length ? this.device.setJson(key, typed) : this.device.remove(key));
-  }
-
-  private sendSoon(record: string): void {
-    this.core.afterWhile(`schedule ${record}`, () => void this.sendTyped(record));
-  }
-
-  private async sendTyped(record: string): Promise<ChangeOutcome> {
-    const typed = this.typed.get(record);
-    this.typed.delete(record);
-    return typed ? this.saveTyped(typed) : 'taken';
-  }
-
-  private saveTyped(typed: TypedChange): Promise<ChangeOutcome> {
-    const isQueued = () => this.unqueued.delete(typed) && this.storeUnqueued();
-    return this.save(typed, isQueued).finally(isQueued);
-  }
+/** A refused text, which the server may have all the same after a fault. */
+function withBody(refused: Change): Change {
+  const { earlier = [], seen, body } = refused;
+  // what the user saw comes first, or the merge drops their words
+  const before = earlier.length ? earlier : [seen!];
+  return { ...refused, earlier: [...before, body as Payload] };
 }
 
 export const withChange = (teams: TeamModel[], show: TeamChange): TeamModel[] =>

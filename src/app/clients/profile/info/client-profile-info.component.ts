@@ -48,7 +48,6 @@ const SHOWN_LEADS = 8;
     TranslatePipe,
     ViewAddressComponent,
   ],
-  host: { '(document:visibilitychange)': 'names.sendNow()' },
   templateUrl: './client-profile-info.component.html',
   styleUrl: './client-profile-info.component.css',
   encapsulation: ViewEncapsulation.None,
@@ -105,7 +104,8 @@ export class ClientProfileInfoComponent {
   protected readonly tags = computed(() => tagsOfClient(this.client()));
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.names.sendNow());
+    void this.names.autosave.resume();
+    inject(DestroyRef).onDestroy(() => this.names.autosave.saveTyped());
     effect(() => {
       if (this.cardOwner()) untracked(() => this.loadCards());
     });

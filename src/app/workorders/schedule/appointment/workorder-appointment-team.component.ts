@@ -14,13 +14,10 @@ import { Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
 import { AlertService } from '../../../core/alert/alert.service';
-import { CoreService } from '../../../core/core.service';
 import { LocalStorageService } from '../../../core/local-storage.service';
-import { APP_LIFE } from '../../../core/platform/app-life';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { PhotosComponent } from '../../../media/photos/photos.component';
-import { KeptInputService } from '../../../offline/input/kept-input.service';
 import { ConfigService } from '../../../company/config.service';
 import { DateFormatPipe } from '../../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../../company/format/money.pipe';
@@ -29,13 +26,13 @@ import type { ServiceModel } from '../../../company/models/service.model';
 import { crewsNeeded, WorkorderModel } from '../../../company/models/workorder.model';
 import { LAST_PAGE_KEY, UserService } from '../../../signin/user.service';
 import { UxService } from '../../../company/ux.service';
-import type { WorkorderNotes } from '../../shared-notes.service';
 import { WorkorderService } from '../../workorder.service';
 import { changedEvents } from '../event-changes';
 import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { AppointmentDraftService } from './appointment-draft.service';
 import { AppointmentMenuService } from './appointment-menu.service';
+import { AppointmentNotesService } from './appointment-notes.service';
 import {
   AppointmentRequest,
   BookingStep,
@@ -53,15 +50,6 @@ import { SliderComponent } from './slider.component';
 const SCHEDULE = '/estimator/schedule';
 
 type EventId = ScheduleEventModel['_id'];
-
-interface TypedNotes {
-  notes: WorkorderNotes;
-  /** The notes before the user typed. */
-  before: WorkorderNotes;
-}
-
-/** Name under which the device keeps the typed notes of a work order. */
-const notesName = (id: number) => `appointmentNotes ${id}`;
 
 /**
  * Plans the day of a crew: a new event for a work order, or the booked ones, with their times and lines. Nothing is
@@ -84,12 +72,11 @@ const notesName = (id: number) => `appointmentNotes ${id}`;
 })
 export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly alert = inject(AlertService);
-  private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly drafts = inject(AppointmentDraftService);
-  private readonly input = inject(KeptInputService);
   private readonly location = inject(Location);
   private readonly menus = inject(AppointmentMenuService);
+  private readonly notes = inject(AppointmentNotesService);
   private readonly router = inject(Router);
   private readonly schedule = inject(ScheduleService);
   private readonly storage = inject(LocalStorageService);
@@ -183,17 +170,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     );
   });
 
-  /** Notes that aren't sent yet, or couldn't be saved, by the ids of their work orders. */
-  private readonly typed = new Map<number, TypedNotes>();
-
   constructor() {
-    // notes are also sent when the user leaves the screen or the app right after typing
-    const sendTyped = () => this.typed.forEach((_, id) => void this.saveNotes(id));
-    const unsubscribe = inject(APP_LIFE).onActive((isActive) => !isActive && sendTyped());
-    this.destroyRef.onDestroy(() => {
-      unsubscribe();
-      sendTyped();
-    });
+    this.destroyRef.onDestroy(() => this.notes.saveNow());
     effect(() => this.keepDraft());
     effect(() => {
       if (this.config.online()) untracked(() => void this.loadMissing());
@@ -327,8 +305,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   ): Promise<WorkorderModel | undefined> {
     this.loading.update((count) => count + 1);
     const workorder = await this.workorders.fetch(id);
-    const typed =
-      this.typed.get(id) ?? (workorder && (await this.input.read<TypedNotes>(notesName(id))));
+    const typed = workorder && (await this.notes.resume(id));
     this.loading.update((count) => count - 1);
     // after a double tap the work order arrives twice, and the user may have checked lines of the first one
     const known = this.loaded()[eventId];
@@ -337,10 +314,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);
       line.checked = canBeChecked && services.includes(line._id!);
     }
-    if (typed) {
-      Object.assign(workorder, typed.notes);
-      this.saveNotesSoon(id, typed);
-    }
+    Object.assign(workorder, typed);
     this.loaded.update((all) => ({ ...all, [eventId]: workorder }));
     return workorder;
   }
@@ -366,7 +340,6 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   /** Changes a note, and saves it when the user pauses. It belongs to the work order, so all events of that show it. */
   protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
     const { _id: id, [field]: shown } = this.workorder()!;
-    const { notes, before } = this.typed.get(id) ?? {};
     this.loaded.update((all) =>
       Object.fromEntries(
         Object.entries(all).map(([event, one]) => [
@@ -375,37 +348,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
         ]),
       ),
     );
-    const typed = {
-      notes: { ...notes, [field]: text },
-      before: { [field]: shown ?? '', ...before },
-    };
-    void this.input.keep(notesName(id), typed);
-    this.saveNotesSoon(id, typed);
-  }
-
-  private saveNotesSoon(id: number, typed: TypedNotes): void {
-    this.typed.set(id, typed);
-    this.core.afterWhile(notesName(id), () => void this.saveNotes(id));
-  }
-
-  /** Saves what was typed. The device keeps it until it is in the queue, as the app may end before. */
-  private async saveNotes(id: number): Promise<void> {
-    const typed = this.typed.get(id);
-    if (!typed) return;
-    this.typed.delete(id);
-    const drop = () => void (this.typed.has(id) || this.input.drop(notesName(id)));
-    const saved = await this.workorders.updateNote(id, typed.notes, typed.before, drop);
-    if (!saved) {
-      // the text stays in its field and on the device, and is sent with the next change
-      const { notes, before } = this.typed.get(id) ?? {};
-      const unsaved = {
-        notes: { ...typed.notes, ...notes },
-        before: { ...before, ...typed.before },
-      };
-      this.typed.set(id, unsaved);
-      void this.input.keep(notesName(id), unsaved);
-    }
-    drop();
+    this.notes.change(id, { [field]: text }, { [field]: shown ?? '' });
   }
 
   // ── saving ──
