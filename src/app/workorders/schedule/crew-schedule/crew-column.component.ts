@@ -37,6 +37,9 @@ import { EventGestures, Part } from './event-gestures';
 
 /** Height in steps up to which an event has room for only one line of text. */
 const LOW = 2;
+/** Height of a line of text in steps, and that of an event's padding. */
+const LINE = 0.95;
+const PADDING = 0.7;
 
 /** The free step or event that the user has tapped. */
 export type Opened = Partial<Pick<ScheduleEventModel, '_id' | 'startDate' | 'workorderId'>>;
@@ -53,7 +56,7 @@ interface Pulled {
 @Component({
   selector: 'crew-column',
   imports: [IconComponent, JobStateComponent, MoneyPipe, TranslatePipe],
-  host: { class: 'plan-team', '[class._disabled]': 'team().isClosed' },
+  host: { class: 'plan-team', '[class._disabled]': 'team().isClosed', '(click)': 'open($event)' },
   templateUrl: './crew-column.component.html',
 })
 export class CrewColumnComponent {
@@ -68,8 +71,6 @@ export class CrewColumnComponent {
   readonly hours = input.required<Span>();
   /** Formats a time of day as the company writes it. */
   readonly label = input.required<(clock: string) => string>();
-  /** Whether the column is visible when the day opens. Others are drawn after the first frame. */
-  readonly isInSight = input(true);
   /** Id of the event that can be moved and resized. */
   readonly selected = model<number>();
   readonly opened = output<Opened>();
@@ -102,7 +103,6 @@ export class CrewColumnComponent {
   });
 
   protected readonly boxes = computed(() => {
-    if (!this.isInSight() && !this.isDayShown()) return [];
     const from = this.hours().start;
     const events = this.events();
     const placed = sideBySide(events);
@@ -132,10 +132,10 @@ export class CrewColumnComponent {
         lane,
         lanes,
         ...work,
-        // a line is about as high as a step: what can't be seen would only cost time
+        // what has no room would only cost time
         lines: Object.entries(lines)
           .flatMap(([name, isThere]) => (isThere ? name : []))
-          .slice(0, isLow ? LOW : Math.ceil(steps)),
+          .slice(0, isLow ? LOW : Math.floor((steps - PADDING) / LINE)),
         at: (start - from) / SCHEDULE_STEP,
         steps,
         isLow,
@@ -171,6 +171,13 @@ export class CrewColumnComponent {
       refuse: () => this.alert.info(this.translate.instant('a.jobToOtherCrew')),
     });
     inject(DestroyRef).onDestroy(() => gestures.end());
+  }
+
+  /** Opens the event whose box was clicked; a key on its button makes a click too. */
+  protected open(click: Event): void {
+    const box = (click.target as HTMLElement).closest<HTMLElement>('.event');
+    const event = this.events().find(({ _id }) => String(_id) === box?.dataset['id']);
+    if (event) this.opened.emit(event);
   }
 
   protected go(click: MouseEvent, address: string): void {

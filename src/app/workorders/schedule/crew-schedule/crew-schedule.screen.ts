@@ -106,7 +106,7 @@ export class CrewScheduleComponent {
   protected readonly selectedDates = signal<Record<number, string[]>>({});
 
   /** Maximum number of columns in view when a day opens, which starts at its first crew. */
-  protected columnsInSight = Math.ceil(innerWidth / COLUMN);
+  private columnsInSight = Math.ceil(innerWidth / COLUMN);
 
   protected readonly heads = computed(() =>
     this.teams().map((team) => {
@@ -123,6 +123,14 @@ export class CrewScheduleComponent {
       };
     }),
   );
+
+  /** The day whose first frame is on screen; "" while no day is shown. */
+  private readonly drawnDay = signal('');
+  /** The crews to draw: until the day's first frame is there, only those in sight. */
+  protected readonly shownHeads = computed(() => {
+    const isDrawn = this.drawnDay() === this.schedule.date();
+    return isDrawn ? this.heads() : this.heads().slice(0, this.columnsInSight);
+  });
 
   /** The hours that the grid shows: the company's crew day, extended by whole hours for events outside it. */
   protected readonly hours = computed(
@@ -185,6 +193,13 @@ export class CrewScheduleComponent {
         const { clientWidth } = host.parentElement!;
         this.columnsInSight = Math.ceil((clientWidth - TIMES) / COLUMN);
       },
+    });
+    effect((onCleanup) => {
+      const date = this.schedule.date();
+      if (!this.teams().length) return this.drawnDay.set('');
+      const show = () => setTimeout(() => this.drawnDay.set(date));
+      const frame = requestAnimationFrame(show);
+      onCleanup(() => cancelAnimationFrame(frame));
     });
     this.keepPlace();
     onReturn(() => this.isUpToDate() && this.renew());
