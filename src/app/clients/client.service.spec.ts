@@ -145,7 +145,14 @@ describe('ClientService', () => {
     const client = { _id: 1_700_000_000_000, name: 'Elm Court', type: 1 };
     const at = (address: string) => ({ ...client, addressInfo: { address, city: 'Fernhollow' } });
     await clients.create(at('9 Elm Street'), { tmp_lead_id: 1_700_000_000_001, estimatorId: 4 });
+    const leads = TestBed.inject(LeadService);
+    const lead = (await leads.fetch(1_700_000_000_001))!;
+    await leads.update({ ...lead, description: 'Two elms' }, lead);
     await clients.update(at('12 Oak Road'));
+    expect(await leads.fetch(lead._id)).toMatchObject({
+      address: '12 Oak Road',
+      description: 'Two elms',
+    });
     await vi.waitFor(async () =>
       expect((await clients.fetch(client._id))?.leads).toMatchObject([
         { address: '12 Oak Road', estimator: { _id: 4 } },

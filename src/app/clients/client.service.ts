@@ -27,7 +27,6 @@ import { TagsService } from '../company/catalogue/tags.service';
 import { ConfigService } from '../company/config.service';
 import type { ClientFilters } from '../company/filters/filters.model';
 import type { ClientModel, RawClient } from '../company/models/client.model';
-import type { LeadModel } from '../company/models/lead.model';
 import { clearUndefined } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
 import type { TagModel } from '../company/models/tag.model';
@@ -65,8 +64,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly tags = inject(TagsService);
-  private readonly recent = inject(ClientDocumentsStore);
-  private readonly details = inject(ClientDetailsCache);
+  private readonly recentClients = inject(ClientDocumentsStore);
+  private readonly clientDetails = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
   private readonly tasks = inject(TaskCache);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
@@ -106,7 +105,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.setClientsFilters(true);
     this.core.on('logout').subscribe(() => this.forgetDetails());
     this.core.on('leadCreated').subscribe(() => this.forgetDetails());
-    this.leads.patched$.subscribe(({ id, patched }) => void this.patchCached(id, patched));
   }
 
   /** Loads the saved filters again. */
@@ -154,7 +152,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const leads = clients.length === 1 ? (first.leads ?? []) : [];
     await Promise.all([
       this.keepDocuments(clients.map(withoutProjects), KEPT_CLIENTS),
-      this.details.put(clients, ({ _id }) => _id),
+      this.clientDetails.put(clients, ({ _id }) => _id),
       this.projects.keep(...leads.map((lead) => cachedProject(first, lead))),
     ]);
   }
@@ -235,24 +233,27 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return (isTemporaryId(id) && (await this.settledIds(kind)).get(id)) || id;
   }
 
-  /** Shows a client's change in the list, the caches and an open profile, and drops fetched details. */
+  /**
+   * Shows a client's change in the list, in the caches and in an open profile, and drops fetched details. Every cache that
+   * holds clients has its line here, so that none of them shows the client as they were.
+   */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
-    const isIt = ({ _id }: ClientModel) => areIdsEqual(_id, id);
-    const ifTheirs = <T extends ClientModel>(client: T): T =>
-      isIt(client) ? { ...client, ...patched(client) } : client;
+    const isPatched = ({ _id }: ClientModel) => areIdsEqual(_id, id);
+    const ifPatched = (client: ClientModel) =>
+      isPatched(client) ? { ...client, ...patched(client) } : client;
     this.forgetDetails();
     this.patched$.next({ id, patched });
-    this.list.rows.update((rows) => rows.map(ifTheirs));
+    this.list.rows.update((rows) => rows.map(ifPatched));
     const projects = (await this.projects.all()).filter(({ client }) =>
       areIdsEqual(client?._id, id),
     );
     // a client who was known only by a project gets a cached record of their own
-    const isKept = (await this.restoreDocuments()).some(isIt);
-    const known = isKept ? [] : (await this.clientsOfLeads()).filter(isIt).slice(-1);
+    const isListed = (await this.restoreDocuments()).some(isPatched);
+    const added = isListed ? [] : (await this.clientsOfLeads()).filter(isPatched).slice(-1);
     await Promise.all([
-      this.setDocuments([...this.getDocuments(), ...known].map(ifTheirs), 'replace'),
-      this.details.change(id, patched),
-      this.recent.get(id).then((copy) => copy && this.recent.mutate(ifTheirs(copy))),
+      this.setDocuments([...this.getDocuments(), ...added].map(ifPatched), 'replace'),
+      this.clientDetails.change(id, patched),
+      this.recentClients.change(id, (client) => ({ ...client, ...patched(client) })),
       ...projects.map(({ lead }) =>
         this.projects.change(lead._id, (project) => ({
           ...project,
@@ -278,7 +279,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const recent = clients.slice(0, RECENT_CLIENTS);
     return Promise.all([
       this.keepDocuments(clients, KEPT_CLIENTS),
-      this.recent.mutateMany(recent.map((client) => ({ ...deepClone(client), id: client._id }))),
+      this.recentClients.mutateMany(
+        recent.map((client) => ({ ...deepClone(client), id: client._id })),
+      ),
     ]);
   }
 
@@ -297,7 +300,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected async dropCached(ids: number[]): Promise<void> {
-    await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
+    await Promise.all([this.clientDetails.remove(...ids), this.recentClients.deleteMany(ids)]);
     // A confirmation that waits finds the temporary id of its work order in the cached project.
     const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
     if (statuses?.length === 0)
@@ -311,21 +314,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [client.address, client.city, client.zip, ...clientTexts(client)];
   }
 
-  /** Changes a project in both caches: in its own record, and in that of its client. */
-  private async patchCached(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
-    await this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
-    const { client, lead } = (await this.projects.get(id)) ?? {};
-    const clientId = lead?.clientId || client?._id;
-    if (!clientId) return;
-    await this.details.change(clientId, (copy) => ({
-      ...copy,
-      leads: copy.leads?.map((own) => (areIdsEqual(own._id, id) ? patched(own) : own)),
-    }));
-  }
-
   /** Moves leads to the new address of their unsent client: the server puts a lead without a place of its own there. */
   private async moveLeads(id: number, update: Payload): Promise<void> {
-    const client = await this.details.get(id);
+    const client = await this.clientDetails.get(id);
     if (!client) return;
     const { address, city, state, zip, country, latitude, longitude } = updatedClient(
       client,
@@ -335,7 +326,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const place = clearUndefined({ address, city, state, zip, country, ...position }) as object;
     for (const { _id, ...lead } of client.leads ?? []) {
       if (lead.address !== client.address || lead.city !== client.city) continue;
-      this.leads.patched$.next({ id: _id, patched: (one) => ({ ...one, ...place }) });
+      await this.leads.patch(_id, (moved) => ({ ...moved, ...place }));
     }
   }
 
@@ -390,7 +381,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       if (owner !== currentOwner(this.http)) return;
       // the caller may change the record before the device has cached it
       const copy = deepClone(changed(client));
-      void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
+      void this.recentClients.mutate({
+        ...deepClone(withoutProjects(copy)),
+        id,
+        localId: Date.now(),
+      });
       void this.storeClients([copy]);
       // each opens from the client's list, also without network
       void this.tasks.put(data.tasks ?? [], ({ task_id }) => Number(task_id));
@@ -400,7 +395,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   /** The cached client, with all leads of theirs that the device knows. */
   private async fromCache(id: number): Promise<ClientModel | null> {
-    const copy = await this.details.get(id);
+    const copy = await this.clientDetails.get(id);
     const listed = (await this.cachedRecords()).find(({ _id }) => areIdsEqual(_id, id));
     const client = isTemporaryId(id) && copy ? { ...copy, ...listed } : (copy ?? listed);
     if (!client) return null;

@@ -1,9 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId, newTemporaryId } from '../core/records';
+import { kindOfKey } from '../core/stored-keys';
 import { MapProviderService } from '../maps/map-provider.service';
 import { ChangesService } from '../offline/changes.service';
+import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { UserDocumentsStore } from '../offline/cache/document-stores';
+import { ProjectCache } from '../offline/cache/project-cache.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/queue/offline-request';
 import { ReplayService } from '../offline/replay/replay.service';
@@ -19,6 +22,7 @@ import { userRow } from '../signin/session.testing';
 import { userFromRow } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { leadListBody } from './lead-filters';
+import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import { LeadService } from './lead.service';
 import { waitingChanges } from './waiting-leads';
@@ -181,6 +185,28 @@ describe('LeadService', () => {
     await settled();
     online.set(false);
     expect((await leads.fetch(lead.id))?.description).toBe(body);
+  });
+
+  it('has the new address of a lead in every cache', async () => {
+    const { leads, answer, online } = start();
+    const elm = raw(1, { address: '9 Elm Street', client: { id: 12, name: 'Oak' }, client_id: 12 });
+    void leads.load(true);
+    await answer('/leads/list/1', listOf(elm));
+    const [lead] = leads.leadList();
+    const client = { ...lead.client!, leads: [lead] };
+    await leads.storeLeads([lead]);
+    await TestBed.inject(ProjectCache).keep({ lead });
+    await TestBed.inject(ClientDetailsCache).put([client], ({ _id }) => _id);
+    const cachesWith = (address: string) =>
+      Object.keys(localStorage)
+        .filter((key) => kindOfKey(key) === 'cache' && localStorage[key].includes(address))
+        .sort();
+    const caches = cachesWith('9 Elm Street');
+    expect(caches).toHaveLength(6);
+    online.set(false);
+    const addressInfo = { address: '12 Oak Road', city: 'Fernhollow' };
+    await leads.update({ ...lead, addressInfo, isDifferentAddress: true } as LeadFormRecord);
+    expect([cachesWith('9 Elm Street'), cachesWith('12 Oak Road')]).toEqual([[], caches]);
   });
 
   it("doesn't bring back a change that is refused while the server answers", async () => {

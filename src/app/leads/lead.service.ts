@@ -9,6 +9,7 @@ import { CreationsService } from '../offline/creations.service';
 import { digest } from '../core/digest';
 import { FormattedLeadDocuments } from '../offline/cache/document-stores';
 import { newestFirst } from '../offline/lists/list-rules';
+import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import { RecordCache } from '../offline/cache/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
@@ -72,7 +73,7 @@ interface LeadReply {
 
 interface LeadChange {
   id: number;
-  patched: (lead: LeadModel) => LeadModel;
+  patched: <T extends LeadModel>(lead: T) => T;
 }
 
 /** The company's leads: their list, and the calls that read, make and change them. */
@@ -88,12 +89,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly creations = inject(CreationsService);
   private readonly replay = inject(ReplayService);
   private readonly geocoding = inject(GeocodingService);
-  private readonly formatted = inject(FormattedLeadDocuments);
+  private readonly recentLeads = inject(FormattedLeadDocuments);
   private readonly map = inject(LeadMapService);
-  private readonly places = inject(LeadDocuments);
+  private readonly leadPlaces = inject(LeadDocuments);
   private readonly projects = inject(ProjectCache);
+  private readonly clientDetails = inject(ClientDetailsCache);
   private readonly visits = inject(TaskCache);
-  private readonly single = new RecordCache<LeadModel>('lead', 100);
+  private readonly openedLeads = new RecordCache<LeadModel>('lead', 100);
 
   readonly leadListFilters = this.listFilters;
   /** The filters of the lead map. */
@@ -101,7 +103,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** Ids of the leads that have got an estimate on this device: the server's or temporary ones. */
   readonly estimatedLeadsIds = signal<number[]>([]);
-  /** Emits each change of a lead, for the services that cache it too. */
+  /** Emits each change of a lead, for the screens that show it. */
   readonly patched$ = new Subject<LeadChange>();
 
   private readonly company: LeadCompany & People = {
@@ -177,7 +179,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
     const [lead] = await this.withWaiting([found], before);
-    void this.formatted.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
+    void this.recentLeads.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
     void this.renewListed(lead);
     return lead;
   }
@@ -193,12 +195,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** Caches each lead, independently of the list. */
   storeLeads(leads: LeadModel[]): Promise<void> {
-    return this.single.put(leads, ({ _id }) => _id);
+    return this.openedLeads.put(leads, ({ _id }) => _id);
   }
 
   /** The clients of the leads and projects that this device has shown. */
   async knownClients(): Promise<ClientModel[]> {
-    const leads = [...(await this.restoreDocuments()), ...(await this.single.all())];
+    const leads = [...(await this.restoreDocuments()), ...(await this.openedLeads.all())];
     const clients = leads.flatMap(({ client }) => client ?? []);
     // one who was made on the device may have got the server's id since; a lead that was made there may only name its client's
     // id, and an empty client would pass for what the user has seen
@@ -318,6 +320,32 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return outcome;
   }
 
+  /**
+   * Shows a lead's change in the list, in the caches and on open screens. Every cache that holds leads has its line here,
+   * so that none of them shows the lead as it was.
+   */
+  async patch(id: number, patched: LeadChange['patched']): Promise<void> {
+    const ifIt = <T extends LeadModel>(lead: T) =>
+      areIdsEqual(lead._id, id) ? patched(lead) : lead;
+    this.list.rows.update((rows) => rows.map(ifIt));
+    const clientId = (await this.fromCache(id))?.clientId;
+    const listed = (await this.cachedRecords()).find(({ _id }) => areIdsEqual(_id, id));
+    await Promise.all([
+      listed && this.keepDocuments([patched(listed)], KEPT_LEADS),
+      this.openedLeads.change(id, patched),
+      this.recentLeads.change(id, patched),
+      this.leadPlaces.change(id, (place) =>
+        leadDocument(patched(this.ux.getFormattedLead(place as RawLead))),
+      ),
+      this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) })),
+      this.clientDetails.change(clientId ?? 0, (client) => ({
+        ...client,
+        leads: client.leads?.map(ifIt),
+      })),
+    ]);
+    this.patched$.next({ id, patched });
+  }
+
   /** The leads that queued requests will make, newest first. */
   async getLeadDraftsFromStorage(): Promise<LeadModel[]> {
     const { entries } = await this.work.readAll();
@@ -403,8 +431,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   protected keep(leads: LeadModel[], isFresh: boolean): Promise<unknown> {
     return Promise.all([
       this.keepDocuments(leads, KEPT_LEADS, isFresh),
-      this.formatted.mutateMany(leads.map((lead) => ({ ...deepClone(lead), id: lead._id }))),
-      this.places.mutateMany(leads.map(leadDocument)),
+      this.recentLeads.mutateMany(leads.map((lead) => ({ ...deepClone(lead), id: lead._id }))),
+      this.leadPlaces.mutateMany(leads.map(leadDocument)),
     ]);
   }
 
@@ -415,9 +443,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected dropCached(ids: number[]): Promise<unknown> {
     return Promise.all([
-      this.single.remove(...ids),
-      this.formatted.deleteMany(ids),
-      this.places.deleteMany(ids),
+      this.openedLeads.remove(...ids),
+      this.recentLeads.deleteMany(ids),
+      this.leadPlaces.deleteMany(ids),
     ]);
   }
 
@@ -493,29 +521,16 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (now) await this.patchLead(now);
   }
 
-  /** Applies a form's record to the lead in the list and in the caches. */
+  /** Applies a form's record to the lead in the list, in the caches and on the map. */
   private async patchLead(record: LeadFormRecord): Promise<void> {
     // the lead may have been sent since its screen has got it
     const id = (await this.serverIdOf(record._id ?? 0)) ?? Number(record._id);
-    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, id);
-    const patched = <T extends LeadModel>(lead: T) => this.edited(lead, record);
-    this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? patched(lead) : lead)));
-
-    const [documents, alone, opened] = await Promise.all([
-      this.cachedRecords(),
-      this.single.get(id),
-      this.formatted.get(id),
-    ]);
-    const copy = documents.find(isIt) ?? (isTemporaryId(id) ? await this.fromCache(id) : undefined);
-    if (copy) await this.keepDocuments([patched(copy)], KEPT_LEADS);
-    if (alone) await this.storeLeads([patched(alone)]);
-    if (opened) await this.formatted.mutate(patched(opened));
-    const known = copy ?? alone ?? opened;
-    if (known && placeOf(record).address) {
-      this.map.moveLead(patched(known));
-      await this.moveVisits(id, patched);
-    }
-    this.patched$.next({ id, patched });
+    const patched: LeadChange['patched'] = (lead) => this.edited(lead, record);
+    await this.patch(id, patched);
+    if (!placeOf(record).address) return;
+    const moved = await this.fromCache(id);
+    if (moved) this.map.moveLead(moved);
+    await this.moveVisits(id, patched);
   }
 
   /** Moves the cached visits of a lead to its new address. */
@@ -562,8 +577,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       return withItemsByKind(now, (item) => this.catalogue.service(item, true));
     }
     const found =
-      (await this.single.get(id)) ??
-      (await this.formatted.get(Number(id))) ??
+      (await this.openedLeads.get(id)) ??
+      (await this.recentLeads.get(Number(id))) ??
       (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id)) ??
       // the lead may have come with its client
       (await this.projects.get(id))?.lead;

@@ -76,6 +76,12 @@ export abstract class DocumentStore<T extends object> {
     return this.write();
   }
 
+  /** Changes a cached record. Does nothing when there is none with this id. */
+  async change(id: unknown, changed: (record: T) => T): Promise<void> {
+    const record = await this.get(id);
+    if (record) await this.mutate(changed(record));
+  }
+
   /** Replaces all cached records by these. */
   async replaceAll(records: T[]): Promise<boolean> {
     await this.waitForDocumentsLoading();
