@@ -43,26 +43,44 @@ import type {
  */
 const SLOW_UPLOAD = 1000;
 
-/** How the upload of files that are to be held has ended. Empty when they haven't been sent. */
+/** What is known of an upload whose files go into the queue. Empty if the upload has never set out. */
 interface Tried {
-  /** Set when the files may have arrived without an answer; with their mark, if a single file went under it. */
+  /** Set if no answer has come: the server may have the files. `mark` is that of the upload, if it had a single file. */
   cutOff?: { mark?: string };
   refused?: Extract<UploadOutcome<unknown>, { end: 'refused' }>;
 }
 
+/** An upload for those who want to take it back, or to wait for its end. */
 interface Upload {
-  /** Ends the upload before it has set out; undefined once it has. */
+  /** Takes the file back; undefined once the upload has set out. */
   takeBack?: () => Promise<void>;
   ended: Promise<void>;
 }
 
-/** How files are stored on the device during their upload. */
-interface SlowHold {
-  /** Waits until files that are being stored are there; a quick upload no longer needs it. */
+/** What `addFiles` knows of its files while they wait for their turn, and during their upload. */
+interface Job<T> {
+  options: FileUploadOptions<T>;
+  form?: FormData;
+  image?: MediaFile;
+  owner: string;
+  mark: string;
+  /** The `uuid` of the file, if there is only one and it can be taken back. */
+  uuid?: string;
+  /** Names of the states in which the image editor has left the pictures. */
+  edited: string[];
+  backup: UploadBackup;
+  /** Ends the listing in `underWay`. */
+  leave: () => void;
+  isTakenBack?: boolean;
+}
+
+/** The files of an upload that are also stored on the device until the upload has ended. */
+interface UploadBackup {
+  /** Waits until files that are just being stored are there. If none are, they won't be because of a slow upload. */
   settle: () => Promise<void>;
-  /** The same for files that are taken back: from now on they aren't stored either. */
+  /** Does the same for files that the user has taken back: these aren't stored at a sign-out either. */
   stop: () => Promise<void>;
-  /** Ends the hold. The files stay only if the session has ended, or if they wait for the replay. */
+  /** Removes the files again, unless the session is over or the queue has taken them. */
   end: () => Promise<void>;
 }
 
@@ -82,18 +100,18 @@ export class FileUploadService {
   private readonly progress = inject(FileUploadProgressService);
   private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
 
-  // A weak line is for one file at a time: together none would arrive for long, nor in the order of the user's choice. What a
-  // form or a message waits for doesn't stand behind the photos of a project.
+  // Files are uploaded one after another. Ten photos at once would share a weak network: the first would arrive as late as the
+  // last, and in any order. A form or a message that waits for its file doesn't wait for a project's ten photos too.
   private readonly lines = { records: createLine(), forms: createLine() };
-  /** Stores held files one after another, as the replay sends them in that order. */
+  /** Puts files into the queue one after another, as the replay sends them in that order. */
   private readonly lineOfHolds = createLine();
 
-  private readonly travelling = signal<{ file: MediaFile; request: UploadRequest }[]>([]);
+  private readonly toRecords = signal<{ file: MediaFile; request: UploadRequest }[]>([]);
   /** Files that are being uploaded to a record, also when the user has left the screen that sent them. */
-  readonly underWay = this.travelling.asReadonly();
+  readonly underWay = this.toRecords.asReadonly();
   /** The uploads of single files, by the files' `uuid`s. */
   private readonly uploads = signal<ReadonlyMap<string, Upload>>(new Map());
-  /** Whether uploads that are still to set out are held at once. */
+  /** Whether files whose turn comes now go into the queue without a try, as the network hangs and the user goes on. */
   private isHolding = false;
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
@@ -128,93 +146,113 @@ export class FileUploadService {
     }
     const canGo = this.network.isOnline() && !(await this.isForReplay(options));
     if (!canGo) return this.handleOfflineFilesUpload(options, form).finally(options.onKept);
-    // the reply renames the files
-    const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
-    const [owner, mark] = [currentOwner(this.http), options.mark ?? this.core.UUID()];
-    const hold = this.holdWhenSlow(options, form, cutOffUnder(mark, files), owner);
-    setUploadedFilesAmount(files.length, 'incrementTotal');
-    const leave = this.setOut(options);
-    const [{ uuid }] = files;
-    const follow = (upload?: Upload) => {
-      if (!form && files.length === 1) this.follow(uuid, upload);
-    };
-    let isTakenBack = false;
-    const takeBack = async () => {
-      isTakenBack = true;
-      const stopped = hold.stop();
-      follow();
-      leave();
-      errorHandler?.(new Error('Taken back'));
-      await stopped;
-      await this.held.drop([uuid], owner);
-      await this.backups.forget(...edited);
-    };
-    const send = async () => {
-      if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
-      // an earlier file of the record may have been cut off meanwhile
-      const mayGo = !this.isHolding && !(await this.isForReplay(options));
-      const tried = mayGo ? await this.sendFiles(options, mark, form, image) : {};
-      await hold.settle();
-      if (tried) await this.handleOfflineFilesUpload(options, form, tried);
-      // taken or dropped, the editor's state has no more use
-      else if (edited.length) await this.backups.forget(...edited).catch(console.error);
-    };
+
+    const job = this.begin(options, form, image);
     try {
       const line = this.lines[isOfRecord(options.uploadRequest.requestUrl) ? 'records' : 'forms'];
       const ended = line(async () => {
-        if (isTakenBack) return;
-        follow({ ended });
-        await send();
+        if (job.isTakenBack) return;
+        this.follow(job.uuid, { ended });
+        await this.sendOrHold(job);
       });
-      follow({ ended, takeBack });
+      this.follow(job.uuid, { ended, takeBack: () => this.takeBackJob(job) });
       await ended;
     } finally {
-      follow();
+      this.follow(job.uuid);
       setUploadedFilesAmount(files.length, 'incrementUploaded');
-      leave();
+      job.leave();
       options.onKept?.();
-      await hold.end();
+      await job.backup.end();
     }
+  }
+
+  /** Counts the files, lists them as under way, and sees to it that the device has them if the upload takes long. */
+  private begin<T>(options: FileUploadOptions<T>, form?: FormData, image?: MediaFile): Job<T> {
+    const { files } = options;
+    const owner = currentOwner(this.http);
+    const mark = options.mark ?? this.core.UUID();
+    const backup = this.storeIfSlow(options, form, cutOffUnder(mark, files), owner);
+    setUploadedFilesAmount(files.length, 'incrementTotal');
+    return {
+      options,
+      form,
+      image,
+      owner,
+      mark,
+      uuid: !form && files.length === 1 ? files[0].uuid : undefined,
+      // the reply renames the files
+      edited: files.filter(({ editedOffline }) => editedOffline).map(backupNameOf),
+      backup,
+      leave: this.setOut(options),
+    };
+  }
+
+  /** Uploads the files whose turn has come. What can't be sent now goes into the queue. */
+  private async sendOrHold<T>(job: Job<T>): Promise<void> {
+    const { options, form, edited } = job;
+    if (!this.isThere(job.owner)) return options.errorHandler?.(new Error('Signed out'));
+    // an earlier file of the record may have gone into the queue meanwhile
+    const mayGo = !this.isHolding && !(await this.isForReplay(options));
+    const tried = mayGo ? await this.sendFiles(options, job.mark, form, job.image) : {};
+    await job.backup.settle();
+    if (tried) await this.handleOfflineFilesUpload(options, form, tried);
+    // the server has the pictures, or nobody wants them any more
+    else if (edited.length) await this.backups.forget(...edited).catch(console.error);
+  }
+
+  /** Takes back a single file whose turn hasn't come yet. */
+  private async takeBackJob<T>(job: Job<T>): Promise<void> {
+    job.isTakenBack = true;
+    const stopped = job.backup.stop();
+    this.follow(job.uuid);
+    job.leave();
+    job.options.errorHandler?.(new Error('Taken back'));
+    await stopped;
+    await this.held.drop([job.uuid!], job.owner);
+    await this.backups.forget(...job.edited);
   }
 
   /** Lists files as under way to their record. Returns the function that ends this. */
   private setOut<T>({ files, uploadRequest: request }: FileUploadOptions<T>): () => void {
     if (isOfRecord(request.requestUrl))
-      this.travelling.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
-    return () => this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
+      this.toRecords.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
+    return () => this.toRecords.update((all) => all.filter(({ file }) => !files.includes(file)));
   }
 
-  /** Stores files on the device during their upload, once that takes long or the server ends the session. */
-  private holdWhenSlow<T>(
+  /**
+   * Stores files on the device too if their upload takes long, or if the session ends before it has. Otherwise they would
+   * be lost with the app, or with the session.
+   */
+  private storeIfSlow<T>(
     options: FileUploadOptions<T>,
     form: FormData | undefined,
     cutOff: { mark?: string },
     owner: string,
-  ): SlowHold {
-    // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
+  ): UploadBackup {
+    // The files of a form belong to no record yet, and end with the form. But the draft of an estimate outlasts the app.
     const { requestUrl } = options.uploadRequest;
-    const isOfForm = isPreUpload(requestUrl);
     const isOfDraft = rowOf(requestUrl).uploads === 'draft';
-    const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
-    if (!isLasting) options.onKept?.();
-    let holding: ReturnType<typeof this.holdDuringTry> | undefined;
+    const isOfForm = isPreUpload(requestUrl) && !isOfDraft;
+    const mayStay = requestUrl === PAINT_PATH || (!form && !isOfForm);
+    if (!mayStay) options.onKept?.();
+    let storing: ReturnType<typeof this.holdDuringTry> | undefined;
     let isStopped = false;
-    const keep = () => {
-      if (isLasting && !isStopped) holding ??= this.holdDuringTry(options, form, cutOff, owner);
+    const store = () => {
+      if (mayStay && !isStopped) storing ??= this.holdDuringTry(options, form, cutOff, owner);
     };
-    // A draft outlasts any sign-out, and names its files. Whoever signs out is told that other uploads end. But when the
-    // server ends the session, nobody has asked the user, who signs in again and expects the files.
+    // Who signs out has been told that uploads end with that. When the server ends the session, nobody has been asked, and
+    // the files wait for the next sign-in. Those of a draft stay in both cases, as the draft stays and names them.
     let isSessionOver = false;
     const sessionEnd = this.core.on(isOfDraft ? 'logout' : 'sessionEnded').subscribe(() => {
       isSessionOver = true;
-      keep();
+      store();
     });
-    // A phone may end the app in the next moment, as soon as the camera covers it. A photo that was just taken may exist only
-    // here, and a draft that names its files at once would show them without their content.
-    const slow = setTimeout(keep, isOfDraft || isOfRecord(requestUrl) ? 0 : SLOW_UPLOAD);
+    // A phone may end the app as soon as the camera opens. A photo for a record or a draft is stored before that, as it may
+    // exist nowhere else.
+    const slow = setTimeout(store, isOfDraft || isOfRecord(requestUrl) ? 0 : SLOW_UPLOAD);
     const settle = async () => {
       clearTimeout(slow);
-      await holding;
+      await storing;
     };
     return {
       settle,
@@ -224,7 +262,7 @@ export class FileUploadService {
       },
       end: async () => {
         clearTimeout(slow);
-        for (const end of (await holding) ?? []) await end(isSessionOver);
+        for (const endHold of (await storing) ?? []) await endHold(isSessionOver);
         sessionEnd.unsubscribe();
       },
     };
@@ -246,7 +284,10 @@ export class FileUploadService {
     await (upload?.takeBack?.() ?? upload?.ended)?.catch(console.error);
   }
 
-  /** Holds those of the files whose upload hangs or waits behind it, for a user who goes on. The queue then sends them. */
+  /**
+   * Ends the uploads of these files that hang or wait for their turn, for a user who goes on meanwhile. The queue then sends
+   * the files.
+   */
   async holdHanging(uuids: string[]): Promise<void> {
     const underWay = uuids.flatMap((uuid) => this.uploads().get(uuid)?.ended ?? []);
     if (!underWay.length) return;
@@ -256,7 +297,9 @@ export class FileUploadService {
     this.isHolding = false;
   }
 
-  private follow(uuid: string, upload?: Upload): void {
+  /** Notes how far the upload of a single file is; without `upload`, that it has ended. */
+  private follow(uuid: string | undefined, upload?: Upload): void {
+    if (!uuid) return;
     this.uploads.update((others) => {
       const uploads = new Map(others);
       if (upload) uploads.set(uuid, upload);
@@ -275,25 +318,27 @@ export class FileUploadService {
   }
 
   /**
-   * Whether the queue has to send the files: because their record has no server id yet, because they are held already,
-   * or because earlier files of the record are, as the server lists files in the order in which they arrive.
+   * Whether the queue has to send the files: because the server doesn't have their record yet, or because the queue has
+   * these files or earlier ones of the same record. The server lists files in the order in which they arrive.
    */
   private async isForReplay<T>({ files, uploadRequest }: FileUploadOptions<T>): Promise<boolean> {
     const { requestUrl, requestPayload } = uploadRequest;
     if (namesIn({ path: requestUrl, body: requestPayload }).some(isTemporaryName)) return true;
-    const isSame = (other: UploadRequest) =>
+    const isForSameRecord = (held: UploadRequest) =>
       isOfRecord(requestUrl) &&
-      other.requestUrl === requestUrl &&
-      deepEqual(other.requestPayload, snapshot(requestPayload));
+      held.requestUrl === requestUrl &&
+      deepEqual(held.requestPayload, snapshot(requestPayload));
     const held = await this.held.waiting().catch(() => []);
-    return held.some(
-      ({ item, note }) =>
+    return held.some(({ item, note }) => {
+      const isRefused = note.refusal !== undefined && !note.unanswered;
+      return (
         files.some(({ uuid }) => uuid === item.files[0].uuid) ||
-        ((note.refusal === undefined || note.unanswered) && isSame(item.uploadRequest)),
-    );
+        (!isRefused && isForSameRecord(item.uploadRequest))
+      );
+    });
   }
 
-  /** Stores files during their upload, and returns the functions that end this. Never fails, as the upload goes on. */
+  /** Stores files during their upload. Returns a function for each that ends this. Never fails, as the upload goes on. */
   private async holdDuringTry<T>(
     options: FileUploadOptions<T>,
     form: FormData | undefined,
@@ -318,35 +363,35 @@ export class FileUploadService {
   }
 
   private destinationOf<T>({ uploadRequest, directory = '' }: FileUploadOptions<T>) {
-    // a painting's payload is its bytes and its canvas, which are kept apart
+    // the payload of a painting is the picture and the drawing on it, which are stored as files
     const request = uploadRequest.requestUrl === PAINT_PATH ? paintRequest : uploadRequest;
     return this.backups.destinationOf(request, directory);
   }
 
   /**
-   * Holds files for the replay. `cb` gets their addresses on the device at once, and the server's when it has the
-   * files, if the app still runs. A refused file stays in the queue for the user to decide.
+   * Puts files into the queue. `cb` gets their addresses on the device at once, and later those on the server, if the app
+   * still runs when the files have arrived there. A refused file stays in the queue until the user decides about it.
    */
   private async handleOfflineFilesUpload<T>(
     options: FileUploadOptions<T>,
     form: FormData | undefined,
     { cutOff, refused }: Tried = {},
   ): Promise<void> {
-    const { files, uploadRequest, cb, errorHandler, dontShowAlert, seen, record } = options;
+    const { uploadRequest, cb, errorHandler, dontShowAlert, seen, record } = options;
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
       cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
-    const kept = files.filter(hasContent);
-    const sent = Promise.all(kept.map(({ uuid }) => this.held.whenSent(uuid)));
-    const local: UploadedFile[] = [];
+    const files = options.files.filter(hasContent);
+    const whenSent = Promise.all(files.map(({ uuid }) => this.held.whenSent(uuid)));
+    const onDevice: UploadedFile[] = [];
     try {
       const destination = await this.destinationOf(options);
       const note = { seen, record, ...(refused && { refusal: refused.message ?? '' }) };
       await this.lineOfHolds(async () => {
-        for (const file of kept) {
+        for (const file of files) {
           const contents = await heldContents(file, options, form);
           const filepath = await this.held.hold(file, destination, contents, cutOff, note);
-          local.push({ filepath: showHeld(file, filepath, contents.bytes) });
+          onDevice.push({ filepath: showHeld(file, filepath, contents.bytes) });
         }
       });
     } catch (error) {
@@ -362,18 +407,21 @@ export class FileUploadService {
         unique: 'held',
       });
     }
-    void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
+    void whenSent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
-    // a drawing that was refused gives way to the old picture
+    // the screen shows the picture as it was before a drawing that the server has refused
     if (refused && isPainting) return errorHandler?.(refused.failure);
-    reply(local);
-    for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of kept) {
+    reply(onDevice);
+    for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of files) {
       const notice = { url: '', editedUrl: editedUrl || storedUrl, uuid };
       this.loadedEditedImageUrl$.next({ ...notice, fileName: fileName || name });
     }
   }
 
-  /** Uploads files. Undefined when the server has them, or the caller drops them; otherwise they have to be held. */
+  /**
+   * Uploads files. Undefined if that has ended: the server has the files, or nobody needs them. Otherwise they have to go
+   * into the queue.
+   */
   private async sendFiles<T>(
     options: FileUploadOptions<T>,
     mark: string,
@@ -386,7 +434,7 @@ export class FileUploadService {
     const { form, sent } = given
       ? { form: given, sent: files }
       : await uploadForm(files, uploadRequest);
-    // one without an address has nothing to send; one that can't be read is missed
+    // a file without an address has no content to send; any other that `uploadForm` has left out couldn't be read
     const unread = files.filter((file) => file.url && !sent.includes(file));
     if (!sent.length || (unread.length && uploadRequest.parseFilesSeparately)) {
       this.progress.setErrorUuids(unread.map(({ uuid }) => uuid));
@@ -402,10 +450,11 @@ export class FileUploadService {
     const outcome = await this.sendWithProgress<T>(request);
     const isThere = this.isThere(owner);
     if (outcome.end === 'unreached' && isThere) return { cutOff: cutOffUnder(mark, files) };
-    // Whoever fills in a form picks another file. But a photo, and what is drawn on it, may exist only here.
+    // Of a form's files only photos stay after a refusal: the user can pick a document again, but not a photo that exists
+    // nowhere else.
     const isPhoto = isPreUpload(url) && files.every(({ ext }) => imageExtensions.includes(ext));
-    const canStay = isOfRecord(url) || url === PAINT_PATH || isPhoto;
-    const isKept = outcome.end === 'refused' && isThere && canStay;
+    const mayStay = isOfRecord(url) || url === PAINT_PATH || isPhoto;
+    const isKept = outcome.end === 'refused' && isThere && mayStay;
     const hooks = { cb, dontShowAlert, errorHandler: isKept ? undefined : errorHandler };
     this.report({ ...request, ...hooks }, outcome, owner, image);
     if (outcome.end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));
@@ -500,10 +549,13 @@ export class FileUploadService {
   }
 }
 
-/** Note of an upload without an answer: a mark only for a single file, as the replay sends one file a request. */
+/**
+ * What the queue notes of an upload without an answer. Two files that left in one request have no mark there, as the replay
+ * sends each in a request of its own.
+ */
 const cutOffUnder = (mark: string, { length }: MediaFile[]) => (length === 1 ? { mark } : {});
 
-/** Contents of a file that is to be held. The bytes of an edited picture are in the form that was made of it. */
+/** The contents of a file for the queue. An edited picture is in `form` as it looks now. */
 async function heldContents<T>(
   file: MediaFile,
   { uploadRequest }: FileUploadOptions<T>,
@@ -517,7 +569,7 @@ async function heldContents<T>(
 
 const hasContent = ({ url, editedUrl }: MediaFile) => !!(url || editedUrl);
 
-/** Copy of a request with the mark added: the caller may send the original again with other contents. */
+/** Makes a copy of a request with the mark: the caller may send the original once more with other contents. */
 function withMark(request: FormData | object, mark: string): FormData | object {
   if (!(request instanceof FormData))
     return isRecord(request) ? { ...request, [MARK]: mark } : request;
