@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { addressIn } from '../core/text';
+import type { PartNames } from '../offline/merge/asked-members';
 import { clashInParts, Parts, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
@@ -9,17 +10,13 @@ import { ConfigService } from '../company/config.service';
 import { withSavedPosition } from '../leads/saved-position';
 import { taxModel } from '../company/configuration';
 import type { RawClient } from '../company/models/client.model';
-import { clientFields } from '../company/models/saved-fields';
+import { clientFields, type SavedMember, taxFields } from '../company/models/saved-fields';
 import { UxService } from '../company/ux.service';
 import { startClient } from './client-form/client-form-rules';
 import { clientUpdatePayload } from './client-payload';
 import { ClientService } from './client.service';
 
-/** The members of an update that a question names: an address is chosen as a whole, and tags are joined. */
-type Choice = Exclude<
-  (typeof clientFields)[keyof typeof clientFields][1],
-  `client_${'city' | 'state' | 'zip' | 'country' | 'lat' | 'lng' | 'tags'}`
->;
+type Update = Record<SavedMember<typeof clientFields> | SavedMember<typeof taxFields>, unknown>;
 
 /** Merges a client's own fields with colleagues' changes. Only what the user has changed is sent. */
 @Service()
@@ -30,7 +27,7 @@ export class SharedClient implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'changes';
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['client_id'],
     groups: [
       [
@@ -41,7 +38,7 @@ export class SharedClient implements SharedRecord {
     ],
     derived: ['client_lat', 'client_lng'],
     sets: ['client_tags'],
-  };
+  } as const satisfies MergeShape;
 
   /** Reads the client as the form would show them, with the company's default tax and brand. */
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
@@ -60,7 +57,7 @@ export class SharedClient implements SharedRecord {
     return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  private readonly parts: Parts & Record<Choice, Parts[string]> = {
+  private readonly parts: Parts = {
     client_name: ['cl.name', ({ client_name }) => String(client_name ?? '')],
     client_type: ['cl.type', ({ client_type }) => this.type(client_type)],
     client_brand_id: ['c.brand', ({ client_brand_id: id }) => this.config.brand(Number(id)).name],
@@ -73,7 +70,7 @@ export class SharedClient implements SharedRecord {
       'cl.clientTax',
       (client) => taxModel(String(client.client_tax_name ?? ''), client.client_tax_value, 0).title,
     ],
-  };
+  } satisfies PartNames<SharedClient, Update, Parts[string]>;
 
   private type(type: unknown): string {
     const found = this.clients.types.find(({ value }) => value === Number(type));

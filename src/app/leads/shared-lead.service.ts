@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../clients/client.service';
 import { areIdsEqual, isRecord } from '../core/records';
 import { addressIn } from '../core/text';
+import type { PartNames } from '../offline/merge/asked-members';
 import { clashInParts, Parts, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Priority } from '../../../server/leads/records';
 import type { Clash } from '../offline/merge/three-way';
@@ -10,7 +11,12 @@ import type { Payload } from '../offline/queue/offline-request';
 import type { Call } from '../offline/queue/temporary-ids';
 import { ConfigService } from '../company/config.service';
 import { priorityNames, type RawLead } from '../company/models/lead.model';
-import { type leadFields, placeFields } from '../company/models/saved-fields';
+import {
+  type leadFields,
+  placeFields,
+  type referralFields,
+  type SavedMember,
+} from '../company/models/saved-fields';
 import { userName } from '../signin/user-names';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../company/ux.service';
@@ -18,8 +24,12 @@ import { channelsOf } from './lead-form/lead-form-fields';
 import { withSavedPosition } from './saved-position';
 import { leadShape, shownPayload } from './shown-lead';
 
-/** The members of an update of which a user may have to choose one value: texts and tags are joined instead. */
-type Choice = Exclude<(typeof leadFields)[keyof typeof leadFields][1], '' | 'lead_body' | 'tags'>;
+type Update = Record<
+  | SavedMember<typeof leadFields>
+  | SavedMember<typeof placeFields>
+  | SavedMember<typeof referralFields>,
+  unknown
+>;
 
 /** Merges a changed lead with colleagues' changes: only what the user has changed is sent. */
 @Service()
@@ -54,7 +64,7 @@ export class SharedLead implements SharedRecord {
     return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  private readonly parts: Parts & Record<Choice, Parts[string]> = {
+  private readonly parts: Parts = {
     lead_address: ['c.address', (lead) => addressIn(lead, 'lead')],
     lead_add_info: ['c.addInfo', ({ lead_add_info }) => String(lead_add_info ?? '')],
     lead_priority: ['c.priority', ({ lead_priority }) => this.priority(lead_priority)],
@@ -63,7 +73,7 @@ export class SharedLead implements SharedRecord {
     lead_contact_id: ['cl.contactName', ({ lead_contact }) => nameIn(lead_contact, 'cc_name')],
     tax: ['c.tax', ({ tax }) => nameIn(tax, 'title')],
     reffered: ['cl.referencedBy', (lead) => this.referral(lead)],
-  };
+  } satisfies PartNames<SharedLead, Update, Parts[string]>;
 
   private priority(priority: unknown): string {
     const key = priorityNames[priority as Priority] as string | undefined;

@@ -5,7 +5,7 @@ import type { LeadFormRecord } from './lead-form.model';
 import { LeadCompany, updatePayload } from './lead-payload';
 
 /** How the body of "/leads/update_lead" is merged when two people change a lead. */
-export const leadShape: MergeShape = {
+export const leadShape = {
   fixed: ['lead_id'],
   groups: [
     [
@@ -22,7 +22,7 @@ export const leadShape: MergeShape = {
   computed: ['full_address', 'lead_contact'],
   texts: ['lead_body'],
   sets: ['tags', 'est_services', 'est_products', 'est_bundles'],
-};
+} as const satisfies MergeShape;
 
 /** A lead as its form shows it, in the form of that body: what the form fills in by itself is no change. */
 export const shownPayload = (

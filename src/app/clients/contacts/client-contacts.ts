@@ -8,7 +8,7 @@ import { isFlagSet } from '../../company/models/raw';
 /** The fields of a client that a change of one contact can change. */
 export type ClientContacts = Pick<ClientModel, 'contacts' | 'primaryContact' | 'primaryContactId'>;
 
-export function contactPayload(clientId: number, contact: Partial<ContactModel>): Payload {
+export function contactPayload(clientId: number, contact: Partial<ContactModel>) {
   return {
     cc_client_id: clientId,
     cc_email: contact.email ?? '',
@@ -20,7 +20,7 @@ export function contactPayload(clientId: number, contact: Partial<ContactModel>)
 }
 
 /** The client's primary contact, as the calls of contacts name them. The server only marks the chosen one. */
-export const chosen = (contact?: Partial<ContactModel>): Payload => ({
+export const chosen = (contact?: Partial<ContactModel>) => ({
   cc_id: contact?._id,
   primary: contact?.name,
 });

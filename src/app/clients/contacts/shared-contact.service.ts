@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Client } from '../../../../server/clients/records';
 import { areIdsEqual } from '../../core/records';
+import type { MemberNames, PartNames } from '../../offline/merge/asked-members';
 import { clashInMembers, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -10,14 +11,13 @@ import type { Call } from '../../offline/queue/temporary-ids';
 import { getListedContact } from '../../company/models/contact.model';
 import { chosen, contactPayload, withPrimary } from './client-contacts';
 
-/** Translation keys of the fields that can conflict. */
 const NAMES: Record<string, string> = {
   primary: 'c.primary',
   cc_name: 'cl.contactName',
   cc_title: 'cl.contactTitle',
   cc_email: 'c.email',
   cc_phone: 'c.phone',
-};
+} satisfies PartNames<SharedContact> & MemberNames<SharedContactDeletion>;
 
 /** Reads the client's contacts, and who is the primary one. */
 async function contactsNow({ body }: Call, read: Read) {
@@ -28,7 +28,7 @@ async function contactsNow({ body }: Call, read: Read) {
 }
 
 /** Reads the contact as the server has it now; `null` when somebody has deleted it. */
-async function contactNow(call: Call, read: Read): Promise<Payload | null | undefined> {
+async function contactNow(call: Call, read: Read) {
   const now = await contactsNow(call, read);
   const contact = now?.contacts.find(({ _id }) => areIdsEqual(_id, call.path.split('/').at(-1)));
   if (!contact) return now && null;
@@ -44,13 +44,13 @@ export class SharedContact implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'changes';
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['cc_client_id'],
-    groups: [['cc_id', 'primary', 'cc_primary']],
+    groups: [['primary', 'cc_id', 'cc_primary']],
     derived: ['primary'],
-  };
+  } as const satisfies MergeShape;
 
-  async read(call: Call, read: Read): Promise<Payload | undefined> {
+  async read(call: Call, read: Read) {
     const contact = await contactNow(call, read);
     if (contact === null) throw new Refused(this.text('x.contactDeleted'));
     return contact;
@@ -104,9 +104,9 @@ export class SharedContactDeletion implements SharedRecord {
 
   readonly kind = 'decision';
   // who is the primary contact says nothing of this one
-  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary', 'cc_id', 'primary'] };
+  readonly shape = { fixed: ['cc_client_id', 'cc_primary', 'cc_id', 'primary'] } as const;
 
-  async read(call: Call, read: Read): Promise<Payload | undefined> {
+  async read(call: Call, read: Read) {
     return (await contactNow(call, read)) ?? undefined;
   }
 

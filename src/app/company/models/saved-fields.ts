@@ -91,6 +91,9 @@ export const taxFields = {
   value: ['', 'client_tax_value', 'lead_tax_value'],
 } as const satisfies Fields;
 
+/** The members that a body of the call "update" has for some fields. */
+export type SavedMember<Rows extends Fields> = Exclude<Rows[keyof Rows][1], ''>;
+
 const COLUMNS = { create: 0, update: 1, withClient: 2 } as const;
 
 /** Writes values into a body, without those that are undefined. Of two fields with the same name, the first value counts. */

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { DECLINED } from '../../fieldwork/job-items/job-line';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import type { ClashText, MergedCall, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
@@ -8,8 +9,10 @@ import type { RawEstimate } from '../../company/models/estimate.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
 
+const NAMES = { isInvoiced: 'x.workIsInvoiced' } satisfies MemberNames<SharedAddedWork>;
+
 /** What a crew has seen when it adds work: whether all that was sold is invoiced already. */
-export function seenWork(lines: ServiceModel[]): Payload {
+export function seenWork(lines: ServiceModel[]) {
   const sold = lines.filter(({ _id, statusId }) => _id && statusId !== DECLINED);
   return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId) };
 }
@@ -21,13 +24,9 @@ export class SharedAddedWork implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = {} as const;
 
-  async read(
-    { body, isTried }: MergedCall,
-    read: Read,
-    seen: Payload[],
-  ): Promise<Payload | undefined> {
+  async read({ body, isTried }: MergedCall, read: Read, seen: Payload[]) {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
     const { items = [], client } = this.ux.getFormattedEstimate(data) ?? {};
     // the server may have it, and only its answer was lost
@@ -37,6 +36,6 @@ export class SharedAddedWork implements SharedRecord {
   }
 
   describe(): ClashText {
-    return { name: this.translate.instant('x.workIsInvoiced'), mine: '', theirs: '' };
+    return { name: this.translate.instant(NAMES.isInvoiced), mine: '', theirs: '' };
   }
 }

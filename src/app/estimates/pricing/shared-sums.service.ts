@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { PartNames } from '../../offline/merge/asked-members';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -22,7 +23,16 @@ export type SavedDiscount = Partial<
 export type SavedTax = Partial<EstimateModel['tax']> & { title?: string };
 
 /** Members that only stand beside a discount or a tax. `whole`: the estimate to which it belongs. */
-const BESIDE = ['signed_total', 'whole'];
+const BESIDE = ['signed_total', 'whole'] as const;
+
+const DISCOUNT_NAMES: Record<string, string> = {
+  discount_amount: 'c.discount',
+} satisfies PartNames<SharedDiscount, ReturnType<SharedDiscount['bodyOf']>>;
+
+const TAX_NAMES: Record<string, string> = {
+  disabled: 'c.tax',
+  inclTax: 'e.taxIncluded',
+} satisfies PartNames<SharedTax, ReturnType<SharedTax['bodyOf']>>;
 
 /** Merges a changed discount or tax of a saved estimate with what colleagues have made of it. */
 abstract class SharedTerms {
@@ -56,13 +66,13 @@ abstract class SharedTerms {
 
 @Service()
 export class SharedDiscount extends SharedTerms implements SharedRecord {
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['estimate_id', ...BESIDE],
     groups: [['discount_amount', 'discount_percents']],
     texts: ['discount_comment'],
-  };
+  } as const satisfies MergeShape;
 
-  bodyOf(estimate_id: number, { amount, isPercent, comment }: SavedDiscount): Payload {
+  bodyOf(estimate_id: number, { amount, isPercent, comment }: SavedDiscount) {
     return {
       estimate_id,
       discount_amount: amount ?? 0,
@@ -86,7 +96,7 @@ export class SharedDiscount extends SharedTerms implements SharedRecord {
         ? `${Number(discount_amount)}%`
         : this.money.transform(Number(discount_amount));
     return {
-      name: this.translate.instant('c.discount'),
+      name: this.translate.instant(DISCOUNT_NAMES.discount_amount),
       mine: textOf(mine),
       theirs: textOf(theirs),
     };
@@ -97,13 +107,13 @@ export class SharedDiscount extends SharedTerms implements SharedRecord {
 export class SharedTax extends SharedTerms implements SharedRecord {
   private readonly config = inject(ConfigService);
 
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['estimate_id', 'estimate_no', ...BESIDE],
     groups: [['disabled', 'recommendationValue']],
-  };
+  } as const satisfies MergeShape;
 
   /** The body that changes the tax. A local one, or one that isn't listed, is sent with its value too. */
-  bodyOf(estimate_id: number, tax: SavedTax, isLocal = false): Payload {
+  bodyOf(estimate_id: number, tax: SavedTax, isLocal = false) {
     const title = tax.title || taxModel(tax.name ?? '', tax.value, tax.rate).title;
     const isListed = this.config.taxes().some((listed) => listed.title === title);
     return {
@@ -129,7 +139,7 @@ export class SharedTax extends SharedTerms implements SharedRecord {
     const textOf = ({ disabled, inclTax }: Payload = {}): string =>
       isTitle ? String(disabled) : this.translate.instant(inclTax ? 'c.yes' : 'c.no');
     return {
-      name: this.translate.instant(isTitle ? 'c.tax' : 'e.taxIncluded'),
+      name: this.translate.instant(TAX_NAMES[isTitle ? 'disabled' : 'inclTax']),
       mine: textOf(mine),
       theirs: textOf(theirs),
     };

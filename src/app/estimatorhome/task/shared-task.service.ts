@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { formatDate } from '../../core/dates';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -12,7 +13,7 @@ import type { Raw } from '../../company/models/raw';
 import { getFormattedTask, type TaskModel } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
-import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
+import { taskPayload, type TaskSavePayload, taskValues, WHERE, withPlaceOf } from './task-payload';
 import { STATUS_NAMES } from './task-rules';
 
 export const CREATE_TASK = '/tasks/create_task';
@@ -38,7 +39,8 @@ export const stateIn = ({ status, task_desc }: Payload) =>
 
 export const STATE_SHAPE: MergeShape = { fixed: ['task_id'], texts: ['task_desc'] };
 
-const FIELDS: Record<string, string> = {
+/** Names of a task's members but for those that say for whom it is, and where: see `SharedTask.describe`. */
+const NAMES: Record<string, string> = {
   category: 'c.taskCategory',
   assigned_id: 'c.assignedTo',
   start_date: 'c.date',
@@ -46,7 +48,8 @@ const FIELDS: Record<string, string> = {
   end_time: 't.finishTime',
   status: 'c.status',
   description: 'c.details',
-};
+} satisfies MemberNames<SharedTask, Omit<TaskSavePayload, (typeof WHERE)[number]>> &
+  MemberNames<SharedTaskDeletion, ReturnType<typeof taskToDelete>>;
 
 const fetchTask = async ({ body }: Call, read: Read) =>
   (await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.task_id}`)).task;
@@ -67,13 +70,13 @@ export class SharedTask implements SharedRecord {
 
   readonly kind = 'whole';
   readonly aliases = { description: 'task_desc' };
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['task_id', 'anytime'],
     groups: [WHERE],
     derived: ['lat', 'lng'],
     texts: ['description'],
     ranges: [['start_time', 'end_time']],
-  };
+  } as const satisfies MergeShape;
 
   /** The body that the form would send for a task without changes. */
   bodyOf(task: Raw<Task>): Payload {
@@ -95,10 +98,10 @@ export class SharedTask implements SharedRecord {
   }
 
   describe(clash: Clash) {
-    if (clash.members.some((member) => member in FIELDS))
+    if (clash.members.some((member) => member in NAMES))
       return clashInMembers(
         clash,
-        (member) => this.translate.instant(FIELDS[member]),
+        (member) => this.translate.instant(NAMES[member]),
         (member, value) => this.textOf(member, String(value ?? '')),
       );
     const { mine = {}, theirs = {} } = clash;
@@ -152,7 +155,7 @@ function whereOf({ task_client, task_lead, address, city }: Payload): string {
 }
 
 /** What the user has seen of a task that they delete, to compare with the server's. */
-export const taskToDelete = (task: TaskModel): Payload => ({
+export const taskToDelete = (task: TaskModel) => ({
   status: task.status,
   description: task.description,
   category: task.category,
@@ -182,7 +185,7 @@ export class SharedTaskDeletion implements SharedRecord {
   private readonly task = inject(SharedTask);
 
   readonly kind = 'decision';
-  readonly shape = { fixed: ['estimate'] };
+  readonly shape = { fixed: ['estimate'] } as const;
 
   async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const { task } = await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.id}`);

@@ -85,7 +85,7 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
 export const WHERE = [
   ...['client_id', 'lead_id', 'task_client', 'task_lead', 'office_task', 'full_address'],
   ...['address', 'city', 'state', 'zip', 'country', 'lat', 'lng'],
-];
+] as const;
 
 /** Uses the place of `other` if client and lead are the same, as the place depends on these and isn't a change then. */
 export function withPlaceOf(other: Payload, body: Payload): Payload {

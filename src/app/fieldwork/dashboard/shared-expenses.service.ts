@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { FwDashboard } from '../../../../server/fieldwork/records';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -12,8 +13,7 @@ import { MembersDay } from '../../company/members-day.service';
 const NAMES: Record<string, string> = {
   lunch: 'f.bld',
   extra: 'f.extra',
-  note: 'f.expenseNote',
-};
+} satisfies MemberNames<SharedExpenses>;
 
 /** Merges changes of a crew member's expenses on a day, which the leader may enter on more than one device. */
 @Service()
@@ -23,9 +23,12 @@ export class SharedExpenses implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = { fixed: ['team_id', 'user_id', 'date', MARK], texts: ['note'] };
+  readonly shape = {
+    fixed: ['team_id', 'user_id', 'date', MARK],
+    texts: ['note'],
+  } as const satisfies MergeShape;
 
-  async read({ body: { date, user_id } }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body: { date, user_id } }: Call, read: Read) {
     const { data } = await read<{ data?: Partial<FwDashboard> }>(`/jobs/dashboard/${date}`);
     const member = data?.members?.find(({ id }) => id === user_id);
     // the server sends a list for a member without expenses

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { FwDashboard } from '../../../../server/fieldwork/records';
 import { formatDate } from '../../core/dates';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -11,7 +12,11 @@ import { ConfigService } from '../../company/config.service';
 import { MembersDay } from '../../company/members-day.service';
 import type { TimeEntry } from './dashboard.model';
 
-const NAMES: Record<string, string> = { login: 'f.clockIn', logout: 'f.clockOut' };
+const NAMES: Record<string, string> = {
+  login: 'f.clockIn',
+  logout: 'f.clockOut',
+} satisfies MemberNames<SharedTime, ReturnType<SharedTime['open']>> &
+  MemberNames<SharedTimeDeletion>;
 
 /** Reads a member's time entry from the server; `null` when the entry no longer exists. */
 async function readTime(
@@ -31,10 +36,10 @@ export class SharedTime implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['member', 'date', 'login_id', 'data'],
     ranges: [['login', 'logout']],
-  };
+  } as const satisfies MergeShape;
 
   async read({ body: { date, member, data } }: Call, read: Read): Promise<Payload | undefined> {
     const { login_id } = data as TimeEntry;
@@ -49,7 +54,7 @@ export class SharedTime implements SharedRecord {
     return time && { data: time, about: this.days.nameOf(member, date) };
   }
 
-  open({ data, ...body }: Payload): Payload {
+  open({ data, ...body }: Payload) {
     const { login, logout } = data as TimeEntry;
     return { ...body, data, login, logout };
   }
@@ -74,9 +79,9 @@ export class SharedTimeDeletion implements SharedRecord {
   private readonly time = inject(SharedTime);
 
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = {} as const;
 
-  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read) {
     const { login, logout } = (await readTime(body, read)) ?? {};
     const about = this.days.nameOf(body.member, body.date);
     return login ? { login, logout, about } : undefined;

@@ -4,6 +4,7 @@ import type { Estimate, Line } from '../../../../server/estimates/records';
 import { withLineStatus } from '../../estimates/lines/line-states';
 import { savedSums } from '../../estimates/saving/saved-sums';
 import { signedSince, signedTotal } from '../../estimates/saving/signed-total';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -16,6 +17,10 @@ import { UxService } from '../../company/ux.service';
 import { NEW, titleOf } from './job-line';
 
 const STATUS = 'estimates_services_status_id';
+
+const NAMES: Record<string, string> = {
+  [STATUS]: 'c.status',
+} satisfies MemberNames<SharedLineStatus>;
 
 const linesIn = (lines: Line[]): Line[] =>
   lines.flatMap((line) => [line, ...linesIn(toArray(line.items))]);
@@ -38,9 +43,9 @@ export class SharedLineStatus implements SharedRecord {
       ...['estimates_services_id', 'estimate_id', 'user_type', 'job_id', 'title'],
       ...['signed_total', 'totals'],
     ],
-  };
+  } as const;
 
-  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, [seen]: Payload[]) {
     // what an older version of the app has cached doesn't name it
     if (!seen.estimate_id) return undefined;
     const { data } = await read<{ data?: Estimate }>(`/estimates/fetch/${seen.estimate_id}`);
@@ -65,8 +70,8 @@ export class SharedLineStatus implements SharedRecord {
     return signedSince(theirs, seen, theirs.totals as number[], this.translate, this.money);
   }
 
-  describe({ mine, theirs }: Clash) {
-    const name = `${theirs?.title}: ${this.translate.instant('c.status')}`;
+  describe({ members: [member], mine, theirs }: Clash) {
+    const name = `${theirs?.title}: ${this.translate.instant(NAMES[member])}`;
     return { name, mine: this.nameOf(mine?.[STATUS]), theirs: this.nameOf(theirs?.[STATUS]) };
   }
 

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { formatDate } from '../../core/dates';
+import type { MemberNames } from '../../offline/merge/asked-members';
 import {
   clashInMembers,
   type MergedCall,
@@ -23,7 +24,7 @@ const NAMES: Record<string, string> = {
   ev_end_work: 'f.finishWork',
   work_done: 'f.workIsDone',
   addons: 'x.amountUsed',
-} satisfies Record<Exclude<keyof StopSummary, 'ev_date' | 'ev_description'>, string>;
+} satisfies MemberNames<SharedSummary, Omit<StopSummary, 'ev_date'>>;
 
 const REPORT = ['ev_start_travel', 'ev_start_work', 'ev_end_work', 'work_done'] as const;
 
@@ -52,19 +53,20 @@ export class SharedSummary implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = {
+  readonly shape = {
     // the server takes them only in their order
     groups: [['ev_start_travel', 'ev_start_work', 'ev_end_work']],
     texts: ['ev_description'],
     fixed: ['addonNames', 'newLines', 'used', 'usedByAll', MARK],
-  };
+  } as const satisfies MergeShape;
 
   async read(
     { path, body, isTried }: MergedCall,
     read: Read,
     seen: Payload[],
   ): Promise<Payload | undefined> {
-    // `knownSummary` lacks this member, so every summary counts as a change: one that was refused may be sent again as it is
+    // What the user saw of a summary has no `ev_date` (`knownSummary`). So it counts as changed even if they have changed
+    // nothing, and a refused one can be sent again as it is.
     const { ev_date } = body;
     const id = path.split('/').at(-1);
     const { data } = await read<{ data?: AgendaEntry }>(`/jobs/fetch/${id}/${ev_date}`);

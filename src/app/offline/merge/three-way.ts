@@ -11,30 +11,30 @@ export interface MergeShape {
    * Members that say one thing together, such as the city and the street of an address. Whoever changes one of them changes
    * all: Olivia's street never ends up in Marcus's city.
    */
-  groups?: string[][];
+  groups?: readonly (readonly string[])[];
   /** Notes to which several people add. They are joined line by line; where both have changed the same line, both stay. */
-  texts?: string[];
+  texts?: readonly string[];
   /** Texts that a client reads and signs. They are joined too, but where both have changed the same line, that is a clash. */
-  signedTexts?: string[];
+  signedTexts?: readonly string[];
   /** Lists whose order says nothing, such as tags, also as a text like "7,8". What either user has added or removed counts. */
-  sets?: string[];
+  sets?: readonly string[];
   /** Lists of what a call only adds to the record, such as new photos. They are sent as they are. */
-  added?: string[];
+  added?: readonly string[];
   /**
    * Members that the app may work out from their group, such as the position of an address. If nothing else differs in the
    * server's version, nobody has changed the group.
    */
-  derived?: string[];
+  derived?: readonly string[];
   /** Members that the app always works out from their group, such as the costs of a line. They go with it, uncompared. */
-  computed?: string[];
+  computed?: readonly string[];
   /** Members that the device may not know yet. A version in which one is missing or null hasn't changed it. */
-  maybeUnknown?: string[];
+  maybeUnknown?: readonly string[];
   /** Lists of records, by their members. They are merged row by row. */
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
-  ranges?: [from: string, to: string][];
+  ranges?: readonly (readonly [from: string, to: string])[];
   /** Members that say which record is meant, or nothing that a user could have changed. The caller's values count. */
-  fixed?: string[];
+  fixed?: readonly string[];
 }
 
 export interface RowShape extends MergeShape {
@@ -209,7 +209,11 @@ export function mergeThree(
   );
 }
 
-function groupsOf(body: Payload, groups: string[][] = [], fixed: string[] = []): string[][] {
+function groupsOf(
+  body: Payload,
+  groups: MergeShape['groups'] = [],
+  fixed: readonly string[] = [],
+): string[][] {
   const names = Object.keys(body).filter((name) => !fixed.includes(name));
   const grouped = groups.map((group) => group.filter((name) => names.includes(name)));
   const alone = names.filter((name) => !groups.some((group) => group.includes(name)));
@@ -237,7 +241,7 @@ function mergeMembers(
   return clashIn(members, versions, choices);
 }
 
-const valuesOf = (members: string[], version: Payload): Payload =>
+const valuesOf = (members: readonly string[], version: Payload): Payload =>
   Object.fromEntries(members.map((name) => [name, version[name]]));
 
 /** The values of one member in all versions. */
@@ -311,7 +315,7 @@ function clashIn(members: string[], { mine, theirs }: Versions, choices: Choices
  * 9:30, and Marcus lets it begin at 9:45. The ends are one clash too where both people have changed both.
  */
 function mergeRange(
-  range: [from: string, to: string],
+  range: readonly [from: string, to: string],
   { merged, clashes }: Merge,
   { mine, theirs }: Versions,
   choices: Choices,
@@ -326,7 +330,7 @@ function mergeRange(
   const isTheirs = [key, from, to].some((name) => choices[name] === 'theirs');
   return {
     merged: { ...merged, ...valuesOf(range, isTheirs ? theirs : mine) },
-    clashes: [...otherClashes, { key, members: range, mine, theirs }],
+    clashes: [...otherClashes, { key, members: [from, to], mine, theirs }],
   };
 }
 

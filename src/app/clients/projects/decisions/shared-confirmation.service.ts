@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { MemberNames } from '../../../offline/merge/asked-members';
 import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
 import type { Clash } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
@@ -10,7 +11,13 @@ import type { EstimateModel, RawEstimate } from '../../../company/models/estimat
 import { UxService } from '../../../company/ux.service';
 import { isOtherSum } from './consequences';
 
+const NAMES: Record<string, string> = {
+  status: 'c.status',
+  total: 'c.total',
+} satisfies MemberNames<SharedConfirmation>;
+
 interface SeenEstimate extends Payload {
+  status?: number;
   total?: number;
 }
 
@@ -23,7 +30,7 @@ export class SharedConfirmation implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = {} as const;
 
   seenOf({ statusId, calculation }: Pick<EstimateModel, 'statusId' | 'calculation'>): SeenEstimate {
     const { default: isNew, sent } = this.config.estimateStatus(statusId);
@@ -34,7 +41,7 @@ export class SharedConfirmation implements SharedRecord {
   }
 
   /** Reads the estimate. Undefined if it is confirmed already, as there is nothing left to decide. */
-  async read({ body }: Call, read: Read, seen: SeenEstimate[]): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, seen: SeenEstimate[]) {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(data);
     const isOpen = estimate && !this.config.estimateStatus(estimate.statusId).confirmed;
@@ -45,13 +52,12 @@ export class SharedConfirmation implements SharedRecord {
   }
 
   describe({ members: [name], mine, theirs }: Clash) {
-    const isStatus = name === 'status';
     const textOf = (version?: Payload) =>
-      isStatus
+      name === 'status'
         ? this.config.estimateStatus(Number(version?.status)).name
         : this.money.transform(Number(version?.total));
     return {
-      name: this.translate.instant(isStatus ? 'c.status' : 'c.total'),
+      name: this.translate.instant(NAMES[name]),
       mine: textOf(mine),
       theirs: textOf(theirs),
     };

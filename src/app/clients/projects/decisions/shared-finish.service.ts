@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { cents } from '../../../core/money';
 import { addPart } from '../../../estimates/pricing/totals';
 import { countedLines } from '../../../estimates/saving/saved-sums';
+import type { MemberNames } from '../../../offline/merge/asked-members';
 import type { ClashText, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { type Clash, lackingIn } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
@@ -16,6 +17,11 @@ export const FINISH = '/workorders/update_status';
 
 /** The parts of an estimate that its work order's invoice depends on. */
 export type FinishedEstimate = Pick<EstimateModel, 'items' | 'discount' | 'tax'>;
+
+const NAMES: Record<string, string> = {
+  lines: 'c.services',
+  total: 'c.total',
+} satisfies MemberNames<SharedFinish>;
 
 interface OpenLine extends Payload {
   name: string;
@@ -65,10 +71,10 @@ export class SharedFinish implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = {} as const;
 
   /** Reads the work order. Undefined if nothing is open any more: then nothing is completed, nor invoiced. */
-  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, [seen]: Payload[]) {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${body.workorder_id}`);
     const estimate = this.ux.getFormattedEstimate(data?.estimate);
     if (!estimate) return undefined;
@@ -78,13 +84,13 @@ export class SharedFinish implements SharedRecord {
 
   describe({ members: [name], mine, theirs }: Clash): ClashText {
     const [seen, now] = [mine, theirs] as [OpenWork, OpenWork];
-    const text = (key: string, of: (work: OpenWork, other: OpenWork) => string): ClashText => ({
-      name: this.translate.instant(key),
+    const text = (of: (work: OpenWork, other: OpenWork) => string): ClashText => ({
+      name: this.translate.instant(NAMES[name]),
       mine: of(seen, now),
       theirs: of(now, seen),
     });
-    if (name === 'total') return text('c.total', ({ total }) => this.money.inText(total));
-    return text('c.services', (work, other) =>
+    if (name === 'total') return text(({ total }) => this.money.inText(total));
+    return text((work, other) =>
       lackingIn(other.lines, work.lines)
         .map(({ name, price }) =>
           price === undefined ? name : `${name} ${this.money.inText(price)}`,
