@@ -5,14 +5,16 @@ import type {
   TreeInventoryData,
   TreeProject,
   TreeSpecies,
+  TreeWorkType,
 } from '../../../server/treeinventory/records';
 import { convertAddress } from '../core/text';
+import type { MemberNames, PartNames } from '../offline/merge/asked-members';
 import type { MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import type { Call } from '../offline/queue/temporary-ids';
 import { MoneyPipe } from '../company/format/money.pipe';
-import { projectFields, type TreeFields, treeFields } from './tree-payload';
+import { type ProjectFields, projectFields, type TreeFields, treeFields } from './tree-payload';
 import { PRIORITIES, speciesName, sumOfTrees } from './trees';
 
 const fetchAll = async (clientId: unknown, read: Read) =>
@@ -20,40 +22,45 @@ const fetchAll = async (clientId: unknown, read: Read) =>
 
 const placeOf = ({ ti_lat, ti_lng }: Payload | Tree) => [Number(ti_lat), Number(ti_lng)];
 
-/** The fields of which a user may have to choose one value, apart from the place: texts and types of work are joined. */
-type Choice = Exclude<
-  keyof TreeFields,
-  'ti_id' | 'ti_client_id' | 'ti_tis_id' | 'ti_lat' | 'ti_lng' | 'ti_remark' | 'work_types'
->;
-
-const NAMES: Record<string, string> = {
+const TREE_NAMES: Record<string, string> = {
+  ti_lat: 'x.position',
+  ti_lng: 'x.position',
   ti_tree_number: 's.treeNum',
   ti_tree_priority: 'c.priority',
   ti_tree_type: 's.treeSpecies',
   ti_size: 's.dbh',
   ti_cost: 's.cost',
   ti_stump_cost: 's.stump',
-} satisfies Record<Choice, string>;
+  ti_remark: 'c.note',
+  work_types: 's.workType',
+} satisfies MemberNames<SharedTree> & MemberNames<SharedTreeDeletion>;
+
+const PROJECT_NAMES: Record<string, string> = {
+  tis_name: 'c.title',
+  tis_address: 'c.address',
+} satisfies PartNames<SharedTreeProject, Omit<ProjectFields, 'tis_copy_id'>>;
 
 @Service()
 export class SharedTree implements SharedRecord {
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
-  /** The species in the server's last answer. */
+  /** The species and types of work in the server's last answer. */
   private species: TreeSpecies[] = [];
+  private workTypes: TreeWorkType[] = [];
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['ti_id', 'ti_client_id', 'ti_tis_id', 'ti_map_type'],
     groups: [['ti_lat', 'ti_lng']],
     texts: ['ti_remark'],
     sets: ['work_types'],
     added: ['files'],
-  };
+  } as const satisfies MergeShape;
 
-  async read({ body }: Pick<Call, 'body'>, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Pick<Call, 'body'>, read: Read) {
     const data = await fetchAll(body.ti_client_id, read);
     this.species = data?.trees ?? [];
+    this.workTypes = data?.work_types ?? [];
     const trees = data?.client.schemes.flatMap(({ points }) => points);
     const tree = trees?.find(({ ti_id }) => ti_id === body.ti_id);
     return tree && treeFields(tree);
@@ -71,7 +78,7 @@ export class SharedTree implements SharedRecord {
   }
 
   describe({ members: [name], mine, theirs }: Clash) {
-    const member: string = this.translate.instant(NAMES[name] ?? 'x.position');
+    const member: string = this.translate.instant(TREE_NAMES[name]);
     return {
       name: `Tree #${theirs?.ti_tree_number}: ${member}`,
       mine: this.textOf(name, mine),
@@ -94,6 +101,11 @@ export class SharedTree implements SharedRecord {
         const species = this.species.find(({ trees_id }) => trees_id === value);
         return species ? speciesName(species) : '';
       }
+      case 'work_types':
+        return this.workTypes
+          .filter(({ ip_id }) => (value as number[]).includes(ip_id))
+          .map(({ ip_name }) => ip_name)
+          .join(', ');
       default:
         return String(value ?? '');
     }
@@ -108,7 +120,7 @@ export class SharedTreeDeletion implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = this.tree.shape;
 
-  read(_: Call, read: Read, [body]: Payload[]): Promise<Payload | undefined> {
+  read(_: Call, read: Read, [body]: Payload[]) {
     return this.tree.read({ body }, read);
   }
 
@@ -122,7 +134,7 @@ export class SharedTreeProject implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'whole';
-  readonly shape: MergeShape = {
+  readonly shape = {
     fixed: ['tis_id', 'tis_client_id'],
     groups: [
       [
@@ -131,7 +143,7 @@ export class SharedTreeProject implements SharedRecord {
       ],
     ],
     derived: ['tis_lat', 'tis_lng'],
-  };
+  } as const satisfies MergeShape;
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {
     const data = await fetchAll(body.tis_client_id, read);
@@ -149,7 +161,7 @@ export class SharedTreeProject implements SharedRecord {
       return isName ? (tis_name ?? '') : convertAddress(tis_address, tis_city, tis_state, tis_zip);
     };
     return {
-      name: this.translate.instant(isName ? 'c.title' : 'c.address'),
+      name: this.translate.instant(PROJECT_NAMES[isName ? 'tis_name' : 'tis_address']),
       mine: textOf(mine),
       theirs: textOf(theirs),
     };
