@@ -7,42 +7,39 @@ import type { MergeShape } from './three-way';
 
 type Described = Pick<SharedRecord, 'kind' | 'read' | 'shape'>;
 
-type ReadBy<Record extends Described> = NonNullable<Awaited<ReturnType<Record['read']>>>;
+type ReadBy<Shared extends Described> = NonNullable<Awaited<ReturnType<Shared['read']>>>;
 
 /** The members that a type names, without an index signature. */
 type Named<Body> = Body extends unknown
-  ? keyof { [Name in keyof Body as string extends Name ? never : Name]: unknown }
+  ? keyof { [Name in keyof Body as string extends Name ? never : Name]: Body[Name] }
   : never;
 
 /** The members, or groups of members, in one of the lists of a shape. */
 type Listed<Shape, List extends keyof MergeShape> = {
-  [Name in List]: Shape extends { readonly [_ in Name]: readonly (infer Member)[] }
-    ? Member
-    : never;
+  [Name in List]: Shape extends Readonly<Record<Name, readonly (infer Member)[]>> ? Member : never;
 }[List];
 
 type Grouped<Shape> = Extract<Listed<Shape, 'groups'>, readonly unknown[]>;
 
 /** Members that are sent as they are, or in which both people's changes are kept. A decision keeps nobody's changes. */
-type NeverAsked<Record extends Described> =
-  | Listed<Record['shape'], 'fixed' | 'added'>
-  | (Record['kind'] extends 'decision' ? never : Listed<Record['shape'], 'texts' | 'sets'>);
+type NeverAsked<Shared extends Described> =
+  | Listed<Shared['shape'], 'fixed' | 'added'>
+  | (Shared['kind'] extends 'decision' ? never : Listed<Shared['shape'], 'texts' | 'sets'>);
 
-type AskedMember<Record extends Described, Body> = Exclude<
+type AskedMember<Shared extends Described, Body> = Exclude<
   Named<Body>,
-  'about' | NeverAsked<Record>
+  'about' | NeverAsked<Shared>
 >;
 
 /** A name for each member about which the user may be asked. */
-export type MemberNames<Record extends Described, Body = ReadBy<Record>> = {
-  [Member in AskedMember<Record, Body>]: string;
-};
+export type MemberNames<Shared extends Described, Body = ReadBy<Shared>> = Record<
+  AskedMember<Shared, Body>,
+  string
+>;
 
 /** A name, or another description, for each such member; only for the first one of a group, as that is one question. */
-export type PartNames<Record extends Described, Body = ReadBy<Record>, Name = string> = {
-  [
-    Member in
-      | Exclude<AskedMember<Record, Body>, Grouped<Record['shape']>[number]>
-      | Grouped<Record['shape']>[0]
-  ]: Name;
-};
+export type PartNames<Shared extends Described, Body = ReadBy<Shared>, Name = string> = Record<
+  | Exclude<AskedMember<Shared, Body>, Grouped<Shared['shape']>[number]>
+  | Grouped<Shared['shape']>[0],
+  Name
+>;
