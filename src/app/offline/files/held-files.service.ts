@@ -68,14 +68,15 @@ export class HeldFilesService {
   readonly awaited = new Set<string>();
 
   /**
-   * Holds a file, or the newer version of one, and returns its path on the device. Fails when it can't be stored.
-   * `cutOff`: an upload of the file has had no answer, and may have arrived; with its mark, if it was of this file
-   * alone. `more` goes into the note of a new entry; its `owner` is for a file whose user has just been signed out.
+   * Puts a file into the queue, or the newer version of one that is there, and returns its path on the device. Fails when
+   * the device can't store it. `cutOff`: an upload of the file has had no answer, so the server may have it; with the
+   * upload's mark if it had no other file. `more` goes into the note of the entry; its `owner` is for a file whose user has
+   * just been signed out.
    */
   async hold(
     file: MediaFile,
     { uploadRequest, directory, key }: Destination,
-    { bytes, painting, origin }: Contents,
+    contents: Contents,
     cutOff?: { mark?: string },
     more?: Partial<Note>,
   ): Promise<string> {
@@ -83,52 +84,38 @@ export class HeldFilesService {
     const folder = heldFolder(userOf(owner), directory);
     const { uuid, name, show_client = true } = file;
     const fileName = (file.fileName || name).split('?')[0];
-    const path = painting && serverPathOf(file.serverUrl);
-    // With its path known, `sent` would mean that the server shows these bytes. An edit is simply sent again.
-    const sent = cutOff && !path ? await digestOfBytes(bytes) : undefined;
-    const firstTry = sent && cutOff?.mark ? { mark: cutOff.mark, sent } : undefined;
-    let filepath = `${folder}/${fileName}`;
+    // a picture on the server that was drawn on is known by its path there
+    const path = contents.painting && serverPathOf(file.serverUrl);
+    // a drawing is simply sent again; of any other file the replay first looks whether the server has it
+    const tried = cutOff && !path ? await noteOfTry(contents.bytes, cutOff.mark) : {};
+    let filepath = '';
 
     const change = async (own: Held[], others: Held[]) => {
       const older = own.find(
         ({ item, note }) =>
           !note.isDeleted && (item.files[0].uuid === uuid || (path && note.path === path)),
       );
-      const isTaken = [...own, ...others].some(({ item }) => item.files[0].filepath === filepath);
-      if (older) filepath = older.item.files[0].filepath;
-      else if (isTaken) filepath = `${folder}/${uuid}/${fileName}`;
+      filepath = older
+        ? older.item.files[0].filepath
+        : freePath([...own, ...others], folder, fileName, uuid);
+      await this.writeContents(filepath, contents, !older);
 
-      if (!older) await this.removeBytes(filepath); // of a hold that was interrupted
-      if (painting) await this.writeBytes(`${filepath}.json`, new Blob([JSON.stringify(painting)]));
-      if (origin && !older) await this.writeBytes(`${filepath}.origin`, origin);
-      await this.writeBytes(filepath, bytes);
-
-      const type = bytes.type || (file.type ?? '');
+      const type = contents.bytes.type || (file.type ?? '');
       const files: [HeldFile] = [{ filepath, type, name, fileName, uuid, show_client, directory }];
-      // what the queue has learnt about an older version's record holds for this one too
+      // the queue may have directed the older version to a record that the server has made meanwhile
       const known = older?.item.uploadRequest;
-      let request = known ?? snapshot(uploadRequest);
-      if (path && (!known || isPreUpload(known.requestUrl))) request = paintRequest;
+      const isPainting = path && (!known || isPreUpload(known.requestUrl));
+      const request = isPainting ? paintRequest : (known ?? snapshot(uploadRequest));
       const item = { uploadRequest: request, directory, files };
-      const { note } = older ? revised(older, item) : { note: { key, sent, firstTry, ...more } };
+      const note = older ? noteOfNewer(older, item, more) : { key, ...tried, ...more };
       const rest = own.filter((held) => held !== older);
-      // an earlier version of an edit may have arrived
-      const seen = older?.note.seen && [...older.note.seen, ...(more?.seen ?? []).slice(1)];
-      const { refusal, mark, isTried } = more ?? {};
-      const news = {
-        // a later version whose own upload is under way
-        ...(mark && { mark, isTried }),
-        ...(seen && { seen }),
-        ...(path && { path }),
-        ...(refusal !== undefined && { refusal }),
-      };
-      return [...rest, { item, note: { ...note, ...news } }];
+      return [...rest, { item, note: path ? { ...note, path } : note }];
     };
     await this.work.edit('uploadRequests', change, owner);
     return filepath;
   }
 
-  /** Holds the photos that a call at this path names, unless a picker has held them already. */
+  /** Puts the photos that a call at this path names into the queue, unless they are there since they were picked. */
   async holdWith(path: string, photos: MediaFile[]): Promise<void> {
     if (!photos.length) return;
     const known = (await this.work.read('uploadRequests')).map(({ item }) => item.files[0].uuid);
@@ -151,9 +138,9 @@ export class HeldFilesService {
   }
 
   /**
-   * Stores a file while its first upload is under way, for the case that the app is killed. Until then neither the
-   * replay nor the screens see it. Returns the function that ends this; the file stays only if that is told so, or if
-   * `hold` has kept it meanwhile.
+   * Stores a file during its first upload, so that it isn't lost if the app is killed. As long as the app runs, neither the
+   * replay nor the screens see the entry. Returns a function for the end of the upload. It removes the file again, unless
+   * `stays` is true, or `hold` has put the file into the queue meanwhile.
    */
   async holdDuringTry(
     file: MediaFile,
@@ -162,18 +149,22 @@ export class HeldFilesService {
     cutOff: { mark?: string },
     more: Partial<Note> & { owner: string },
   ): Promise<(stays: boolean) => Promise<void>> {
-    const [{ owner }, mark] = [more, this.core.UUID()];
+    const mark = this.core.UUID();
     const end = await this.work.firstTries.begin(mark);
     const note = { ...more, mark, isTried: true };
     await this.hold(file, destination, contents, cutOff, note).catch(console.error);
     return async (stays) => {
-      const isIt = (held: Held) => held.note.mark === mark;
-      if (!stays) await this.takeOut(isIt, owner).catch(console.error);
+      // `hold` gives the entry another mark
+      const isUnchanged = (held: Held) => held.note.mark === mark;
+      if (!stays) await this.takeOut(isUnchanged, more.owner).catch(console.error);
       await end();
     };
   }
 
-  /** Resolves to the server's record of a held file once it has it; to undefined when the file or its user is gone. */
+  /**
+   * Resolves to the server's record of a held file when the server has the file; to undefined when the file has been removed,
+   * or its user has signed out.
+   */
   whenSent(uuid: string): Promise<UploadedFile | undefined> {
     this.awaited.add(uuid);
     const ended = this.ended$.pipe(
@@ -191,7 +182,7 @@ export class HeldFilesService {
     return (await this.waiting()).filter(({ note }) => !note.isDeleted).map(({ item }) => item);
   }
 
-  /** The user's held files with their notes, oldest first. Those on their first try are left out. */
+  /** The user's held files with their notes, oldest first, without those whose first upload is still under way. */
   async waiting(): Promise<Held[]> {
     const [tries, held] = await Promise.all([
       this.work.firstTries.marks(),
@@ -209,7 +200,7 @@ export class HeldFilesService {
     return { bytes, origin, painting: painting ? JSON.parse(painting) : undefined };
   }
 
-  /** Shows a held file to the client, or hides it. Resolves to false when the file isn't held, or no more. */
+  /** Shows a held file to the client, or hides it. Resolves to false when the file isn't in the queue. */
   setShown(uuid: string, show_client: boolean): Promise<boolean> {
     return this.change(
       ({ item }) => item.files[0].uuid === uuid,
@@ -218,13 +209,13 @@ export class HeldFilesService {
   }
 
   /**
-   * Removes a held file that the user has deleted. Resolves to false when it isn't held. If its upload has left the
-   * device, the server may have the file: the entry stays then, and the replay deletes the file there, but none of those at
-   * the paths `kept`.
+   * Removes a held file that the user has deleted. Resolves to false when it isn't in the queue. If the file has left the
+   * device, the server may have it: the entry then stays, and the replay deletes the file there. The user may have picked
+   * the same photo twice and deleted one: the files at the paths `kept` stay, though they look the same.
    */
   removeHeldFile(uuid: string, kept?: string[]): Promise<boolean> {
-    const isIt = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
-    return this.remove(isIt, currentOwner(this.http), (held) =>
+    const isDeleted = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
+    return this.remove(isDeleted, currentOwner(this.http), (held) =>
       mayBeOnRecord(held) ? deletionOf(held, kept) : undefined,
     );
   }
@@ -237,14 +228,14 @@ export class HeldFilesService {
   /** An object URL of a held file's content; "" when there is none. */
   async getFileUrl(name: string, directory?: string): Promise<string> {
     const held = (await this.uploadRequests()).map(({ files }) => files[0]);
-    const file = held.find((it) => it.directory === directory && it.fileName === name);
+    const file = held.find((other) => other.directory === directory && other.fileName === name);
     const bytes = file && (await this.device.read(file.filepath, file.type));
     return bytes ? URL.createObjectURL(bytes) : '';
   }
 
   /**
-   * Removes held files with their bytes. Resolves to false when there are none. `deletion` gives the entry that a file
-   * leaves, to be deleted on the server.
+   * Removes held files with their bytes. Resolves to false when there are none. `deletion` may give an entry that takes the
+   * place of a file's: with it, the replay deletes the file on the server.
    */
   async remove(
     isGone: (held: Held) => boolean,
@@ -259,7 +250,7 @@ export class HeldFilesService {
     return !!gone.length;
   }
 
-  /** Removes the held photos of a report that the server has taken, or that the user has given up. */
+  /** Removes held files that nobody needs any more, such as the photos of a report that the server has. */
   async drop(uuids: string[], owner?: string): Promise<void> {
     if (uuids.length) await this.remove(({ item }) => uuids.includes(item.files[0].uuid), owner);
   }
@@ -284,10 +275,21 @@ export class HeldFilesService {
     fits: (held: Held) => boolean,
     change: (held: Held) => Draft<HeldUploadRequest>,
   ): Promise<boolean> {
-    const isMeant = (held: Held) => fits(held) && !this.work.firstTries.endOf(held.note.mark);
+    const isChanged = (held: Held) => fits(held) && !this.work.firstTries.endOf(held.note.mark);
     return this.work.edit('uploadRequests', (own) =>
-      own.some(isMeant) ? own.map((held) => (isMeant(held) ? change(held) : held)) : own,
+      own.some(isChanged) ? own.map((held) => (isChanged(held) ? change(held) : held)) : own,
     );
+  }
+
+  private async writeContents(
+    filepath: string,
+    { bytes, painting, origin }: Contents,
+    isNew: boolean,
+  ): Promise<void> {
+    if (isNew) await this.removeBytes(filepath); // the app may have ended before it had stored the entry of such a file
+    if (painting) await this.writeBytes(`${filepath}.json`, new Blob([JSON.stringify(painting)]));
+    if (origin && isNew) await this.writeBytes(`${filepath}.origin`, origin);
+    await this.writeBytes(filepath, bytes);
   }
 
   private writeBytes(filepath: string, bytes: Blob): Promise<void> {
@@ -312,6 +314,37 @@ export class HeldFilesService {
   }
 }
 
+/** What the queue notes of an upload without an answer, so that the replay finds out whether the server has the file. */
+async function noteOfTry(bytes: Blob, mark?: string): Promise<Partial<Note>> {
+  const sent = await digestOfBytes(bytes);
+  return { sent, firstTry: mark ? { mark, sent } : undefined };
+}
+
+/** A path on the device that no other held file has. */
+function freePath(held: Held[], folder: string, fileName: string, uuid: string): string {
+  const filepath = `${folder}/${fileName}`;
+  const isTaken = held.some(({ item }) => item.files[0].filepath === filepath);
+  return isTaken ? `${folder}/${uuid}/${fileName}` : filepath;
+}
+
+/** The note of a newer version of a held file. */
+function noteOfNewer(
+  older: Held,
+  item: HeldUploadRequest,
+  { seen = [], refusal, mark, isTried }: Partial<Note> = {},
+): Partial<Note> {
+  const { note } = revised(older, item);
+  return {
+    ...note,
+    // Olivia draws a line on a picture, gets no answer, and adds a circle. If the server has the line now, it is hers, and no
+    // clash. So the note keeps the picture as she saw it at first, and each of her versions that may have arrived.
+    ...(older.note.seen && { seen: [...older.note.seen, ...seen.slice(1)] }),
+    ...(refusal !== undefined && { refusal }),
+    // the upload of this version may be under way: see `holdDuringTry`
+    ...(mark && { mark, isTried }),
+  };
+}
+
 /** Whether the server may have added a held file to its record, although no answer has said so. */
 const mayBeOnRecord = ({ item, note }: Held) =>
   note.sent !== undefined && isOfRecord(item.uploadRequest.requestUrl);
@@ -323,7 +356,8 @@ function deletionOf(held: Held, kept?: string[]): Draft<HeldUploadRequest> {
 }
 
 /**
- * Contents of a file for the queue. A picture that is only here goes up as it looks now; others keep drawings apart.
+ * Reads the contents of a file for the queue. A picture that the server doesn't have yet is sent as it looks now, with what
+ * was drawn on it. With any other, the drawing stays apart, so that it can be changed later.
  */
 export async function contentsOf(file: MediaFile, isEdited = false): Promise<Contents> {
   const bytes = await asyncUrlToBlob(file.editedUrl || file.url || '');

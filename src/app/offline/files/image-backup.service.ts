@@ -25,7 +25,7 @@ export interface ImageBackupBranch {
 
 type Branches = Map<string, ImageBackupBranch>;
 
-/** Whether files of lines go up before their estimate ("firstLine", if the server has its lead) or after it. */
+/** When the files of an estimate's lines are uploaded: before it ("firstLine") if the server has its lead, or else after it. */
 export type PreUploadLine = 'firstLine' | 'secondLine';
 
 const BACKUP_FOLDER = 'quorvin_backups';
@@ -49,7 +49,8 @@ export function backupNameOf({ serverUrl, fileName, name }: MediaFile): string {
   return serverPathOf(serverUrl) || removeParamsFromFileName(fileName || name);
 }
 
-function holdsOf(backupName: string) {
+/** Keys under which the parts of a picture's editor state are stored. */
+function storeKeysOf(backupName: string) {
   if (!backupName) throw new Error('Invalid filename');
   const path = serverPathOf(backupName);
   const name = path ? digest(path) : plainName(backupName);
@@ -73,7 +74,7 @@ export class ImageBackupService {
   private readonly isPhone = inject(PLATFORM) !== 'web';
   private readonly files = inject(HeldFilesService);
   private readonly inTurn = createMutex();
-  /** Names of the pictures saved since the app started. Their uploads may be on their way without being held. */
+  /** Names of the pictures that were saved since the app started. Their uploads may be under way without being in the queue. */
   private readonly savedNow = new Set<string>();
 
   /** Names of the pictures that were edited without network; the editors keep this list. */
@@ -94,7 +95,7 @@ export class ImageBackupService {
   async saveTmpImageState(image: MediaFile, key: string): Promise<void> {
     if (!image.fileName) throw new Error('FileName should be provided');
     const name = backupNameOf(image);
-    const holds = holdsOf(name);
+    const keys = storeKeysOf(name);
     this.savedNow.add(name);
     const contents = await contentsOf(image, true);
 
@@ -109,11 +110,11 @@ export class ImageBackupService {
       }
     }
 
-    if (image.allowRewriteOrigin || !(await this.getUniversal(holds.origin))) {
-      await this.setUniversal(holds.origin, await lasting(image.url ?? ''));
+    if (image.allowRewriteOrigin || !(await this.getUniversal(keys.origin))) {
+      await this.setUniversal(keys.origin, await lasting(image.url ?? ''));
     }
-    await this.setUniversal(holds.bytes, await readFileAsDataURL(contents.bytes));
-    await this.setUniversal(holds.copy, copyOf(image));
+    await this.setUniversal(keys.bytes, await readFileAsDataURL(contents.bytes));
+    await this.setUniversal(keys.copy, copyOf(image));
     await this.editBranches((branches) => {
       const names = branches.get(key)?.offlineStoredImagesNames;
       if (names && !names.includes(name)) names.push(name);
@@ -123,15 +124,18 @@ export class ImageBackupService {
 
   /** The picture as it was saved, with its origin as `url`; an empty record when there is none. */
   async restoreTmpImageState(name: string): Promise<Partial<MediaFile>> {
-    const holds = holdsOf(name);
-    const copy = await this.getUniversal<MediaFile>(holds.copy);
-    const url = await this.getUniversal<string>(holds.origin);
-    const edited = await this.getUniversal<string>(holds.bytes);
+    const keys = storeKeysOf(name);
+    const copy = await this.getUniversal<MediaFile>(keys.copy);
+    const url = await this.getUniversal<string>(keys.origin);
+    const edited = await this.getUniversal<string>(keys.bytes);
     if (!copy || url === null || !edited) return {};
     return { ...copy, url, editedUrl: URL.createObjectURL(await asyncUrlToBlob(edited)) };
   }
 
-  /** Whether a picture waits for its upload. A state is left over if the app ended between that and `forget`. */
+  /**
+   * Whether the picture of an editor state still waits for its upload. If the app ended right after the upload, the state is
+   * still there and nothing waits.
+   */
   async isWaiting(state: MediaFile): Promise<boolean> {
     if (this.savedNow.has(backupNameOf(state))) return true;
     return (await this.files.uploadRequests()).some(({ files }) => files[0].uuid === state.uuid);
@@ -141,8 +145,8 @@ export class ImageBackupService {
   async forget(...given: (string | undefined)[]): Promise<void> {
     const names = given.flatMap((name) => (name ? plainName(name) : []));
     this.editeImages = this.editeImages.filter((name) => !names.includes(name));
-    const holds = names.flatMap((name) => Object.values(holdsOf(name)));
-    await Promise.all(holds.map((hold) => this.removeUniversal(hold)));
+    const keys = names.flatMap((name) => Object.values(storeKeysOf(name)));
+    await Promise.all(keys.map((key) => this.removeUniversal(key)));
     await this.editBranches((branches) => {
       for (const branch of branches.values()) {
         branch.offlineStoredImagesNames = branch.offlineStoredImagesNames.filter(
@@ -183,7 +187,7 @@ export class ImageBackupService {
     return (await this.branches()).get(key);
   }
 
-  /** Where files that are about to be held belong. The key of the picker's open branch is taken, if there is one. */
+  /** Makes the destination of files that go into the queue. Its key is that of the picker's branch, if there is one. */
   async destinationOf(uploadRequest: UploadRequest, directory: string): Promise<Destination> {
     const branches = [...(await this.branches())].reverse();
     const [key] = branches.find(
@@ -212,7 +216,7 @@ export class ImageBackupService {
     return this.editLine(line, (keys) => keys.filter((other) => other !== key));
   }
 
-  // ── the user's storage: files on a phone, the browser's database elsewhere. What can't be done fails. ──
+  // ── the user's storage: files on a phone, the browser's database elsewhere. A call fails if the storage does. ──
 
   async getUniversal<T = unknown>(key: string): Promise<T | null> {
     const place = this.placeOf(key);
@@ -225,7 +229,8 @@ export class ImageBackupService {
   }
 
   setUniversal(key: string, value: unknown): Promise<void> {
-    const [place, file] = [this.placeOf(key), new Blob([JSON.stringify(value ?? null)])];
+    const place = this.placeOf(key);
+    const file = new Blob([JSON.stringify(value ?? null)]);
     return this.isPhone ? this.device.write(place, file) : this.idb.set(place, file);
   }
 
@@ -258,10 +263,10 @@ export class ImageBackupService {
   }
 
   private editLine(line: PreUploadLine, change: (keys: string[]) => string[]): Promise<void> {
-    const hold = LINE_KEYS[line];
-    return this.inTurn(hold, async () => {
+    const storeKey = LINE_KEYS[line];
+    return this.inTurn(storeKey, async () => {
       const keys = change(await this.getHoldsForPreupload(line));
-      await (keys.length ? this.setUniversal(hold, keys) : this.removeUniversal(hold));
+      await (keys.length ? this.setUniversal(storeKey, keys) : this.removeUniversal(storeKey));
     });
   }
 
@@ -269,16 +274,17 @@ export class ImageBackupService {
 
   /** Removes the state and the held file of a picture that the user has deleted, or that has been uploaded. */
   async removeTmpImageState(key: string, name: string): Promise<void> {
-    const own = plainName(name);
+    const stored = plainName(name);
     await this.forget(name);
     await this.files.remove(
-      ({ item, note }) => note.path === own || (note.key === key && item.files[0].fileName === own),
+      ({ item, note }) =>
+        note.path === stored || (note.key === key && item.files[0].fileName === stored),
     );
   }
 
   async removeTmpStateByUUID(key: string, uuid: string): Promise<void> {
     for (const name of await this.getOfflineStoredImagesNamesByMapKey(key)) {
-      const copy = await this.getUniversal<MediaFile>(holdsOf(name).copy);
+      const copy = await this.getUniversal<MediaFile>(storeKeysOf(name).copy);
       if (copy?.uuid === uuid) await this.forget(name);
     }
     await this.files.removeHeldFile(uuid);
@@ -287,7 +293,7 @@ export class ImageBackupService {
   /** Editor states of the pictures in one branch, or in all. */
   async getTmpImageStatesFromBranch(key?: string, withScheme = false): Promise<MediaFile[]> {
     const names = [...(await this.branches())]
-      .filter(([own]) => !key || own === key)
+      .filter(([branchKey]) => !key || branchKey === key)
       .flatMap(([, branch]) => branch.offlineStoredImagesNames)
       .filter((name) => withScheme || !isScheme(name));
     const states = await Promise.all(names.map((name) => this.restoreTmpImageState(name)));
@@ -317,7 +323,7 @@ export class ImageBackupService {
       for (const [key, branch] of branches) {
         const names = branch.offlineStoredImagesNames;
         const copies = await Promise.all(
-          names.map((name) => this.getUniversal(holdsOf(name).copy)),
+          names.map((name) => this.getUniversal(storeKeysOf(name).copy)),
         );
         branch.offlineStoredImagesNames = names.filter((_, place) => copies[place]);
         if (dropEmpty && !copies.some(Boolean)) branches.delete(key);
@@ -326,19 +332,19 @@ export class ImageBackupService {
   }
 }
 
-/** Address that outlasts the app: an object URL, which doesn't, is turned into a data URL. */
+/** Turns an object URL, which ends with the app, into a data URL. Any other address stays as it is. */
 const lasting = async (url: string) =>
   stringIsObjectUrl(url) ? readFileAsDataURL(await asyncUrlToBlob(url)) : url;
 
-/** Copy of a picture's record without the picture itself, which is stored beside it. */
+/** Copies a picture's record without the picture itself, which is stored beside it. */
 function copyOf(image: MediaFile): MediaFile {
-  // a picked file has `name` and `type` from its class; the streams of its screen end with that
+  // a picked file inherits `name` and `type` from `File`, so they aren't among its entries; streams can't be stored
   const fields = Object.entries(image).filter(([field]) => !field.endsWith('$'));
   const copy = { ...Object.fromEntries(fields), name: image.name, type: image.type } as MediaFile;
   for (const field of ['serverUrl', 'storedUrl'] as const) {
     if (stringIsObjectUrl(copy[field])) copy[field] = '';
   }
-  // what was drawn on a new picture is a part of its origin now
+  // the stored origin of such a new picture has what was drawn on it
   if (image.allowRewriteOrigin) copy.objects = { objects: [] };
   return { ...copy, url: '', editedUrl: '', crop: [], steps: [], allowRewriteOrigin: false };
 }

@@ -45,12 +45,11 @@ export class ImageUploadSyncService {
   private readonly backups = inject(ImageBackupService);
 
   /**
-   * Uploads, paints and hides a file, and lets go of it. A file of an unsaved form stays until the form is saved. One
-   * that the user has deleted meanwhile is deleted on the server.
+   * Brings a held file to the server, and removes it from the queue. A file of a form that isn't saved yet stays until the
+   * form is saved. A file that the user has deleted since it left the device is deleted on the server.
    */
   async send(entry: FileEntry, ids: ServerIds): Promise<void> {
     const { item, note } = entry;
-    const [file] = item.files;
     const call = withServerIds(entry, ids);
     const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
     if (note.isDeleted) {
@@ -58,26 +57,36 @@ export class ImageUploadSyncService {
       await this.files.remove(isSent, note.owner);
       return;
     }
-    const contents = await this.files.read(file);
-    // the bytes go before the entry does
+    const contents = await this.files.read(item.files[0]);
+    // `remove` deletes the content before the entry. If the app has ended between the two, the server has the file.
     if (!contents && !note.path) throw new Refused(this.translate.instant('x.fileLost'));
+    if (contents) await this.sendContents(entry, call, ids, contents);
+    if (!contents || !isPreUpload(call.path)) await this.files.remove(isSent, note.owner);
+  }
 
-    if (contents) {
-      const stored = await this.store(entry, call, contents);
-      const isGone = !!note.record && stored.filepath !== note.path;
-      if (isGone) await this.addToRecord(entry, note.record!, ids, contents.bytes);
-      else if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
-      const filepath = isGone ? note.path! : stored.filepath;
-      if (this.courier.canSend(note.owner))
-        this.files.ended$.next({ file, stored: { ...stored, filepath } });
-      if (isPreUpload(call.path)) return;
-    }
-    await this.files.remove(isSent, note.owner);
+  /** Uploads a file, with what was drawn on it, hides it from the client if need be, and tells the screens. */
+  private async sendContents(
+    entry: FileEntry,
+    call: Call,
+    ids: ServerIds,
+    contents: Contents,
+  ): Promise<void> {
+    const { item, note } = entry;
+    const [file] = item.files;
+    const stored = await this.store(entry, call, contents);
+    // Olivia has drawn on a picture that Marcus has deleted since: the server has stored hers as another one
+    const isNewPicture = !!note.record && stored.filepath !== note.path;
+    if (isNewPicture) await this.addToRecord(entry, note.record!, ids, contents.bytes);
+    else if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
+    // the screens know the picture by the path that it had
+    const filepath = isNewPicture ? note.path! : stored.filepath;
+    if (this.courier.canSend(note.owner))
+      this.files.ended$.next({ file, stored: { ...stored, filepath } });
   }
 
   /**
-   * Uploads the files of lines before their estimate, if the server has its lead, and returns the save that names them:
-   * so the estimate arrives whole. A file that fails follows later, like all others.
+   * Uploads the files of an estimate's lines before the estimate, if the server has its lead, and returns the save with their
+   * paths: so the estimate arrives with its files. A file that fails is uploaded after the save, like all others.
    */
   async syncPreUpload(save: Payload, files: FileEntry[], ids: ServerIds): Promise<Payload> {
     const ofLines = files.filter(({ path }) => path === LINE_PRE_UPLOAD);
@@ -105,7 +114,7 @@ export class ImageUploadSyncService {
       const change = ({ item, note }: Noted<HeldUploadRequest>): Noted<HeldUploadRequest> => {
         if (note.at !== at) return { item, note };
         const file = isHidden ? { ...item.files[0], show_client: false } : item.files[0];
-        // it was the form's upload that the server has refused
+        // what the server has refused was the upload to the form, not to this record
         const untried = { refusal: undefined, isClash: undefined, unanswered: undefined };
         return { note: { ...note, ...untried }, item: { ...item, uploadRequest, files: [file] } };
       };
@@ -117,7 +126,7 @@ export class ImageUploadSyncService {
     }
   }
 
-  /** Makes sure that the server has a file once, and as it looks now. */
+  /** Makes sure that the server has a file once, and a picture with what was drawn on it last. */
   private async store(entry: FileEntry, call: Call, contents: Contents): Promise<StoredFile> {
     let { sent } = entry.note;
     let stored = await this.find(entry, call);
@@ -129,14 +138,12 @@ export class ImageUploadSyncService {
     }
     await this.work.addNote(entry, { path: stored.filepath });
 
-    // also a new picture that was edited again after it had left
-    if (sent !== (await digestOfBytes(contents.bytes))) {
-      await this.work.addNote(entry, { sent: '' }); // whatever the server shows now, it is painted over
-      // one that has been deleted meanwhile is a new picture now, which its record doesn't have
-      const { filepath } = await this.saveFile(entry, stored.filepath, contents);
-      if (filepath) return { ...stored, filepath };
-    }
-    return stored;
+    if (sent === (await digestOfBytes(contents.bytes))) return stored;
+    // from now on the server may show the picture with the drawing or without it, and a repeat sends the drawing again
+    await this.work.addNote(entry, { sent: '' });
+    // the server gives the picture another path if it was deleted there meanwhile: see `sendContents`
+    const { filepath } = await this.savePainting(entry, stored.filepath, contents);
+    return filepath ? { ...stored, filepath } : stored;
   }
 
   /** Adds an edited picture to its record as a new one, after a colleague has deleted the picture that was edited. */
@@ -153,7 +160,10 @@ export class ImageUploadSyncService {
     if (!entry.item.files[0].show_client) await this.hide(entry.note.owner, call, filepath);
   }
 
-  /** Finds a file that the server has already, after an upload without an answer or by a save that has claimed it. */
+  /**
+   * Finds a file that the server has already. If the answer to its upload was lost, its record lists a file with this name and
+   * these bytes.
+   */
   private async find({ item, note }: FileEntry, call: Call): Promise<StoredFile | undefined> {
     const known = note.path ? { filepath: note.path } : undefined;
     const path = recordPath(call, new Date().toLocaleDateString('sv'));
@@ -161,16 +171,16 @@ export class ImageUploadSyncService {
 
     const { data } = await this.courier.get<Reply<Payload>>(note.owner, path);
     const files = filesAt(call, data).filter(({ filepath }) => !note.kept?.includes(filepath));
-    const named = files.find(({ filepath }) => filepath === note.path);
-    if (named) return named;
+    const atPath = files.find(({ filepath }) => filepath === note.path);
+    if (atPath) return atPath;
     const { name } = item.files[0];
     for (const file of files.reverse()) {
       const { original_filename, filepath } = file;
-      const mayBeIt = original_filename
+      const mayBeSame = original_filename
         ? original_filename === name
         : extensionOfName(filepath) === extensionOfName(name);
       const bytes =
-        mayBeIt && (await this.courier.download(note.owner, this.config.url() + filepath));
+        mayBeSame && (await this.courier.download(note.owner, this.config.url() + filepath));
       if (bytes && (await digestOfBytes(bytes)) === note.sent) return file;
     }
     return undefined;
@@ -180,7 +190,7 @@ export class ImageUploadSyncService {
   private async delete(entry: FileEntry, call: Call): Promise<void> {
     const { owner, mark } = entry.note;
     const stored = await this.find(entry, call).catch((failure) => {
-      // the file has gone with its record
+      // the record was deleted, and the file with it
       if (hasRefused(failure)) return undefined;
       throw failure;
     });
@@ -197,9 +207,10 @@ export class ImageUploadSyncService {
     const { uploadRequest, files } = entry.item;
     const [{ name, uuid }] = files;
     const { firstTry, at } = entry.note;
-    // for a try that arrives late, and the repeat that a browser makes by itself when a connection breaks
+    // The server takes a mark once: an earlier try may arrive late, and a browser repeats a request whose connection breaks.
     const mark = { [MARK]: firstTry?.sent === sent ? firstTry.mark : `${uuid} ${sent} ${at}` };
     const alias = uploadRequest.filesAttachedAlias || 'files';
+    // an upload without files in its form has the picture in each of its members, as a data URL
     const asText = async () => {
       const url = await readFileAsDataURL(blob);
       return Object.fromEntries(Object.keys(call.body).map((field) => [field, url]));
@@ -215,7 +226,7 @@ export class ImageUploadSyncService {
     return { filepath: '', ...file };
   }
 
-  private async saveFile(
+  private async savePainting(
     { item, note }: FileEntry,
     file_url: string,
     contents: Contents,

@@ -32,7 +32,7 @@ interface Run<Query> {
   query: Query;
   /** Number of the next page to load. It is 1 as long as the rows aren't the server's answer to this query. */
   next: number;
-  /** Whether the rows that are listed are to be loaded again. */
+  /** Whether the listed rows are loaded again, and not the next page. */
   isRefresh?: boolean;
   /** Whether a refresh also loads the next page, because that was under way before. */
   goesOn?: boolean;
@@ -108,7 +108,7 @@ export class Pager<T extends Listed, Query> {
     const { run } = this;
     if (!run || (run.next > 1 && !run.isRefresh && !this.hasMore())) return false;
     if (run.underWay && run.isQuiet) {
-      // the user has scrolled to the end meanwhile
+      // the user has scrolled to the end during a quiet refresh, and waits for the next page now
       run.isQuiet = false;
       run.goesOn = true;
       this.loading.set(true);
@@ -136,13 +136,14 @@ export class Pager<T extends Listed, Query> {
     const page = wasOnline ? await this.answer(run, isWanted) : undefined;
     if (!page && run.isQuiet) return false;
     const isOnline = wasOnline && this.source.online();
-    // a network that is there in name only must not leave the user with less than none at all
-    const isSame = deepEqual(this.shownFor(), run.query);
-    const fromDevice = !page && (!isOnline || !isSame || !this.rows().length);
+    // When the server doesn't answer, the user sees the cached records as without network. Only rows that answer the same
+    // query already stay.
+    const isShown = deepEqual(this.shownFor(), run.query);
+    const fromDevice = !page && (!isOnline || !isShown || !this.rows().length);
     const stored = fromDevice ? await this.source.stored(run.query) : undefined;
     if (!isWanted()) return false;
 
-    if (page ? run.next === 1 : stored && !isSame) this.beginning.set({});
+    if (page ? run.next === 1 : stored && !isShown) this.beginning.set({});
     if (page) {
       this.show(page);
       run.next = page.next;
@@ -164,19 +165,10 @@ export class Pager<T extends Listed, Query> {
     return page && { ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) };
   }
 
+  /** The list with its newest rows and those that the user sees loaded again. */
   private async renewed(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
-    const idAt = (place: number) => this.rows()[place]?._id ?? Infinity;
-    const lastSeen = () => idAt(this.seen[1]);
-    const top = await this.pages(run, isWanted, 1, () => idAt(0));
-    let end = top;
-    if (top?.hasMore && oldestOf(top) > lastSeen()) {
-      const size = top.rows.length / (top.next - 1);
-      const known = this.rows().filter(({ _id }) => _id >= oldestOf(top)).length;
-      // Leads come and go. A row keeps its distance from the top of the list or from its end: the smaller place is safe.
-      const place = this.seen[0] + Math.min(top.rows.length - known, top.total - this.total());
-      const first = Math.max(Math.floor(place / size) + 1, top.next);
-      end = await this.pages(run, isWanted, first, lastSeen);
-    }
+    const top = await this.pages(run, isWanted, 1, () => this.idAt(0));
+    let end = top && (await this.seenPages(run, isWanted, top));
     if (end?.hasMore && run.goesOn) {
       const next = await this.pages(run, isWanted, end.next);
       end = next && { ...next, rows: appendPage(end.rows, next.rows) };
@@ -185,6 +177,28 @@ export class Pager<T extends Listed, Query> {
     const newest = end.rows.at(0)?._id ?? 0;
     const between = this.rows().filter(({ _id }) => _id < oldestOf(top) && _id > newest);
     return { ...end, rows: appendPage([...top.rows, ...between], end.rows) };
+  }
+
+  /** Loads the pages with the rows that the user sees. Gives the newest ones, `top`, if they reach down to these. */
+  private async seenPages(
+    run: Run<Query>,
+    isWanted: () => boolean,
+    top: Answer<T>,
+  ): Promise<Answer<T> | undefined> {
+    const lastSeen = () => this.idAt(this.seen[1]);
+    if (!top.hasMore || oldestOf(top) <= lastSeen()) return top;
+    const pageSize = top.rows.length / (top.next - 1);
+    // The user sees row 45. Since then, three leads were made and one further up was deleted: the row is the 47th now. By the
+    // new rows it would be the 48th, by the growth of the total the 47th. The smaller place is safe, as more rows may load
+    // than the user sees, but not fewer.
+    const known = this.rows().filter(({ _id }) => _id >= oldestOf(top)).length;
+    const moved = Math.min(top.rows.length - known, top.total - this.total());
+    const first = Math.floor((this.seen[0] + moved) / pageSize) + 1;
+    return this.pages(run, isWanted, Math.max(first, top.next), lastSeen);
+  }
+
+  private idAt(place: number): number {
+    return this.rows()[place]?._id ?? Infinity;
   }
 
   /** Loads pages from this number on, until one reaches down to the id, and joins them. */

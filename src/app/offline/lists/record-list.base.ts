@@ -98,14 +98,15 @@ export abstract class RecordListService<
   /** Path and body of a page's request. */
   protected abstract request(filters: Filters[Type], page: number): [string, unknown];
   /**
-   * Records in a page's `data`. `before`: what had waited at the request, as the reply may lack what was sent since.
+   * Reads the records in a page's `data`. `before`: the queue at the time of the request. The reply may lack a change that was
+   * sent since, and shows it all the same.
    */
   protected abstract recordsOf(data: unknown, before?: Waiting): T[] | Promise<T[]>;
-  /** Caches records. `isFresh`: they are the beginning of the list as it is now. */
+  /** Caches records. `isFresh`: they are the first page of the list, so what else is cached may be gone from it. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
   /** Reads the cached records. A service may give more than the wanted ones. */
   protected abstract cachedRecords(isWanted?: (id: number) => boolean): Promise<T[]>;
-  /** Removes these records from wherever the service keeps them beside its cached documents. */
+  /** Removes records from the service's caches, except for its documents, which `RecordListService` removes itself. */
   protected abstract dropCached(ids: number[]): Promise<unknown>;
   /** Whether a cached record passes the filters, as far as the device can tell. */
   protected abstract passes(record: T, filters: Filters[Type]): boolean;
@@ -147,9 +148,9 @@ export abstract class RecordListService<
   }
 
   /**
-   * Deletes a record once `ask` has had the user confirm it; "outdated" is a no, after which the list is loaded anew.
-   * Resolves to true once the server has deleted the record: by then list, total and cache lack it. A deletion never
-   * waits in the queue, as it takes other records along.
+   * Deletes a record after `ask`, which asks the user. With "outdated", the record has changed and stays, and the list is
+   * loaded anew. Resolves to true when the server has deleted the record, and list, total and caches lack it. A deletion
+   * never waits in the queue, as it deletes other records too.
    */
   protected async deleteRecord(
     path: CallPath,
@@ -213,7 +214,9 @@ export abstract class RecordListService<
    */
   protected async settledIds(kind: string = this.type): Promise<Map<number, number | undefined>> {
     const known = (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
-    const settled = known.filter((it) => kindOf(it.name) === kind && (it.id || it.isGivenUp));
+    const settled = known.filter(
+      ({ name, id, isGivenUp }) => kindOf(name) === kind && (id || isGivenUp),
+    );
     return new Map(settled.map(({ name, id }) => [Number(idOf(name)), id]));
   }
 
@@ -238,7 +241,7 @@ export abstract class RecordListService<
       documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),
       this.dropCached([...gone.keys()]),
     ]);
-    // what was made without network is there without it the next time too
+    // the server's version takes the place of the one that was made here, to be there without network too
     const made = documents.filter(({ _id }) => gone.get(_id));
     if (this.online()) for (const { _id } of made) void this.fetch(_id);
     return gone;
@@ -291,12 +294,15 @@ export abstract class RecordListService<
     this.core.afterWhile(`${this._module}Pages`, keep, SCROLL_PAUSE);
   }
 
-  /** Caches records as documents, for the services that do so. `alone`: of the others only the unsent ones stay. */
-  protected async keepDocuments(records: T[], limit: number, alone = false): Promise<void> {
+  /**
+   * Caches records as documents, for the services that do so. `isFresh` is that of `keep`: of the records that are cached
+   * already, only those stay that the server doesn't have yet.
+   */
+  protected async keepDocuments(records: T[], limit: number, isFresh = false): Promise<void> {
     const owner = currentOwner(this.http);
     await this.restoreDocuments();
     if (currentOwner(this.http) !== owner) return;
-    const others = this.getDocuments(({ _id }) => !alone || isTemporaryId(_id));
+    const others = this.getDocuments(({ _id }) => !isFresh || isTemporaryId(_id));
     const all = appendPage(appendPage(records, others), records);
     const kept = idsToKeep(
       all.map(({ _id }) => _id),

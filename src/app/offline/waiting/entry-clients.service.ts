@@ -9,12 +9,12 @@ import { idOf, kindOf, madeBy, namesIn, serverName } from '../queue/temporary-id
 import type { Entry } from '../queue/waiting-work';
 import { WaitingWorkService } from '../queue/waiting-work.service';
 
-/** A record in a cache that only its own service changes. */
+/** What is read here of a cached estimate, work order or invoice. */
 interface OfClient {
   client?: { name?: string | null };
 }
 
-/** Finds out whose the user's waiting work is, as far as the device has its records. */
+/** Finds the clients whom the user's waiting work is about, as far as the device knows them. */
 @Service()
 export class EntryClients {
   private readonly clients = inject(ClientDetailsCache);
@@ -33,35 +33,41 @@ export class EntryClients {
   async read(): Promise<Map<number, string>> {
     const { entries, ids } = await this.work.readAll();
     const found = new Map<number, string>();
-    /** The clients by the names of their records. */
-    const known = new Map<string, string>();
-    // a job that the office has taken off the plan is only known by what waits for it
-    for (const { path, body, note } of this.config.permissions().SCPI ? entries : []) {
-      const job = note.job && namesIn({ path, body }).find((name) => kindOf(name) === 'job');
-      if (job) known.set(job, note.job!.client);
-    }
+    /** The clients by the names of their records, such as "lead_20001". */
+    const known = this.clientsOfJobs(entries);
     for (const entry of [...entries].sort((a, b) => a.note.at - b.note.at)) {
-      const own = [...recordsOf(entry), ...madeBy(entry)];
-      // a copy may still be cached under its temporary id
-      const names = new Set([...own, ...own.map((name) => serverName(name, ids))]);
+      const named = [...recordsOf(entry), ...madeBy(entry)];
+      // a record may still be cached under its temporary id
+      const records = new Set([...named, ...named.map((name) => serverName(name, ids))]);
       if (entry.path === SyncEndpoints.clients.create)
-        for (const name of names) known.set(name, String(entry.body.new_client_name));
-      const owners = new Set<string>();
-      for (const name of names) {
-        const client = known.get(name) ?? (await this.clientOf(name));
-        if (client) owners.add(client);
+        for (const record of records) known.set(record, String(entry.body.new_client_name));
+      const clients = new Set<string>();
+      for (const record of records) {
+        const client = known.get(record) ?? (await this.clientOf(record));
+        if (client) clients.add(client);
       }
-      const [client] = owners;
+      const [client] = clients;
       // a list of jobs may be about several clients
-      if (!client || (entry.body.list && owners.size > 1)) continue;
+      if (!client || (entry.body.list && clients.size > 1)) continue;
       found.set(entry.note.at, client);
-      for (const name of names) if (!known.has(name)) known.set(name, client);
+      for (const record of records) if (!known.has(record)) known.set(record, client);
     }
     return found;
   }
 
+  /** The clients of the jobs that entries name in their notes. Of a job that the office has taken off the plan, no cache knows. */
+  private clientsOfJobs(entries: Entry[]): Map<string, string> {
+    const clients = new Map<string, string>();
+    for (const { path, body, note } of this.config.permissions().SCPI ? entries : []) {
+      const job = note.job && namesIn({ path, body }).find((name) => kindOf(name) === 'job');
+      if (job) clients.set(job, note.job!.client);
+    }
+    return clients;
+  }
+
   private async clientOf(name: string): Promise<string | null | undefined> {
-    const [kind, id] = [kindOf(name), Number(idOf(name))];
+    const kind = kindOf(name);
+    const id = Number(idOf(name));
     if (kind === 'client') return (await this.clients.get(id))?.name;
     if (kind === 'job')
       return this.config.permissions().SCPI ? (await this.jobs.get(id))?.client_name : undefined;
@@ -70,7 +76,7 @@ export class EntryClients {
   }
 }
 
-/** The names of the records that an entry is about. Whoever has recommended the company isn't one of them. */
+/** The names of the records that an entry is about. A client who has recommended the company to this one isn't among them. */
 function recordsOf({ path, body }: Entry): string[] {
   const { lead_reffered_client: _, reff_id: __, ...own } = body;
   const owner = own.ti_client_id ? [`client_${own.ti_client_id}`] : [];

@@ -7,7 +7,7 @@ import type { Entry } from '../queue/waiting-work';
 
 const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' };
 
-/** Members with what the user has typed, and will know the entry by. */
+/** Members of a body with texts by which the user recognises the entry. */
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
   ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
@@ -20,7 +20,7 @@ const withoutTags = (text: unknown) =>
     .replace(/<[^>]*>/g, ' ')
     .trim();
 
-/** All words that the user has typed into an entry. Its record may be gone, so that they can be read nowhere else. */
+/** All texts that the user has typed into an entry. If its record is gone, no screen shows them. */
 export const typedIn = ({ body }: Entry): string =>
   [...new Set([...TELLING, 'cc_phone', 'cc_email'].map((member) => body[member]))]
     .filter((text) => text && typeof text === 'string')
@@ -34,9 +34,11 @@ export function labelOf({ list, item, path, body, note }: Entry, client = '') {
   if (list === 'formSubmitted')
     return { kind: FORMS[item.kind], icon: 'clipboard', name: withClient(item.title ?? '') };
   const [kind, icon] = rowOf(path).label ?? UNKNOWN.label;
-  // a change says only what is new
+  // the body of a change has only what is new: the rest is as the user saw it
   const said: Payload = { ...note.seen?.at(-1), ...body };
-  const words = TELLING.map((member) => said[member]).find((it) => it && typeof it === 'string');
+  const words = TELLING.map((member) => said[member]).find(
+    (text) => text && typeof text === 'string',
+  );
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
   const recipients = isMessage(path) ? [body.to ?? body.number].flat() : [];
   const tree = said.ti_tree_number && `Tree #${said.ti_tree_number}`;
@@ -59,7 +61,7 @@ export const isOfMember = (path: string) =>
 export const isMessage = (path: string) =>
   ['/templates/sendEmail', '/templates/sendSms'].includes(path);
 
-/** Whether an entry is a client's signature. They sign a sum: if that has changed, only they can say what counts. */
+/** Whether an entry is a client's signature. If the sum has changed since, the user can't decide for the client. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 
 /** Address of the screen that shows what a refused entry holds, to be corrected, or signed anew. */

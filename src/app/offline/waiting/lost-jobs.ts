@@ -18,7 +18,7 @@ export interface LostJob {
 const GONE = 404;
 const FORBIDDEN = 403;
 
-/** Id of the job whose work an entry reports. Its photos are worth something without it, and don't count. */
+/** Id of the job whose work an entry reports. A photo isn't such a report: it is of use without the job too. */
 function jobOf(entry: Entry): string | undefined {
   const { list, item, path } = entry;
   if (list === 'formSubmitted') return item.job_id ? `${item.job_id}` : undefined;
@@ -33,6 +33,7 @@ const hasLostJob = ({ list, path, note }: Entry) =>
   (note.status === GONE || note.status === FORBIDDEN) &&
   (list === 'formSubmitted' ? !!note.submitted : path !== LINE_STATUS);
 
+/** Finds the jobs whose work the server refuses, each with all that waits for it. */
 export function lostJobs(waiting: Entry[]): LostJob[] {
   const all = [...waiting].sort((a, b) => a.note.at - b.note.at);
   const found = new Map<string, LostJob>();

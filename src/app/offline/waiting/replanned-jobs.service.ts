@@ -16,7 +16,7 @@ import type { LostJob } from './lost-jobs';
 /** How many days ahead a job is looked for that the office has planned in the place of a deleted one. */
 const DAYS_AHEAD = 7;
 
-/** Hands the work on a deleted job in for the one that the office has planned in its place, which has another id. */
+/** Directs the work on a deleted job to the one that the office has planned in its place, which has another id. */
 @Service()
 export class ReplannedJobsService {
   private readonly alert = inject(AlertService);
@@ -42,8 +42,9 @@ export class ReplannedJobsService {
   }
 
   /**
-   * Finds the job of the same work order, led by the user, that is closest to the deleted one. The crew may have begun or
-   * finished it on the plan already. One that was finished before this work began is another visit.
+   * Finds the job that takes the place of a deleted one: of the same work order, led by the user, and closest in time. The
+   * crew may have begun or finished it already. But if the work on the deleted job began at 13:05, a job that was finished at
+   * 12:30 was another visit.
    */
   private async find(
     { job, entries: [first] }: LostJob,

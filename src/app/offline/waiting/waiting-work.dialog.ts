@@ -30,8 +30,9 @@ import { addressOf, isMessage, isOfMember, isSignature, labelOf, typedIn } from 
 import { type LostJob, lostJobs } from './lost-jobs';
 import { ReplannedJobsService } from './replanned-jobs.service';
 
-/** Least milliseconds for which "Try again" is busy, so that it is seen. `LONGEST_TRY` ends it while a try hangs. */
+/** Milliseconds for which "Try again" is busy at least, so that the user sees it. */
 const SHORTEST_TRY = 500;
+/** Milliseconds after which "Try again" can be tapped again, although a try hangs. */
 const LONGEST_TRY = 5000;
 
 /** Dialog that lists what the server doesn't have yet; first what it has refused, and why. */
@@ -61,7 +62,7 @@ export class WaitingWorkModalComponent {
 
   /** Names of the clients, by the places of the entries. */
   private readonly clients = signal(new Map<number, string>());
-  /** The jobs whose work can't be handed in, each with all that waits for it: only together does it make sense. */
+  /** The jobs whose work the server refuses. Each is a single row with all that waits for it, which is given up as a whole. */
   protected readonly jobs = computed(() =>
     lostJobs(this.replay.waiting()).map((lost) => ({
       ...lost,
@@ -88,7 +89,7 @@ export class WaitingWorkModalComponent {
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
-  /** What keeps a message back that was to follow it, as it isn't saved. */
+  /** The kind of the save behind which a message waits, if that save was refused. */
   private unsavedBefore(entry: Entry) {
     if (!entry.note.followsSave) return undefined;
     const waiting = { entries: this.replay.waiting(), ids: this.replay.ids() };
@@ -99,7 +100,7 @@ export class WaitingWorkModalComponent {
   }
 
   constructor() {
-    // the dialog's buttons are where alerts usually come
+    // at their usual place, alerts would cover the dialog's buttons
     this.alert.destroy();
     this.replay.noteAt = 'topCenter';
     inject(DestroyRef).onDestroy(() => (this.replay.noteAt = undefined));
@@ -158,7 +159,7 @@ export class WaitingWorkModalComponent {
   }
 
   protected readonly addressOf = addressOf;
-  /** What was typed into a refused entry that no screen shows, unless its name says it already. */
+  /** The texts of a refused entry that no screen shows, unless the name of its row has them. */
   protected onlyHere({ entry, name }: { entry: Entry; name: string }): string {
     const typed = isRefused(entry.note) && !addressOf(entry) ? typedIn(entry) : '';
     return name.includes(typed) ? '' : typed;
@@ -171,7 +172,7 @@ export class WaitingWorkModalComponent {
     await this.router.navigateByUrl(address);
   }
 
-  /** Shows a message that isn't up to date any more where it was written. */
+  /** Opens the e-mail dialog with a message that no longer holds, such as one with a former sum. */
   protected openLetter(entry: Entry): void {
     this.close()();
     const { letter } = this.replay.seenOf(entry).at(-1)!;
