@@ -188,9 +188,8 @@ export class Pager<T extends Listed, Query> {
     const lastSeen = () => this.idAt(this.seen[1]);
     if (!top.hasMore || oldestOf(top) <= lastSeen()) return top;
     const pageSize = top.rows.length / (top.next - 1);
-    // The user sees row 45. Since then, three leads were made and one further up was deleted: the row is the 47th now. By the
-    // new rows it would be the 48th, by the growth of the total the 47th. The smaller place is safe, as more rows may load
-    // than the user sees, but not fewer.
+    // The user sees row 45. Since then, three leads were made and one was deleted. If that one stood above the row, the row is
+    // the 47th now, otherwise the 48th. Loading begins at the smaller place, so that no row is missed that the user sees.
     const known = this.rows().filter(({ _id }) => _id >= oldestOf(top)).length;
     const moved = Math.min(top.rows.length - known, top.total - this.total());
     const first = Math.floor((this.seen[0] + moved) / pageSize) + 1;

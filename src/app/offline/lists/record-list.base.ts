@@ -99,7 +99,7 @@ export abstract class RecordListService<
   protected abstract request(filters: Filters[Type], page: number): [string, unknown];
   /**
    * Reads the records in a page's `data`. `before`: the queue at the time of the request. The reply may lack a change that was
-   * sent since, and shows it all the same.
+   * sent since: it is added.
    */
   protected abstract recordsOf(data: unknown, before?: Waiting): T[] | Promise<T[]>;
   /** Caches records. `isFresh`: they are the first page of the list, so what else is cached may be gone from it. */
