@@ -37,6 +37,7 @@ import {
   Noted,
   revised,
   ServerIds,
+  Waiting,
   WorkList,
 } from '../queue/waiting-work';
 import { WaitingWorkService } from '../queue/waiting-work.service';
@@ -68,23 +69,17 @@ const PATIENCE = 3;
 /** Storage key that tells the other tabs that the user wants a new try: the request that hangs may be theirs. */
 const NEW_TRY_KEY = 'quorvin_new_try';
 
-const isForFormServer = ({ entry }: Step) =>
-  entry.list === 'formSubmitted' && !entry.note.submitted;
-
-/**
- * Whether a server has stumbled over a change or a file. It hasn't refused it, and a repeat does no harm: it is sent
- * again.
- */
-const isStumble = (failure: unknown, entries: Entry[]) =>
-  failure instanceof Fault &&
-  entries.every(
-    (entry) =>
-      entry.list === 'uploadRequests' ||
-      (entry.list === 'post_requests' && isChange(entry) && !photosIn(entry).length),
-  );
-
-/** What one replay has brought about. */
-interface Tally {
+/** One replay: what it may send, and what it has brought about. */
+interface Run {
+  owner: string;
+  /** Whether refused entries are tried again too. */
+  withRefused: boolean;
+  /** The marks of the entries that have had their try. */
+  tried: Set<string>;
+  /** When the forms go that the form service still has to take. It may be silent while the company's server is there. */
+  forms: 'in order' | 'last' | 'not now';
+  isServerThere: boolean;
+  /** Numbers of entries. */
   sent: number;
   refused: number;
   /** Whether something has had no answer. */
@@ -125,8 +120,8 @@ export class ReplayService {
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
   /**
-   * Whether something is on its way, or will be soon: what the server says now may lack it. What has got no answer for long
-   * doesn't count, or screens would grow old because of it.
+   * Whether work is on its way, or will be soon. The server's records lack it until then, so screens don't load them anew.
+   * An entry that has failed doesn't count, as it may wait for days.
    */
   readonly hasUnsent = computed(
     () => this.onFirstTry() > 0 || this.left().some(({ note }) => note.refusal === undefined),
@@ -160,41 +155,8 @@ export class ReplayService {
   private round?: Round;
 
   constructor() {
-    const written = (isMeant: (key: string) => boolean) =>
-      fromEvent<StorageEvent>(window, 'storage').pipe(filter(({ key }) => isMeant(key ?? '')));
-    const elsewhere = written((key) => WORK_LISTS.some((list) => key.endsWith(notesKey(list))));
-    const sentElsewhere = written((key) => key.includes(RECEIPTS_KEY)).pipe(auditTime(1000));
-    // The tab that has made the change, or is sending it, may be closed before it is sent.
-    merge(elsewhere, sentElsewhere)
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => this.timer ?? this.later());
-    const edited = merge(this.work.changed$, elsewhere);
-    edited.pipe(takeUntilDestroyed()).subscribe(() => this.edits++);
-    merge(edited, sentElsewhere)
-      .pipe(auditTime(100), takeUntilDestroyed())
-      .subscribe(() => void this.look().catch(console.error));
-    this.work.receipts$
-      .pipe(
-        tap((receipts) => this.round?.take(receipts)),
-        auditTime(100),
-        takeUntilDestroyed(),
-      )
-      .subscribe(() => this.left.update((left) => left.filter((it) => !this.round?.hasSent(it))));
-    this.work.changed$
-      .pipe(filter(Boolean), takeUntilDestroyed())
-      .subscribe(() => void this.start(false));
-    this.core
-      .on('online')
-      .pipe(startWith(true), pairwise(), takeUntilDestroyed())
-      .subscribe(([wasOnline, isOnline]) => {
-        if (isOnline && !wasOnline) this.limits.endHangingTries();
-        if (isOnline) void this.sync();
-      });
-    fromEvent<StorageEvent>(window, 'storage')
-      .pipe(takeUntilDestroyed())
-      .subscribe(({ key, newValue }) => {
-        if (key === NEW_TRY_KEY && newValue) this.limits.endHangingTries();
-      });
+    this.followQueue();
+    this.startByItself();
     this.probe.hasWork = this.hasDue;
     this.core
       .on('logout')
@@ -205,6 +167,47 @@ export class ReplayService {
       });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
     void this.sync();
+  }
+
+  /** Shows the queue anew after each change of it, and counts the edits. */
+  private followQueue(): void {
+    const edited = merge(this.work.changed$, editedElsewhere());
+    edited.pipe(takeUntilDestroyed()).subscribe(() => this.edits++);
+    merge(edited, sentElsewhere())
+      .pipe(auditTime(100), takeUntilDestroyed())
+      .subscribe(() => void this.look().catch(console.error));
+    this.work.receipts$
+      .pipe(
+        tap((receipts) => this.round?.take(receipts)),
+        auditTime(100),
+        takeUntilDestroyed(),
+      )
+      .subscribe(() =>
+        this.left.update((left) => left.filter((entry) => !this.round?.hasSent(entry))),
+      );
+  }
+
+  /** Starts a replay when there is new work, and when the network is back. */
+  private startByItself(): void {
+    this.work.changed$
+      .pipe(filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.start(false));
+    // Another tab sends what it has stored, but may be closed before that.
+    merge(editedElsewhere(), sentElsewhere())
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.timer ?? this.later());
+    this.core
+      .on('online')
+      .pipe(startWith(true), pairwise(), takeUntilDestroyed())
+      .subscribe(([wasOnline, isOnline]) => {
+        if (isOnline && !wasOnline) this.limits.endHangingTries();
+        if (isOnline) void this.sync();
+      });
+    writtenElsewhere((key) => key === NEW_TRY_KEY)
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ newValue }) => {
+        if (newValue) this.limits.endHangingTries();
+      });
   }
 
   /** Runs a replay in which refused entries are tried again too. Never fails. */
@@ -232,12 +235,16 @@ export class ReplayService {
 
   /** Gives up entries, at the user's wish, with what only makes sense together with them. */
   async discard(...entries: Entry[]): Promise<void> {
-    // none of them may be sent because the one before it has gone
+    // The last entry goes first: it may wait for an earlier one, and would be sent once that has gone.
     for (const entry of [...entries].reverse()) await this.giveUp(entry);
     this.core.emit('sync', true);
-    await this.start(false); // what has waited for them
+    await this.start(false); // sends what has waited for these entries
   }
 
+  /**
+   * Gives up an entry and, if it has any, its signatures, the messages that follow it, the statuses of the job's lines that
+   * come with it, and the records that only it would make.
+   */
   private async giveUp(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.localRecords.afterStatus(entry);
@@ -268,34 +275,47 @@ export class ReplayService {
     const settled = await this.merge.settle(call, seenWithServerIds(entry, ids));
     if (!settled) return;
     const { body, seen } = settled;
-    // a decision stays as it was, also for a server that may have it already
-    const isSame = body === call.body;
-    const { owner, mark } = entry.note;
-    // a colleague's summary may say that the work on the job isn't done
-    if (body.work_done === 'no') {
-      const lines = linesOf(entry, await this.work.readAll(owner)).map(({ note }) => note.mark);
-      await this.work.remove('post_requests', ({ note }) => lines.includes(note.mark), owner);
-    }
-    const edited = <T>(noted: Noted<T>, item: T) => {
-      const { note } = revised(noted, item);
-      return { item, note: { ...note, seen } };
-    };
-    const replace = <L extends WorkList>(list: L, item: Items[L]) =>
-      this.work.edit(
-        list,
-        (own) => own.map((it) => (it.note.mark === mark ? edited(it, item) : it)),
-        owner,
-      );
-    if (!isSame && entry.list === 'requests')
-      await replace('requests', { ...entry.item, obj: body });
-    else if (!isSame && entry.list === 'post_requests') {
+    if (body.work_done === 'no') await this.removeStatusesOfLines(entry);
+    const isChanged = body !== call.body;
+    if (isChanged && entry.list === 'requests')
+      await this.replace(entry, { ...entry.item, obj: body }, seen);
+    else if (isChanged && entry.list === 'post_requests') {
       const doc = Array.isArray(entry.item.doc) ? body.list : body;
-      await replace('post_requests', { ...entry.item, doc });
+      await this.replace(entry, { ...entry.item, doc }, seen);
     } else if (entry.list === 'wo_update_status_payload_holds')
-      // a status is set once more: by its old mark the server would take that for the first try
-      await replace(entry.list, entry.item);
+      // A status is set once more. By its old mark the server would take it for a repeat.
+      await this.replace(entry, entry.item, seen);
+    // A signature or deletion goes out unchanged, so it keeps its mark: the server may have it already.
     else await this.work.addNote(entry, { seen, refusal: undefined, isClash: false });
     await this.start(true);
+  }
+
+  /**
+   * Removes the statuses that the summary of a job gives to the job's lines. The summary may have got a colleague's answer
+   * that the work isn't done.
+   */
+  private async removeStatusesOfLines(summary: Entry): Promise<void> {
+    const { owner } = summary.note;
+    const lines = linesOf(summary, await this.work.readAll(owner));
+    const marks = lines.map(({ note }) => note.mark);
+    await this.work.remove('post_requests', ({ note }) => marks.includes(note.mark), owner);
+  }
+
+  /** Replaces an entry by a new version, before which the user has seen `seen`. */
+  private replace<L extends WorkList>(
+    { list, note: { owner, mark } }: { list: L; note: Note },
+    item: Items[L],
+    seen: Payload[],
+  ): Promise<boolean> {
+    const edited = (older: Noted<Items[L]>) => {
+      const { note } = revised(older, item);
+      return { item, note: { ...note, seen } };
+    };
+    return this.work.edit(
+      list,
+      (own) => own.map((queued) => (queued.note.mark === mark ? edited(queued) : queued)),
+      owner,
+    );
   }
 
   /** Marks the signatures under a given-up save as refused too. They stay until the user gives them up as well. */
@@ -336,109 +356,94 @@ export class ReplayService {
     clearTimeout(this.timer);
     this.timer = undefined;
     const owner = currentOwner(this.http);
-    const tally: Tally = { sent: 0, refused: 0, isUnfinished: false };
+    const run: Run = {
+      owner,
+      withRefused,
+      tried: new Set(),
+      forms: this.isFormServerSilent ? 'last' : 'in order',
+      isServerThere: true,
+      sent: 0,
+      refused: 0,
+      isUnfinished: false,
+    };
     try {
-      await this.sendAll(owner, withRefused, tally);
+      // Each version of an entry is tried once at most, so this always ends.
+      while (await this.sendRound(run));
     } catch (error) {
       console.error('Error while sync: ', error);
-      tally.isUnfinished = true;
+      run.isUnfinished = true;
     }
     this.round = undefined;
     if (owner) await this.work.settle(owner).catch(console.error);
     this.sending.set(false);
     if (!owner || owner !== currentOwner(this.http)) return;
 
-    if (tally.sent || !tally.isUnfinished) this.pause = FIRST_PAUSE;
-    if (tally.isUnfinished) this.later();
-    if (tally.refused) {
-      const text = `${this.refused().length} ${this.translate.instant('a.itemsNotSavedTryAgain')}`;
-      const position = this.noteAt;
-      // the list may be open already
-      const onTap = position ? undefined : () => this.modal.show('waitingWork');
-      const alert = { text, unique: 'sync', position, onTap, timeout: TIME_TO_TAP };
-      if (this.refused().length) this.alert.error(alert);
-    } else if (tally.sent && !this.left().length) {
-      this.alert.success(this.translate.instant('a.allDelayedRequestsSaved'));
-    }
-    if (tally.sent || tally.refused) this.core.emit('sync', true);
+    if (run.sent || !run.isUnfinished) this.pause = FIRST_PAUSE;
+    if (run.isUnfinished) this.later();
+    this.notify(run);
+    if (run.sent || run.refused) this.core.emit('sync', true);
   }
 
-  /** Sends what is due. Each version of an entry is tried once at most, so this always ends. */
-  private async sendAll(owner: string, withRefused: boolean, tally: Tally): Promise<void> {
-    const tried = new Set<string>();
-    const isDue = ({ entry: { note } }: Step) =>
-      !tried.has(note.mark) &&
-      !note.isVoid &&
-      note.followsSave !== 'by the user' &&
-      (withRefused || note.refusal === undefined || !!note.unanswered);
-
-    let forms: 'in order' | 'last' | 'not now' = this.isFormServerSilent ? 'last' : 'in order';
-    const mayGo = (step: Step) => isDue(step) && (forms === 'in order' || !isForFormServer(step));
-
-    for (let isServerThere = true; ;) {
-      const edits = this.edits;
-      const { steps, loose, waiting, isOnFirstTry } = await this.look(owner);
-      if (!isServerThere || !this.courier.canSend(owner)) return;
-      if (!steps.length) return this.tidyUp(owner, loose);
-
-      const round = (this.round = new Round(steps, waiting, () => edits !== this.edits));
-      const nextOfRound = () => round.next((step) => mayGo(step) && !isOnFirstTry(step.entry));
-      let next = nextOfRound();
-      if (!next.length && forms === 'last') {
-        forms = 'in order';
-        continue;
-      }
-      if (!next.length) {
-        // the tab of a first try may be closed before that has ended
-        tally.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
-        return;
-      }
-      do {
-        for (const { entry } of next) tried.add(entry.note.mark);
-        try {
-          await this.sendAndCount(next, round, tally);
-          if (next.some(isForFormServer)) this.isFormServerSilent = false;
-        } catch (failure) {
-          tally.isUnfinished = true;
-          if (failure instanceof Interrupted) return; // the next replay waits already
-          if (failure instanceof FormServerSilent) {
-            this.isFormServerSilent = true;
-            forms = 'not now';
-          }
-          isServerThere = await this.afterFailure(next, failure, withRefused, tally);
-          break;
-        }
-        const isCurrent = edits === this.edits && this.courier.canSend(owner);
-        next = isCurrent ? nextOfRound() : [];
-      } while (next.length);
+  /** Puts the queue in order and sends what is due. Resolves to false when there is nothing more to send now. */
+  private async sendRound(run: Run): Promise<boolean> {
+    const edits = this.edits;
+    const { steps, loose, waiting, isOnFirstTry } = await this.look(run.owner);
+    if (!run.isServerThere || !this.courier.canSend(run.owner)) return false;
+    if (!steps.length) {
+      await this.tidyUp(run.owner, loose);
+      return false;
     }
+
+    const round = (this.round = new Round(steps, waiting, () => edits !== this.edits));
+    const dueNext = () => round.next((step) => isDue(step, run) && !isOnFirstTry(step.entry));
+    let next = dueNext();
+    if (!next.length && run.forms !== 'last') {
+      // A first try may be another tab's, which may be closed before that has ended.
+      run.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
+      return false;
+    }
+    if (!next.length) run.forms = 'in order';
+    while (next.length) {
+      try {
+        await this.sendAndCount(next, round, run);
+      } catch (failure) {
+        return this.goesOnAfter(failure, next, run);
+      }
+      const isCurrent = !round.isOutdated() && this.courier.canSend(run.owner);
+      next = isCurrent ? dueNext() : [];
+    }
+    return true;
   }
 
-  private async sendAndCount(steps: Step[], round: Round, tally: Tally): Promise<void> {
+  private async sendAndCount(steps: Step[], round: Round, run: Run): Promise<void> {
     const entries = steps.map(({ entry }) => entry);
+    for (const { note } of entries) run.tried.add(note.mark);
     if (entries.some(isUsersWork)) this.sending.set(true);
     const refusals = await this.send(steps, round);
     for (const [entry, refusal] of refusals) await this.refuse(entry, refusal);
     for (const entry of entries)
       if (isRefused(entry.note) && !refusals.has(entry))
         this.refusalOver$.next({ ...entry, isTaken: true });
-    tally.refused += refusals.size;
-    tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
+    run.refused += refusals.size;
+    run.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
+    if (entries.some(isForFormServer)) this.isFormServerSilent = false;
   }
 
-  /** Decides what becomes of steps that have failed. Resolves to true when the replay goes on without them. */
-  private async afterFailure(
-    steps: Step[],
-    failure: unknown,
-    withRefused: boolean,
-    tally: Tally,
-  ): Promise<boolean> {
-    const entries = steps.map(({ entry }) => entry);
+  /** Decides what becomes of steps that have failed. Resolves to false when the replay ends at once. */
+  private async goesOnAfter(failure: unknown, steps: Step[], run: Run): Promise<boolean> {
+    run.isUnfinished = true;
+    if (failure instanceof Interrupted) return false; // the next replay waits already
+    if (failure instanceof FormServerSilent) {
+      this.isFormServerSilent = true;
+      run.forms = 'not now';
+    }
     this.tellIfFull(failure);
+    const entries = steps.map(({ entry }) => entry);
     const verdict = await this.verdictOn(entries, failure);
-    if (verdict !== 'failed') return verdict === 'waits';
+    run.isServerThere = verdict !== 'all wait';
+    if (verdict !== 'failed') return true;
     // The user hears of it once, not at each new try.
-    tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
+    run.refused += entries.filter(({ note }) => run.withRefused || !note.unanswered).length;
     const isFault = failure instanceof Fault;
     const refusal = isFault ? failure.message || this.translate.instant('a.somethingWrong') : '';
     for (const entry of entries) await this.refuse(entry, { refusal, unanswered: true });
@@ -500,44 +505,66 @@ export class ReplayService {
     this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
   }
 
-  /** Reads, plans and shows the queue. A file of an unsaved form goes only while its screen waits for that. */
+  /** Tells the user how a replay has ended, if something was refused, or all has been sent. */
+  private notify(run: Run): void {
+    if (run.refused) {
+      const text = `${this.refused().length} ${this.translate.instant('a.itemsNotSavedTryAgain')}`;
+      const position = this.noteAt;
+      // The dialog "waitingWork" sets the position while it is open, and a tap would open it again.
+      const onTap = position ? undefined : () => this.modal.show('waitingWork');
+      const alert = { text, unique: 'sync', position, onTap, timeout: TIME_TO_TAP };
+      if (this.refused().length) this.alert.error(alert);
+    } else if (run.sent && !this.left().length) {
+      this.alert.success(this.translate.instant('a.allDelayedRequestsSaved'));
+    }
+  }
+
+  /**
+   * Reads the queue, puts it in order and shows it. `loose`: files of unsaved forms, which go only while the screen of the
+   * form waits for them.
+   */
   private async look(owner = currentOwner(this.http)) {
     const waiting = await this.work.readAll(owner);
     const all = plan(waiting);
-    // the user may have discarded the form of a refused photo
-    const isAwaited = ({ list, item, note }: Entry) =>
-      list === 'uploadRequests' &&
-      !note.path &&
-      !isRefused(note) &&
-      this.files.awaited.has(item.files[0].uuid);
     const loose = all.flatMap((step) => {
       const { entry } = step;
-      return isLoose(step, all) && entry.list === 'uploadRequests' && !isAwaited(entry)
-        ? entry
-        : [];
+      const isFile = entry.list === 'uploadRequests';
+      return isFile && isLoose(step, all) && !this.isAwaited(entry) ? entry : [];
     });
     const steps = all.filter(({ entry }) => !(loose as Entry[]).includes(entry));
-    const tried = new Set(waiting.firstTries);
-    // a report's photos go with its first try
-    for (const { entry, files } of tried.size ? all : [])
-      if (tried.has(entry.note.mark)) files.forEach(({ note }) => tried.add(note.mark));
-    const isOnFirstTry = ({ note }: Entry) => tried.has(note.mark);
-    if (owner === currentOwner(this.http)) {
-      const work = steps.map(({ entry }) => entry).filter(isUsersWork);
-      this.ids.set(waiting.ids);
-      const before = this.left().filter(({ note }) => note.owner === owner);
-      this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
-      // Another tab has sent it or given it up: the screens load what the server has now, as after a replay of this tab.
-      const places = new Set(waiting.entries.map(({ note }) => note.at));
-      const isGoneElsewhere = ({ note }: Entry) =>
-        !places.has(note.at) && !this.work.endedHere.has(note.mark);
-      if (before.some(isGoneElsewhere)) this.core.emit('sync', true);
-      // A sign-out ends an upload that is under way, so its file isn't work that stays.
-      const posts = work.filter(({ list }) => list !== 'uploadRequests');
-      this.onFirstTry.set(posts.filter(isOnFirstTry).length);
-      if (this.left().length) this.store.askForLastingStorage();
-    }
+    const firstTries = new Set(waiting.firstTries);
+    // The photos of a report go with its first try.
+    for (const { entry, files } of firstTries.size ? all : [])
+      if (firstTries.has(entry.note.mark)) files.forEach(({ note }) => firstTries.add(note.mark));
+    const isOnFirstTry = ({ note }: Entry) => firstTries.has(note.mark);
+    if (owner === currentOwner(this.http)) this.show(owner, waiting, steps, isOnFirstTry);
     return { steps, loose, waiting, isOnFirstTry };
+  }
+
+  /** Whether a screen waits for the upload of a file. After a refusal the user may have discarded the form. */
+  private isAwaited({ item, note }: Entry<'uploadRequests'>): boolean {
+    return !note.path && !isRefused(note) && this.files.awaited.has(item.files[0].uuid);
+  }
+
+  private show(
+    owner: string,
+    waiting: Waiting,
+    steps: Step[],
+    isOnFirstTry: (entry: Entry) => boolean,
+  ): void {
+    const work = steps.map(({ entry }) => entry).filter(isUsersWork);
+    this.ids.set(waiting.ids);
+    const before = this.left().filter(({ note }) => note.owner === owner);
+    this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
+    // What another tab has sent or given up has gone: the screens load the records anew, as after a replay of this tab.
+    const places = new Set(waiting.entries.map(({ note }) => note.at));
+    const isGoneElsewhere = ({ note }: Entry) =>
+      !places.has(note.at) && !this.work.endedHere.has(note.mark);
+    if (before.some(isGoneElsewhere)) this.core.emit('sync', true);
+    // A sign-out ends an upload that is under way, so its file isn't work that stays.
+    const posts = work.filter(({ list }) => list !== 'uploadRequests');
+    this.onFirstTry.set(posts.filter(isOnFirstTry).length);
+    if (this.left().length) this.store.askForLastingStorage();
   }
 
   /** Removes old files of forms that were never saved, and old temporary ids, unless something still names them. */
@@ -584,3 +611,40 @@ export class ReplayService {
     this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
   }
 }
+
+/** Emits when another tab writes a storage key that passes the test. */
+const writtenElsewhere = (isMeant: (key: string) => boolean) =>
+  fromEvent<StorageEvent>(window, 'storage').pipe(filter(({ key }) => isMeant(key ?? '')));
+
+const editedElsewhere = () =>
+  writtenElsewhere((key) => WORK_LISTS.some((list) => key.endsWith(notesKey(list))));
+
+/** Emits at most once a second while another tab sends the queue. */
+const sentElsewhere = () =>
+  writtenElsewhere((key) => key.includes(RECEIPTS_KEY)).pipe(auditTime(1000));
+
+const isForFormServer = (entry: Entry) => entry.list === 'formSubmitted' && !entry.note.submitted;
+
+/** Whether an entry may go in this replay, as far as that depends on the entry alone. */
+function isDue({ entry }: Step, { tried, withRefused, forms }: Run): boolean {
+  const { mark, isVoid, followsSave, refusal, unanswered } = entry.note;
+  return (
+    !tried.has(mark) &&
+    !isVoid &&
+    followsSave !== 'by the user' &&
+    (withRefused || refusal === undefined || !!unanswered) &&
+    (forms === 'in order' || !isForFormServer(entry))
+  );
+}
+
+/**
+ * Whether the server has stumbled over changes or files. It hasn't refused them, and a repeat does no harm: they are
+ * sent again.
+ */
+const isStumble = (failure: unknown, entries: Entry[]) =>
+  failure instanceof Fault &&
+  entries.every(
+    (entry) =>
+      entry.list === 'uploadRequests' ||
+      (entry.list === 'post_requests' && isChange(entry) && !photosIn(entry).length),
+  );
