@@ -7,11 +7,14 @@ import type { Entry } from '../queue/waiting-work';
 import type { CourierService } from './courier.service';
 import { hasRefused, MARK } from './outcome';
 
-const [NEW, COMPLETED] = [0, 2];
+/** Statuses of a line. */
+const NEW = 0;
+const COMPLETED = 2;
 
 /**
- * Completes the lines that a crew has added and completed while their call waited. The server ignores what was changed in a
- * call that it has carried out already, when only its answer was lost.
+ * Completes the lines that a crew has added, and completed before their call has left the queue. A crew adds "Stump
+ * grinding", the answer is lost, and the crew completes the line, which changes the queued call. The server knows that
+ * call when it is sent again, and ignores the new status.
  */
 export async function completeAddedLines(
   courier: CourierService,

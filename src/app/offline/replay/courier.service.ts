@@ -21,9 +21,7 @@ export class CourierService {
   private readonly network = inject(NetworkService);
   private readonly uploads = inject(UploadSenderService);
 
-  /**
-   * Whether somebody has signed in or out in another tab: until this one reloads, its token isn't the present user's.
-   */
+  /** Whether somebody has signed in or out in another tab. Until this tab reloads, it has the token of the former user. */
   private isOutdated = false;
 
   constructor() {
@@ -97,7 +95,7 @@ export class CourierService {
 
 const ofReplay = () => new HttpContext().set(IS_REPLAY, true);
 
-/** Fails for an empty reply, which is a public network's: the server always says something. */
+/** Fails for an empty reply. It comes from a public network, as the company's server always sends a body. */
 function fromServer<R>(reply: R): R {
   if (!reply) throw new Unanswered();
   return reply;

@@ -18,8 +18,9 @@ import { SyncEndpoints } from '../queue/sync-endpoints';
 import type { Call } from '../queue/temporary-ids';
 import { MARK } from './outcome';
 
-// The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
-// since it was first sent must follow as changes.
+// Olivia adds the client Smith, and the answer to this creation is lost. Then she corrects the name to Smyth. When the
+// creation is sent again, the server knows it, and answers with the client that it has made: Smith. So "Smyth" has to
+// follow as a change.
 
 /** Turns the creation of a lead, or of a client with the first lead, into an update of that lead. */
 function leadChange(
@@ -27,22 +28,21 @@ function leadChange(
   lead_id: number,
   call: 'create' | 'withClient',
 ): Call<ComparedPath> {
-  const said = leadIn(body, call);
-  const estimatorId = said.estimatorId === null ? NOT_ASSIGNED : said.estimatorId;
-  const refferedBy = String(said.refferedBy || 0);
-  // a lead without an address of its own stands at the client's
-  const home = isRecord(body.client)
+  const lead = leadIn(body, call);
+  const estimatorId = lead.estimatorId === null ? NOT_ASSIGNED : lead.estimatorId;
+  const refferedBy = String(lead.refferedBy || 0);
+  const client = isRecord(body.client)
     ? valuesIn(body.client, clientFields, 'update')
     : valuesIn(body, clientFields, 'create');
-  const place = said.address ? said : home;
-  const additionalInfo = place.additionalInfo ?? said.additionalInfo;
-  const fullAddress = said.fullAddress ?? body.full_address;
+  const place = lead.address ? lead : client;
+  const additionalInfo = place.additionalInfo ?? lead.additionalInfo;
+  const fullAddress = lead.fullAddress ?? body.full_address;
   return {
     path: SyncEndpoints.lead.update,
     body: {
       lead_id,
-      ...bodyOf({ ...said, estimatorId }, leadFields, 'update'),
-      ...bodyOf({ ...said, refferedBy }, referralFields, 'update'),
+      ...bodyOf({ ...lead, estimatorId }, leadFields, 'update'),
+      ...bodyOf({ ...lead, refferedBy }, referralFields, 'update'),
       lead_reffered_by: refferedBy,
       ...itemsIn(body),
       ...(!!place.address &&
@@ -51,7 +51,10 @@ function leadChange(
   };
 }
 
-/** A client's creation has a list for each kind of item. That of a lead has one for all, and their records. */
+/**
+ * The items of a creation by their kinds. In a client's creation each kind has a list of ids. In a lead's creation one
+ * list has all ids, and the records tell which are products or bundles.
+ */
 function itemsIn(body: Payload): Payload {
   if (!('est_services' in body)) return {};
   const ids = (list: unknown) =>
@@ -83,24 +86,24 @@ export function clientChange(body: Payload, client_id: number): Call<ComparedPat
   };
 }
 
-/** `seen`: what the server may have in the place of the body's members without a colleague's doing. */
+/** `seen`: the body with the values of the earlier versions. If the server has one of these, no colleague has changed it. */
 export interface LaterChange extends Call<ComparedPath> {
   seen?: Payload[];
 }
 
 /**
  * What the user may have changed in a creation, as changes of the records that it has `made`. `sent`: the versions that may
- * have reached the server before this `body`. `has`: the contacts of a new client.
+ * have reached the server before this `body`. `contacts`: those that the server has of a new client.
  */
 export function laterChanges(
   { path, body }: Call,
   sent: Payload[],
   made: Payload,
-  has: Contact[],
+  contacts: Contact[],
 ): LaterChange[] {
   const since = (change: (version: Payload) => Call<ComparedPath>) => ({
     ...change(body),
-    // when nobody knows what the server has got, all that it has counts as a colleague's
+    // Without a known version, all that the server has counts as a colleague's.
     seen: (sent.length ? sent : [{}]).map((version) => change(version).body),
   });
   const isClient = path === SyncEndpoints.clients.create;
@@ -109,34 +112,37 @@ export function laterChanges(
   if (!isClient) return [lead];
   const id = Number(made.client_id);
   const client = since((version) => clientChange(version, id));
-  return [lead, client, ...contactChanges(body, carriedOut([...sent, body], has), id, has)];
+  const done = carriedOut([...sent, body], contacts);
+  return [lead, client, ...contactChanges(body, done, id, contacts)];
 }
 
 /** The ids of a new client's contacts, in the order of the rows of the creation that has made them. */
-export const contactIds = (has: Contact[]) => has.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
+export const contactIds = (contacts: Contact[]) =>
+  contacts.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
 
 /** Finds the version of a client's creation that the server has carried out: the one with the contacts that it has. */
-export function carriedOut(sent: Payload[], has: Contact[]): Payload {
-  const ids = contactIds(has);
-  const names = ids.map((id) => has.find(({ cc_id }) => cc_id === id)!.cc_name);
-  const fits = ({ client_name }: Payload) =>
+export function carriedOut(sent: Payload[], contacts: Contact[]): Payload {
+  const ids = contactIds(contacts);
+  const names = ids.map((id) => contacts.find(({ cc_id }) => cc_id === id)!.cc_name);
+  const countFitting = ({ client_name }: Payload) =>
     listIn<unknown>(client_name).filter((name, row) => name === names[row]).length;
-  const most = Math.max(...sent.map(fits));
-  return sent.find((body) => fits(body) === most)!;
+  const most = Math.max(...sent.map(countFitting));
+  return sent.find((body) => countFitting(body) === most)!;
 }
 
 /**
- * Whom a colleague has added or deleted since `made` stays so. The deletions come last, as a client always keeps one
- * contact.
+ * What the user has changed in the contacts since the version of the creation that was carried out (`done`). Contacts whom a
+ * colleague has added or deleted since then stay as they are. Deletions come last, as a client always keeps one contact.
  */
 function contactChanges(
   body: Payload,
-  made: Payload,
+  done: Payload,
   cc_client_id: number,
-  has: Contact[],
+  contacts: Contact[],
 ): LaterChange[] {
-  const [before, after] = [made, body].map((version) => contactRows(version, cc_client_id));
-  const ids = contactIds(has);
+  const before = contactRows(done, cc_client_id);
+  const after = contactRows(body, cc_client_id);
+  const ids = contactIds(contacts);
   const known = before.slice(0, ids.length).map((row, place) => ({ ...row, cc_id: ids[place] }));
   const isIn = (rows: ContactRow[], { id }: ContactRow) => rows.some((row) => row.id === id);
   return [
@@ -147,8 +153,8 @@ function contactChanges(
     ...after
       .filter((row) => !isIn(before, row))
       .map(({ id, contact }) => {
-        const own = { tmp_contact_id: id, [MARK]: `make contact ${id}` };
-        return { path: SyncEndpoints.contacts.create, body: { ...contact, ...own } };
+        const made = { tmp_contact_id: id, [MARK]: `make contact ${id}` };
+        return { path: SyncEndpoints.contacts.create, body: { ...contact, ...made } };
       }),
     ...known
       .filter((row) => !isIn(after, row))
@@ -163,14 +169,14 @@ type ContactRow = ReturnType<typeof contactRows>[number];
 
 const contactRows = (body: Payload, cc_client_id: number) =>
   listIn(body.client_name).map((cc_name, row) => {
-    const of = (key: string) => listIn<unknown>(body[key])[row] ?? '';
+    const valueOf = (key: string) => listIn<unknown>(body[key])[row] ?? '';
     const contact: Payload = {
       cc_client_id,
       cc_name,
-      cc_title: of('client_title'),
-      cc_email: of('client_email'),
-      cc_phone: String(of('client_phone')).replace('+', ''),
-      cc_primary: Number(of('client_print')),
+      cc_title: valueOf('client_title'),
+      cc_email: valueOf('client_email'),
+      cc_phone: String(valueOf('client_phone')).replace('+', ''),
+      cc_primary: Number(valueOf('client_print')),
     };
     return { id: listIn(body.contacts)[row]?._id ?? row, contact };
   });
@@ -188,10 +194,11 @@ export function changeBetween(
   older: Payload,
   newer: Payload,
 ): Call<ComparedPath> | undefined {
-  const [before, after] = [older, newer].map((body) => asChange(path, body));
+  const before = asChange(path, older);
+  const after = asChange(path, newer);
   if (!before || !after) return undefined;
   const changed = Object.entries(after.body).filter(
-    ([key, it]) => !deepEqual(it, before.body[key]),
+    ([key, value]) => !deepEqual(value, before.body[key]),
   );
   if (!changed.length) return undefined;
   const { lead_id, client_id } = after.body;

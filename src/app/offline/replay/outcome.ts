@@ -15,10 +15,10 @@ export class Refused extends Error {
   }
 }
 
-/** Failure of a call over which the server has stumbled (status 500): this says nothing about the record. */
+/** Failure of a call at which the server had an error of its own (status 500), which says nothing about the record. */
 export class Fault extends Refused {}
 
-/** Whether the server has refused a call, and not just stumbled over it. */
+/** Whether the server has refused a call, which an error of its own isn't. */
 export const hasRefused = (failure: unknown): failure is Refused =>
   failure instanceof Refused && !(failure instanceof Fault);
 
@@ -51,8 +51,9 @@ export function refusalMessage(reply: unknown): string {
 }
 
 /**
- * Whether an HTTP status isn't the server's word on the work: no answer, a public network's sign-in page, a session
- * that has ended, a request for patience, a gateway without its server.
+ * Whether an HTTP status tells nothing of what the server makes of a call: there was no answer, or it came from a public
+ * network's sign-in page or from a gateway without its server, the session has ended (401), or the server has too much to do
+ * (429).
  */
 export const isSilence = (status: number) =>
   status < 400 || [401, 408, 429].includes(status) || status > 500;

@@ -17,6 +17,7 @@ import { gmt, isProjectSave, OfflineRequest, Payload } from '../queue/offline-re
 import { listIn, withoutLocalFiles } from '../queue/save-body';
 import { SyncEndpoints } from '../queue/sync-endpoints';
 import {
+  type Call,
   contactNames,
   isTemporaryName,
   madeBy,
@@ -40,10 +41,10 @@ type Request = Entry<'requests'>;
 /** Entries that weren't taken, and what is noted of them. */
 export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'status' | 'isClash' | 'unanswered'>>;
 
-/** Whether a call is about a contact or a tree. For one made on the device, the answer to its making brings the id. */
+/** Whether a call makes, changes or deletes a contact or a tree. */
 const isOfPart = (path: string) => rowOf(path).replaces === 'joined';
 
-/** Fails, but without a refusal when the server has only failed to read a record: the entry is sent again then. */
+/** Fails. A server that has stumbled while it read a record hasn't refused the entry, which is sent again then. */
 function asSilence(failure: unknown): never {
   throw failure instanceof Fault ? new Unanswered(failure.message) : failure;
 }
@@ -74,14 +75,12 @@ export class RequestSenderService {
   async send({ entry, files }: Step, round: Round): Promise<void> {
     const { ids } = round;
     const { owner, mark } = entry.note;
-    const { path, body: said } = withServerIds(entry, ids);
-    // a project's save is merged with the paths of its files
-    const body = entry.list === 'requests' ? said : await this.merged(entry, path, said, ids);
+    if (entry.list === 'requests') return this.handleSingleSyncRequest(entry, files, round);
+    const { path, body: unmerged } = withServerIds(entry, ids);
+    const body = await this.merged(entry, path, unmerged, ids);
     switch (entry.list) {
       case 'uploadRequests':
         return this.uploads.send(entry, ids);
-      case 'requests':
-        return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests':
         await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
         if (path === SyncEndpoints.estimates.addWork) {
@@ -143,43 +142,53 @@ export class RequestSenderService {
     body: Payload,
     round: Round,
   ): Promise<void> {
-    const { owner, mark, isTried, seen } = entry.note;
-    const { doc = {} } = entry.item;
-    // what happens to these next depends on whether the server may have them
-    const isNoted =
+    const { owner, mark, isTried } = entry.note;
+    // Whether the user may still replace these calls or take them back depends on whether the server may have them.
+    const isTryNoted =
       isReplaceable(entry.item) || isLibraryCopy(path) || path === SyncEndpoints.schedule.book;
-    if (isNoted && !(await this.mayLeave(entry, round))) return;
-    const list = seen ? body.list : doc;
-    const whole = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
-    // all versions of a new contact or tree bear the same mark
-    const sent = isOfPart(path) ? { [MARK]: mark, ...whole } : { ...whole, [MARK]: mark };
-    const post = async (body: Payload): Promise<PostReply> => {
-      const whole = isRecord(doc) ? await this.files.bodyOf({ path, body }) : list;
-      return this.courier.post<PostReply>(owner, path, whole).catch(async (failure) => {
-        const renewed =
-          hasRefused(failure) &&
-          (await this.proposals.renew({ path, body, isTried }, mark, owner, this.readFor(owner)));
-        if (renewed) return post(renewed);
-        throw failure;
-      });
-    };
-    const reply = await post(sent).catch((failure) =>
-      isNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
+    if (isTryNoted && !(await this.mayLeave(entry, round))) return;
+    const reply = await this.post(entry, path, body).catch((failure) =>
+      isTryNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
     );
-    // the server says yes, but the crew has not been copied
+    // With a warning the server says yes, but hasn't copied the crew.
     if (path === SyncEndpoints.schedule.copyTeam && reply.warnings?.length)
       throw new Refused(reply.warnings.join(' '));
-    // others may name the record by the id that comes with the answer
     const names = madeBy(entry).filter(isTemporaryName);
     if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
   }
 
-  /** The body of a held post as the user has changed it while it was sent, under the same mark. */
+  /** Posts a call under its mark, with its photos if these go along. */
+  private async post(
+    { item: { doc = {} }, note }: Entry<'post_requests'>,
+    path: string,
+    body: Payload,
+  ): Promise<PostReply> {
+    const { owner, mark, isTried, seen } = note;
+    // A bare list has no place for a mark.
+    if (!isRecord(doc)) return this.courier.post<PostReply>(owner, path, seen ? body.list : doc);
+    const postOnce = async (marked: Payload): Promise<PostReply> => {
+      const whole = await this.files.bodyOf({ path, body: marked });
+      return this.courier.post<PostReply>(owner, path, whole).catch(async (failure) => {
+        // A colleague may have used the number that the app has proposed for a new tree.
+        const call = { path, body: marked, isTried };
+        const renewed =
+          hasRefused(failure) &&
+          (await this.proposals.renew(call, mark, owner, this.readFor(owner)));
+        if (renewed) return postOnce(renewed);
+        throw failure;
+      });
+    };
+    const sent = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
+    // The body of a new contact or tree may have a mark already, which all versions of that share.
+    return postOnce(isOfPart(path) ? { [MARK]: mark, ...sent } : { ...sent, [MARK]: mark });
+  }
+
+  /** The body of a queued call with what the user has changed in it while it was sent, under the same mark. */
   private async bodyNow({ path, body, note }: Entry, ids: ServerIds): Promise<Payload> {
-    const own = await this.work.read('post_requests', note.owner);
-    const now = own.find((held) => held.note.mark === note.mark);
+    const queued = await this.work.read('post_requests', note.owner);
+    const now = queued.find((call) => call.note.mark === note.mark);
     return withServerIds({ path, body: now ? payloadOf(now.item.doc) : body }, ids).body;
   }
 
@@ -194,19 +203,19 @@ export class RequestSenderService {
   }
 
   /**
-   * Notes that an entry leaves the device: until then it may be changed, replaced or taken back. Resolves to false when
+   * Notes that an entry leaves the device. Until then the user may change, replace or take it back: resolves to false when
    * that has just happened.
    */
   private async mayLeave(entry: Entry<'post_requests'>, round: Round): Promise<boolean> {
     const { list, path, note } = entry;
     const { owner, mark, isTried } = note;
     if (!isTried) await this.work.addReceipts([{ list, tried: mark, isTried: true }], owner);
-    // what another tab has just done isn't known here yet
+    // An edit by another tab reaches this one a little later, so a contact, tree or copied file is looked for in the list.
     if (!isOfPart(path) && !isLibraryCopy(path) && !round.isOutdated()) return true;
     return this.isWaiting(entry);
   }
 
-  /** Fails. An entry that was refused at its only try has left nothing on the server: it can be changed and taken back. */
+  /** Fails. An entry that was refused at its only try isn't on the server: the user can change it and take it back again. */
   private async forgetTry(
     { list, note: { mark, owner } }: Entry,
     failure: unknown,
@@ -222,47 +231,89 @@ export class RequestSenderService {
     return waiting.some((other) => other.note.mark === note.mark);
   }
 
+  /** Sends a request whose answer is needed, as it makes records, has files or is merged. */
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
     const { ids } = round;
-    const { owner, mark, seen, isTried } = entry.note;
+    const { owner } = entry.note;
     const names = madeBy(entry);
     const { path, body: save } = withServerIds(entry, ids);
-    const whole = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
-    const body = await this.merged(entry, path, whole, ids);
+    // The files of some lines go before their estimate, whose save then names them.
+    const withPaths = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
+    const body = await this.merged(entry, path, withPaths, ids);
     const isCreation = !!names.length && !isProjectSave(path);
-    const version = digest(JSON.stringify(body));
-    const sentAs = round.sentAs(names[0]);
-    const isChanged = isCreation && (sentAs ?? version) !== version;
-    if (isCreation && sentAs !== version)
-      await this.serverIds.noteSending(owner, names[0], version);
-    // the next save of the project must not take this one for a colleague's
-    const isFirst = (!!seen || isProjectSave(path)) && !isTried;
-    if (isFirst) {
-      await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
-      // a save that has taken its place since then knows nothing of this one
-      if (!(await this.isWaiting(entry))) return;
-    }
+    const hasOtherVersion = isCreation && (await this.noteVersion(owner, names[0], body, round));
 
-    // a try that arrives late must not undo a later save; a creation is known by its temporary id
-    const sent = isCreation ? body : { ...body, [MARK]: mark };
-    const { data: made } = await this.courier
-      .post<Reply<Payload | undefined>>(owner, path, sent)
-      .catch((failure) => (isFirst ? this.forgetTry(entry, failure) : Promise.reject(failure)));
-    if (!made && (names.length || files.length)) throw new Refused();
-    await this.serverIds.learn(owner, names, made ?? {});
-    const earlier = isChanged ? seenWithServerIds(entry, ids) : [];
-    const isClient = path === SyncEndpoints.clients.create;
-    const contacts = isClient ? await this.contactsOf(owner, body, made!, round, isChanged) : [];
-    if (isChanged)
-      await this.holdChanges(entry, laterChanges({ path, body }, earlier, made!, contacts));
-    const rows = contactNames(carriedOut([...earlier, body], contacts));
-    for (const [row, contact_id] of contactIds(contacts).entries())
-      await this.serverIds.learn(owner, rows.slice(row, row + 1), { contact_id });
-    await this.uploads.redirect(files, save, made ?? {});
+    // The server knows a creation by its temporary id. A save needs a mark: a try that arrives late would undo a later save.
+    const sent = isCreation ? body : { ...body, [MARK]: entry.note.mark };
+    const reply = await this.postRequest(entry, path, sent);
+    if (!reply) return;
+    const made = reply.data ?? {};
+    if (!reply.data && (names.length || files.length)) throw new Refused();
+    await this.serverIds.learn(owner, names, made);
+    if (isCreation)
+      await this.completeCreation(entry, { path, body }, made, round, hasOtherVersion);
+    await this.uploads.redirect(files, save, made);
     await this.letGo([entry], owner);
   }
 
-  /** Queues what was changed in a creation since its first try, before all that the user has done after that. */
+  /**
+   * Notes which version of a creation is about to be sent. Resolves to whether the server may have got another one
+   * before: it ignores what is new in this one.
+   */
+  private async noteVersion(
+    owner: string,
+    name: string,
+    body: Payload,
+    round: Round,
+  ): Promise<boolean> {
+    const version = digest(JSON.stringify(body));
+    const sentBefore = round.sentAs(name);
+    if (sentBefore !== version) await this.serverIds.noteSending(owner, name, version);
+    return sentBefore !== undefined && sentBefore !== version;
+  }
+
+  /** Posts a request. Resolves to nothing when the user has replaced it in the meantime. */
+  private async postRequest(
+    entry: Request,
+    path: string,
+    body: Payload,
+  ): Promise<Reply<Payload | undefined> | undefined> {
+    const { owner, mark, seen, isTried } = entry.note;
+    // The user's next save of the project has to know that the server may have this one, or it would pass for a colleague's.
+    const isTryNoted = (!!seen || isProjectSave(path)) && !isTried;
+    if (isTryNoted) {
+      await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
+      if (!(await this.isWaiting(entry))) return undefined;
+    }
+    return this.courier
+      .post<Reply<Payload | undefined>>(owner, path, body)
+      .catch((failure) => (isTryNoted ? this.forgetTry(entry, failure) : Promise.reject(failure)));
+  }
+
+  /**
+   * Learns the ids of a new client's contacts. Queues what the user has changed in the creation since another version of it
+   * was sent.
+   */
+  private async completeCreation(
+    entry: Request,
+    call: Call,
+    made: Payload,
+    round: Round,
+    hasOtherVersion: boolean,
+  ): Promise<void> {
+    const { owner } = entry.note;
+    const earlier = hasOtherVersion ? seenWithServerIds(entry, round.ids) : [];
+    const isClient = call.path === SyncEndpoints.clients.create;
+    const contacts = isClient
+      ? await this.contactsOf(owner, call.body, made, round, hasOtherVersion)
+      : [];
+    if (hasOtherVersion) await this.holdChanges(entry, laterChanges(call, earlier, made, contacts));
+    const rows = contactNames(carriedOut([...earlier, call.body], contacts));
+    for (const [row, contact_id] of contactIds(contacts).entries())
+      await this.serverIds.learn(owner, rows.slice(row, row + 1), { contact_id });
+  }
+
+  /** Queues what was changed in a creation since its first try, right behind it: before all that the user has done later. */
   private async holdChanges({ note }: Request, changes: LaterChange[]): Promise<void> {
     const { owner, at, made } = note;
     const drafts: Draft<HeldCall>[] = [];
@@ -274,16 +325,19 @@ export class RequestSenderService {
         drafts.push({ item: { url: path, doc }, note: { at: place, made, seen } });
     }
     if (!drafts.length) return;
-    // the app may have been killed right after this step
-    const isFormer = (held: Noted<HeldCall>) => held.note.at > at && held.note.at < at + 1;
-    const withDrafts = (own: Noted<HeldCall>[]) => [
-      ...own.filter((held) => !isFormer(held)),
+    // If the app was killed right after this step, the changes stand there already.
+    const isRepeated = ({ note }: Noted<HeldCall>) => note.at > at && note.at < at + 1;
+    const withDrafts = (queued: Noted<HeldCall>[]) => [
+      ...queued.filter((call) => !isRepeated(call)),
       ...drafts,
     ];
     await this.work.edit('post_requests', withDrafts, owner);
   }
 
-  /** Loads the contacts of a new client: the answer to the creation doesn't tell their ids. */
+  /**
+   * Loads the contacts of a new client, as the answer to the creation doesn't tell their ids. When that fails, there are
+   * none, unless something depends on them.
+   */
   private async contactsOf(
     owner: string,
     body: Payload,
@@ -304,7 +358,8 @@ export class RequestSenderService {
 
   private async syncStatus(entry: Entry<'wo_update_status_payload_holds'>, body: Payload) {
     const { lead_id: _, ...change } = body;
-    // without its record it has been sent, and only the list still names it
+    // The list has storage keys, whose values are removed once the server has the confirmation. If the app was killed right
+    // after that, nothing is left to send.
     if (change.estimate_id) {
       const { owner } = entry.note;
       const { lead } = await this.courier.post<{ lead?: ConfirmedLead }>(owner, entry.path, change);

@@ -23,7 +23,7 @@ export class Round {
     readonly isOutdated: () => boolean = () => false,
   ) {
     this.ids = { ...ids };
-    this.known = new Map(known.map((it) => [it.name, it]));
+    this.known = new Map(known.map((id) => [id.name, id]));
     const names = steps.flatMap(({ entry }) => namesIn(entry));
     this.named = new Set(names.map((name) => serverName(name, ids)));
   }
@@ -43,7 +43,7 @@ export class Round {
     return this.sent.has(note.mark);
   }
 
-  /** The digest of the creation that was sent for this record; "" after more than one version. */
+  /** Digest of the creation that was sent to make this record; "" when it was sent in more than one version. */
   sentAs(name: string): string | undefined {
     return this.known.get(name)?.sent;
   }
@@ -53,12 +53,12 @@ export class Round {
     return this.named.has(name);
   }
 
-  /** Steps that go out next. None at the plan's end, and when the last answer has outdated the plan. */
+  /** Steps that go out next. None at the end of the plan, and when the last answer has outdated it. */
   next(isDue: (step: Step) => boolean): Step[] {
     if (this.last.some((step) => this.hasChangedPlan(step))) return [];
     const mayGo = (step: Step) =>
       step.waitsFor.every((entry) => this.hasSent(entry)) && isDue(step);
-    // A step waits only for earlier ones, so one that is passed over stays blocked for this round.
+    // A step waits only for earlier ones. So a step that can't go now can't go later in this round either.
     while (this.place < this.steps.length && !mayGo(this.steps[this.place])) this.place++;
     this.last = nextSteps(this.steps, this.place, mayGo);
     this.place += this.last.length;
@@ -66,13 +66,14 @@ export class Round {
   }
 
   /**
-   * Whether the answer to a step has outdated the plan. Entries that name a new record by the server's id were planned
-   * as if it were another record. And where the answer had no id for it, another request may make it now.
+   * Whether the answer to a step has outdated the plan. A new lead gets the id 20001, and a change of lead 20001 is
+   * queued too: in the plan these are two records, whose work doesn't keep one order. And if the answer has no id for
+   * the lead, another request may make it now.
    */
   private hasChangedPlan({ entry }: Step): boolean {
-    const made = madeBy(entry);
     const isSent = this.hasSent(entry);
-    const names = made.filter((it) => isSent || this.ids[it]).map((it) => serverName(it, this.ids));
+    const made = madeBy(entry).filter((name) => isSent || this.ids[name]);
+    const names = made.map((name) => serverName(name, this.ids));
     const isNamed = names.some((name) => this.named.has(name));
     for (const name of names) this.named.add(name);
     return isNamed;

@@ -20,54 +20,59 @@ export class ServerIdsService {
     return this.add(owner, [{ name, sent: version }]);
   }
 
-  /** Notes that this version of a creation leaves the device outside the replay. From then on the server may have it. */
+  /** Notes that the first try sends this version of a creation. From then on the server may have it. */
   async noteTry(owner: string, names: string[], sent: string): Promise<void> {
-    const change = (own: Noted<KnownId>[]) => {
-      const isKnown = (name: string) => own.some(({ item }) => item.name === name);
+    const change = (known: Noted<KnownId>[]) => {
+      const isKnown = (name: string) => known.some(({ item }) => item.name === name);
       const tried = names
         .filter((name) => !isKnown(name))
         .map((name) => ({ item: { name, sent } }));
-      return tried.length ? [...own, ...tried] : own;
+      return tried.length ? [...known, ...tried] : known;
     };
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  /** Notes how a creation's first try has ended. `made` is the server's reply; a refusal leaves ids known earlier. */
+  /**
+   * Notes how a creation's first try has ended. `made`: the server's reply. After a refusal, ids that were known stay
+   * so.
+   */
   async endTry(owner: string, names: string[], sent: string, made: Payload): Promise<void> {
-    const known = idsIn(names, made).map((item) => ({ item: { ...item, sent } }));
-    const isNew = (name: string) => known.some(({ item }) => item.name === name);
-    const change = (own: Noted<KnownId>[]) => [
-      ...own.filter(({ item: { name, id } }) => !names.includes(name) || (id && !isNew(name))),
-      ...known,
+    const learned = idsIn(names, made).map((item) => ({ item: { ...item, sent } }));
+    const isLearned = (name: string) => learned.some(({ item }) => item.name === name);
+    const change = (known: Noted<KnownId>[]) => [
+      ...known.filter(
+        ({ item: { name, id } }) => !names.includes(name) || (id && !isLearned(name)),
+      ),
+      ...learned,
     ];
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  /** Whether the server may have these records from another version of their creation. */
+  /** Whether the server may have got another version of the creation that makes these records. */
   async isTriedOtherwise(owner: string, names: string[], version: string): Promise<boolean> {
     const known = await this.work.read(IDS_LIST, owner).catch(() => []);
     return known.some(({ item }) => names.includes(item.name) && item.sent !== version);
   }
 
-  /** Notes that nothing is going to make these records any more, so that they leave the caches. */
+  /** Notes that the user has given up the creation of these records, so that they leave the caches. */
   async giveUp(owner: string, names: string[]): Promise<void> {
-    const change = (own: Noted<KnownId>[]) => [
-      ...own.filter(({ item }) => !names.includes(item.name)),
+    const change = (known: Noted<KnownId>[]) => [
+      ...known.filter(({ item }) => !names.includes(item.name)),
       ...names.map((name) => {
-        const known = own.find(({ item }) => item.name === name)?.item;
-        return { item: { ...known, name, isGivenUp: true } };
+        const former = known.find(({ item }) => item.name === name)?.item;
+        return { item: { ...former, name, isGivenUp: true } };
       }),
     ];
     if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
   /**
-   * Directs all that waits about a record to another one, such as a job that was planned in the place of a deleted one. What
-   * was refused there is sent by itself from now on, also after a lost answer.
+   * Directs all queued work on a record to another record, such as the job that was planned in place of a deleted one. Work
+   * that the server has refused is sent again by itself.
    */
   async redirect(name: string, id: number): Promise<void> {
-    await this.work.edit(IDS_LIST, (own) => [
-      ...own.filter(({ item }) => item.name !== name),
+    await this.work.edit(IDS_LIST, (known) => [
+      ...known.filter(({ item }) => item.name !== name),
       { item: { name, id } },
     ]);
     const { entries } = await this.work.readAll();
@@ -83,7 +88,7 @@ export class ServerIdsService {
   }
 
   private add(owner: string, known: KnownId[]): Promise<void> {
-    const receipts = known.map((it) => ({ owner, time: Date.now(), known: it }));
+    const receipts = known.map((id) => ({ owner, time: Date.now(), known: id }));
     return this.work.addReceipts(receipts, owner);
   }
 }
