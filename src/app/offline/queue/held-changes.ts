@@ -15,54 +15,77 @@ export const isReplaceable = (call: HeldCall) => {
   return !!replaces && replaces !== 'record';
 };
 
-/** Adds a new call at the end of the held posts, and removes those that it makes needless. */
-export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
-  const { url, doc } = added.item;
+/** Adds a new call at the end of the queued posts, and removes those that it makes needless. */
+export function withHeldPost(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const part = partOf(added.item);
-  if (part) return withPartChange(own, added, part);
-  const { replaces } = rowOf(url);
-  if (replaces === 'rows') return withRows(own, added);
-  if (replaces === 'last' && timeOf(added.item)) return withTime(own, added);
-  // One that has left the device stays: it may still arrive, and must not undo the later one then. Once it was refused it
-  // would only hold the later one back. One that counts whatever the server has by then stays too, or the later one would
-  // take that for a colleague's.
-  const isNeedless = ({ item, note }: Noted<HeldCall>) =>
-    item.url === url &&
-    (replaces === 'all'
-      ? !note.isTried || isRefused(note)
-      : replaces === 'what it covers' &&
-        (!note.isTried || (isRefused(note) && !note.seen)) &&
-        (!!note.seen || !added.note?.seen) &&
-        coversChange(item.doc, doc) &&
-        isKnownTo(added, { item, note }));
-  const former = own.filter(isNeedless);
-  const others = own.filter((held) => !former.includes(held));
-  const next = inPlaceOf(former, added);
-  // The statuses that the summary gives to the job's lines must not go before it. Nor must it go before an older summary
-  // that stays.
-  if (former.length && replaces === 'all') {
-    const { at, made } = former[0].note;
-    const isLast = !others.some(({ item, note }) => item.url === url && note.at > at);
-    if (isLast) next.note = { ...next.note, at, made };
-  }
-  return [...others, next];
+  if (part) return withPartChange(queued, added, part);
+  const { replaces } = rowOf(added.item.url);
+  if (replaces === 'rows') return withRows(queued, added);
+  if (replaces === 'last' && timeOf(added.item)) return withTime(queued, added);
+  const needless = queued.filter((earlier) => isNeedless(earlier, added));
+  const others = queued.filter((earlier) => !needless.includes(earlier));
+  const next = inPlaceOf(needless, added);
+  return [...others, replaces === 'all' ? atFormerPlace(next, needless, others) : next];
 }
 
 /**
- * Whether the user saw what an earlier change says when they made the next one. Another tab may still have shown the record
- * without it. Then the next change says nothing of it either, and both have to be sent.
+ * Whether an earlier call needn't be sent, as a later one says all that it says. A call that has left the device has to
+ * be sent again: its first try may still arrive, and would undo the later call if the server didn't know it by then.
+ */
+function isNeedless({ item, note }: Noted<HeldCall>, later: Draft<HeldCall>): boolean {
+  if (item.url !== later.item.url) return false;
+  const { replaces } = rowOf(item.url);
+  if (replaces === 'all') return !note.isTried || isRefused(note);
+  if (replaces !== 'what it covers') return false;
+  if (note.isTried && (!isRefused(note) || note.seen)) return false;
+  // A call that isn't merged sets its values whatever the server has. A later one that is merged would take them for a
+  // colleague's if it didn't follow.
+  if (!note.seen && later.note?.seen) return false;
+  return coversChange(item.doc, later.item.doc) && isKnownTo(later, { item, note });
+}
+
+/**
+ * Whether the user saw what an earlier change says when they made the next one. Olivia adds the line "Dog" to a note in
+ * one tab. In another tab, which shows the note without it, she adds "Gate". The second change doesn't say "Dog", so
+ * both are sent.
  */
 function isKnownTo(next: Draft<HeldCall>, { item, note }: Noted<HeldCall>): boolean {
-  const [earlier, later] = [item.doc, next.item.doc].map(payloadOf);
+  const earlier = payloadOf(item.doc);
+  const later = payloadOf(next.item.doc);
   const shown = next.note?.seen?.at(-1);
   if (!shown || !note.seen) return true;
-  const texts = Object.keys(earlier).filter(
+  const changed = Object.keys(earlier).filter(
     (name) => name !== MARK && !saysSame(earlier[name], later[name]),
   );
-  const only = (version: Payload): Payload =>
-    Object.fromEntries(texts.map((name) => [name, version[name]]));
-  const { merged } = mergeThree(note.seen.map(only), only(earlier), only(shown), { texts });
-  return texts.every((name) => saysSame(merged[name], shown[name]));
+  const onlyChanged = (version: Payload): Payload =>
+    Object.fromEntries(changed.map((name) => [name, version[name]]));
+  const seen = note.seen.map(onlyChanged);
+  const { merged } = mergeThree(seen, onlyChanged(earlier), onlyChanged(shown), { texts: changed });
+  return changed.every((name) => saysSame(merged[name], shown[name]));
+}
+
+/** A change that replaces earlier ones. Its note has what the user saw before these, the earliest version first. */
+const inPlaceOf = (replaced: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall> => ({
+  ...added,
+  note: replaced.reduceRight(
+    (note, earlier) => ({ ...note, ...seenSince(earlier, note) }),
+    added.note,
+  ),
+});
+
+/**
+ * Puts the new summary of a job where the first replaced one was, as the statuses that come with it must not go before
+ * it. It comes last if an older summary of the job stays behind that place.
+ */
+function atFormerPlace(
+  next: Draft<HeldCall>,
+  [first]: Noted<HeldCall>[],
+  others: Noted<HeldCall>[],
+): Draft<HeldCall> {
+  if (!first) return next;
+  const { at, made } = first.note;
+  const isOvertaking = others.some(({ item, note }) => item.url === next.item.url && note.at > at);
+  return isOvertaking ? next : { ...next, note: { ...next.note, at, made } };
 }
 
 type Row = Payload & { id?: unknown };
@@ -76,31 +99,28 @@ function byId(rows: Row[]): Row[] {
   return [...joined.values()];
 }
 
-/** Adds a change of several records. Earlier changes that are about one of them too are joined with it. */
-function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+/**
+ * Adds a change of several records, such as moved jobs. Earlier changes that are about one of them too are joined with
+ * it.
+ */
+function withRows(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const rows = rowsOf(added.item.doc);
   const isJoined = ({ item, note }: Noted<HeldCall>) =>
     item.url === added.item.url &&
     !!note.seen &&
     !note.isTried &&
     rowsOf(item.doc).some(({ id }) => rows.some((row) => row.id === id));
-  const former = own.filter(isJoined);
-  const doc = byId([...former.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
-  // of each row, what the user saw before they changed it first
-  const [first, ...later] = [...former, added].map(({ note }) => note?.seen ?? []);
+  const earlier = queued.filter(isJoined);
+  const doc = byId([...earlier.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
+  // Of each row, the version counts that the user saw before their first change of it.
+  const [first, ...later] = [...earlier, added].map(({ note }) => note?.seen ?? []);
   const seen = first.map((version) => ({
     ...(added.note?.seen?.at(-1) ?? version),
     list: byId([...later.flat().reverse(), version].flatMap(({ list }) => rowsOf(list))),
   }));
-  const note = { ...added.note, ...(former.length && { seen }) };
-  return [...own.filter((held) => !isJoined(held)), { item: { ...added.item, doc }, note }];
+  const note = { ...added.note, ...(earlier.length && { seen }) };
+  return [...queued.filter((call) => !isJoined(call)), { item: { ...added.item, doc }, note }];
 }
-
-/** A change that replaces earlier ones, with what the user saw before these in its note: the earliest version is first. */
-const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall> => ({
-  ...added,
-  note: former.reduceRight((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
-});
 
 /** Id of the working time that a call corrects. A call that adds one has none. */
 const timeOf = ({ doc }: HeldCall) => payloadOf(payloadOf(doc).data).login_id;
@@ -109,18 +129,17 @@ const timeOf = ({ doc }: HeldCall) => payloadOf(payloadOf(doc).data).login_id;
  * Adds a correction of a working time. It takes the place of an earlier one, which may have been a slip. If another time
  * of that member and day was changed in between, both are sent: the server refuses times that overlap, so the order counts.
  */
-function withTime(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+function withTime(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const dayOf = ({ url, doc }: HeldCall) => {
     const { of } = rowOf(url);
     return typeof of === 'function' && of(payloadOf(doc));
   };
-  const isOfDay = ({ item }: Noted<HeldCall>) => dayOf(item) === dayOf(added.item);
-  const former = own.filter(isOfDay).at(-1);
-  const isReplaced = !!former?.note.seen && !former.note.isTried;
-  if (!isReplaced || timeOf(former.item) !== timeOf(added.item)) return [...own, added];
-  const { at, made } = former.note;
-  const { item, note } = inPlaceOf([former], added);
-  return [...own.filter((held) => held !== former), { item, note: { ...note, at, made } }];
+  const last = queued.filter(({ item }) => dayOf(item) === dayOf(added.item)).at(-1);
+  const isReplaced = !!last?.note.seen && !last.note.isTried;
+  if (!isReplaced || timeOf(last.item) !== timeOf(added.item)) return [...queued, added];
+  const { at, made } = last.note;
+  const { item, note } = inPlaceOf([last], added);
+  return [...queued.filter((call) => call !== last), { item, note: { ...note, at, made } }];
 }
 
 /** A call that makes, changes or deletes a contact or a tree. */
@@ -136,8 +155,38 @@ function partOf({ url: path, doc }: HeldCall): PartCall | undefined {
   const call = { path, body: payloadOf(doc) };
   const [made] = madeByPost(call);
   if (made) return { name: made, kind: 'making' };
-  const name = namesIn(call).find((it) => kindOf(it) === of);
+  const name = namesIn(call).find((named) => kindOf(named) === of);
   return name ? { name, kind: deedOf(call) === 'deletes' ? 'deletion' : 'change' } : undefined;
+}
+
+/**
+ * Adds a call about a contact or a tree. One that still waits to be made is made as it was changed last, or not at all
+ * once it is deleted. A later change replaces an earlier one that the user saw when they made it, and the deletion replaces
+ * all. If the server may have the earlier call, the later one follows it.
+ */
+function withPartChange(
+  queued: Noted<HeldCall>[],
+  added: Draft<HeldCall>,
+  { name, kind }: PartCall,
+): Draft<HeldCall>[] {
+  const isOfPart = ({ item }: Noted<HeldCall>) => partOf(item)?.name === name;
+  const making = queued.find((call) => isOfPart(call) && partOf(call.item)!.kind === 'making');
+  const isReplaced = (call: Noted<HeldCall>) =>
+    isOfPart(call) &&
+    call !== making &&
+    !call.note.isTried &&
+    (kind !== 'change' || isKnownTo(added, call)) &&
+    (isRefused(call.note) || !makesRoom(call, queued.slice(queued.indexOf(call) + 1)));
+  const replaced = queued.filter(isReplaced);
+  const others = queued.filter((call) => !replaced.includes(call));
+  const next = inPlaceOf(replaced, added);
+  if (kind === 'deletion') {
+    const isOnlyHere = making && !making.note.isTried;
+    return isOnlyHere ? others.filter((call) => call !== making) : [...others, next];
+  }
+  const doc = joined([...replaced, added].map(({ item }) => item.doc));
+  const change = { ...next, item: { ...added.item, doc } };
+  return making ? withChangedMaking(others, making, added, change) : [...others, change];
 }
 
 /** Joins the bodies of several calls about one record. The last value counts, but a photo that was added stays. */
@@ -147,60 +196,51 @@ function joined(docs: unknown[]): Payload {
   return Object.assign({}, ...bodies, files.size && { files: [...files] });
 }
 
+/**
+ * Brings what the user has changed in a contact or tree into the call that makes it. `change`: the same as a call of
+ * its own, which follows where the making isn't enough.
+ */
+function withChangedMaking(
+  queued: Noted<HeldCall>[],
+  making: Noted<HeldCall>,
+  added: Draft<HeldCall>,
+  change: Draft<HeldCall>,
+): Draft<HeldCall>[] {
+  const { isTried } = making.note;
+  // The making has no `ti_id`: that is the server's id of the tree, or the temporary one in its place.
+  const { ti_id: _, ...doc } = joined([making.item.doc, newsIn(added)]);
+  // The server ignores what is new in a making that it has carried out, so later photos go with the change.
+  if (isTried && doc.files) doc.files = payloadOf(making.item.doc).files;
+  const changed = revised(making, { ...making.item, doc });
+  const uniqueOf = (body: unknown) => uniqueIn({ path: making.item.url, body: payloadOf(body) });
+  if (!isTried && uniqueOf(doc) !== uniqueOf(making.item.doc)) {
+    // A new tree gets the number of another tree, which has got a new one only after the making: so the making goes last.
+    const last = { ...changed, note: { ...changed.note, at: undefined } };
+    return [...queued.filter((call) => call !== making), last];
+  }
+  const all = queued.map((call) => (call === making ? changed : call));
+  return isTried || isPrimaryAgain(change, making, queued) ? [...all, change] : all;
+}
+
 /** What the user has changed with a call. In a whole record, the other members are as they saw them. */
 function newsIn({ item, note }: Draft<HeldCall>): Payload {
-  const [body, shown] = [payloadOf(item.doc), note?.seen?.at(-1)];
+  const body = payloadOf(item.doc);
+  const shown = note?.seen?.at(-1);
   if (!shown) return body;
   return Object.fromEntries(
-    Object.entries(body).filter(([name, it]) => !saysSame(it, shown[name])),
+    Object.entries(body).filter(([name, value]) => !saysSame(value, shown[name])),
   );
 }
 
 /**
- * Adds a call about a contact or a tree. One that still waits to be made is made as it was changed last, or not at all
- * once it is deleted. A later change replaces an earlier one that the user saw when they made it, and the deletion replaces
- * all. If the server may have the earlier call, the later one follows it.
+ * Whether a new contact has to be made the primary one by a call of its own. Olivia adds Ann as the primary contact, then
+ * prefers Bob, and then Ann again: if only the making of Ann said so, Bob's change would come after it.
  */
-function withPartChange(
-  own: Noted<HeldCall>[],
-  added: Draft<HeldCall>,
-  { name, kind }: PartCall,
-): Draft<HeldCall>[] {
-  const isOfPart = ({ item }: Noted<HeldCall>) => partOf(item)?.name === name;
-  const making = own.find((held) => isOfPart(held) && partOf(held.item)!.kind === 'making');
-  const stays = (held: Noted<HeldCall>) =>
-    !isOfPart(held) ||
-    held === making ||
-    !!held.note.isTried ||
-    (kind === 'change' && !isKnownTo(added, held)) ||
-    (!isRefused(held.note) && makesRoom(held, own.slice(own.indexOf(held) + 1)));
-  const others = own.filter(stays);
-  const former = own.filter((held) => !stays(held));
-
-  if (kind === 'deletion') {
-    const isUnknown = making && !making.note.isTried;
-    return isUnknown
-      ? others.filter((held) => held !== making)
-      : [...others, inPlaceOf(former, added)];
-  }
-  const all = joined([...former, added].map(({ item }) => item.doc));
-  const change = { ...inPlaceOf(former, added), item: { ...added.item, doc: all } };
-  if (!making) return [...others, change];
-  // the server's id, or the one that stands in for it, is none of the making's
-  const { ti_id: _, ...doc } = joined([making.item.doc, newsIn(added)]);
-  // the server ignores what is new in a making that it has carried out, so later photos go with the change
-  if (making.note.isTried && doc.files) doc.files = payloadOf(making.item.doc).files;
-  const made = revised(making, { ...making.item, doc });
-  const uniqueOf = (body: unknown) => uniqueIn({ path: making.item.url, body: payloadOf(body) });
-  if (!making.note.isTried && uniqueOf(doc) !== uniqueOf(making.item.doc)) {
-    // another record may have let go of that value only since the making
-    const last = { ...made, note: { ...made.note, at: undefined } };
-    return [...others.filter((held) => held !== making), last];
-  }
-  const changed = others.map((held) => (held === making ? made : held));
-  // at the place of the making, the mark of the primary contact would go to whoever has got it since
-  const isPrimary = (call: HeldCall) => Number(payloadOf(call.doc).cc_primary) > 0;
-  const later = others.slice(others.indexOf(making) + 1);
-  const isLate = isPrimary(change.item) && later.some(({ item }) => isPrimary(item));
-  return making.note.isTried || isLate ? [...changed, change] : changed;
+function isPrimaryAgain(
+  change: Draft<HeldCall>,
+  making: Noted<HeldCall>,
+  queued: Noted<HeldCall>[],
+): boolean {
+  const isPrimary = ({ item }: Draft<HeldCall>) => Number(payloadOf(item.doc).cc_primary) > 0;
+  return isPrimary(change) && queued.slice(queued.indexOf(making) + 1).some(isPrimary);
 }

@@ -20,8 +20,9 @@ export class ProposalsService {
   private readonly told = new Map<string, Renamed>();
 
   /**
-   * The body of a refused call with the next free value in place of the one that the app has proposed. Calls that wait with it
-   * get theirs too, and the user is told. Undefined when the user has typed the value, or it isn't why the call was refused.
+   * The body of a refused call with the next free value in place of the one that the app has proposed. Queued calls get
+   * theirs too (`withFreeValues`), and the user is told. Undefined when the user has typed the value, or the server has
+   * refused the call for another reason.
    */
   async renew(
     call: MergedCall,
@@ -36,12 +37,12 @@ export class ProposalsService {
     let value: unknown;
     await this.work.edit(
       'post_requests',
-      (own) => {
-        const free = withFreeValues(own, mark, taken);
+      (queued) => {
+        const free = withFreeValues(queued, mark, taken);
         renamed = free.renamed;
-        const held = free.held.find(({ note }) => note?.mark === mark);
-        value = renamed.length && held?.note?.proposed;
-        return renamed.length ? free.held : own;
+        const refused = free.queued.find(({ note }) => note?.mark === mark);
+        value = renamed.length && refused?.note?.proposed;
+        return renamed.length ? free.queued : queued;
       },
       owner,
     );
@@ -67,7 +68,7 @@ export class ProposalsService {
 
 const isNext = (value: string, last: string) => Number(value) === Number(last) + 1;
 
-/** The changes as texts. Those in a row are one, as there may be sixty: "#15–#74 → #16–#75". */
+/** The changes as texts. There may be sixty, so numbers in a row have one text: "#15–#74 → #16–#75". */
 function inRuns(changes: Renamed[]): string[] {
   const runs: Renamed[][] = [];
   for (const change of changes) {

@@ -24,50 +24,50 @@ export function uniqueIn({ path, body }: Call): string | undefined {
 }
 
 /** Whether two calls give values that must differ, such as the numbers of two trees in one project. */
-function areBeside(one: Call, other: Call): boolean {
-  const { unique } = rowOf(one.path);
-  return (
-    !!unique && one.path === other.path && one.body[unique.within] === other.body[unique.within]
-  );
+function mustDiffer(a: Call, b: Call): boolean {
+  const { unique } = rowOf(a.path);
+  return !!unique && a.path === b.path && a.body[unique.within] === b.body[unique.within];
 }
 
 /**
- * Whether another record gets the value that this change takes from its own. Then the change has to be sent, also when a
- * later one follows: tree 5 becomes 999, 6 becomes 5, and 999 becomes 6.
+ * Whether a queued change frees a value that a later one gives to another record. To swap the numbers of two trees,
+ * Olivia turns 5 into 999, 6 into 5, and 999 into 6. The third change doesn't replace the first, or the server would
+ * refuse the second.
  */
-export function makesRoom(held: Noted<HeldCall>, later: Noted<HeldCall>[]): boolean {
-  const [call, seen] = [callOf(held), held.note.seen?.at(-1)];
+export function makesRoom(change: Noted<HeldCall>, later: Noted<HeldCall>[]): boolean {
+  const call = callOf(change);
+  const seen = change.note.seen?.at(-1);
   const former = seen && uniqueIn({ ...call, body: seen });
   if (former === undefined || former === uniqueIn(call)) return false;
-  return later.map(callOf).some((other) => areBeside(call, other) && uniqueIn(other) === former);
+  return later.map(callOf).some((other) => mustDiffer(call, other) && uniqueIn(other) === former);
 }
 
-/** Whether the app has proposed the value, and the user has left it. */
-const isProposed = (held: Noted<HeldCall>) =>
-  held.note.proposed !== undefined && held.note.proposed === uniqueIn(callOf(held));
+/** Whether a call has the value that the app has proposed: the user hasn't typed another. */
+const isProposed = (queued: Noted<HeldCall>) =>
+  queued.note.proposed !== undefined && queued.note.proposed === uniqueIn(callOf(queued));
 
 /**
- * Replaces the values that the app has proposed in the refused call with this mark, and in those that wait beside it, where
- * others have them by now (`taken`). In the order of the calls each gets the next free one: of the new trees 7 and 8, a
- * colleague has 7, so they become 8 and 9.
+ * Replaces the values that the app has proposed where a colleague has used them since (`taken`): in the refused call
+ * with this mark, and in the queued calls whose values must differ from that one's. Each gets the next free value.
+ * Olivia has made the trees 7 and 8, and Marcus has a tree 7 by now: hers become 8 and 9.
  */
 export function withFreeValues(
-  own: Noted<HeldCall>[],
+  queued: Noted<HeldCall>[],
   mark: string,
   taken: string[],
-): { held: Draft<HeldCall>[]; renamed: Renamed[] } {
-  const refused = own.find(({ note }) => note.mark === mark);
-  if (!refused || !isProposed(refused)) return { held: own, renamed: [] };
-  const beside = own.filter((held) => areBeside(callOf(refused), callOf(held)));
-  // one that has left the device without an answer may be on the server as it is
-  const open = beside.filter(
-    (held) => isProposed(held) && (held === refused || !held.note.isTried),
+): { queued: Draft<HeldCall>[]; renamed: Renamed[] } {
+  const refused = queued.find(({ note }) => note.mark === mark);
+  if (!refused || !isProposed(refused)) return { queued, renamed: [] };
+  const related = queued.filter((entry) => mustDiffer(callOf(refused), callOf(entry)));
+  // The server may have a call that has left the device without an answer, so that one keeps its value.
+  const changeable = related.filter(
+    (entry) => isProposed(entry) && (entry === refused || !entry.note.isTried),
   );
-  const fixed = beside.filter((held) => !open.includes(held));
-  const used = new Set([...taken, ...fixed.map((held) => uniqueIn(callOf(held)))]);
+  const fixed = related.filter((entry) => !changeable.includes(entry));
+  const used = new Set([...taken, ...fixed.map((entry) => uniqueIn(callOf(entry)))]);
   const renamed: Renamed[] = [];
-  const held = own.map((entry) => {
-    if (!open.includes(entry)) return entry;
+  const changed = queued.map((entry) => {
+    if (!changeable.includes(entry)) return entry;
     const from = uniqueIn(callOf(entry))!;
     const to = nextFree(from, used);
     used.add(to);
@@ -77,7 +77,7 @@ export function withFreeValues(
     const doc: Payload = { ...body, [rowOf(path).unique!.member]: to };
     return { item: { ...entry.item, doc }, note: { ...entry.note, proposed: to } };
   });
-  return { held, renamed };
+  return { queued: changed, renamed };
 }
 
 function nextFree(value: string, used: Set<unknown>): string {

@@ -103,13 +103,14 @@ export interface Note {
   /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
   isClash?: boolean;
   /**
-   * For a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
-   * the device without an answer. For a creation: its earlier versions.
+   * For a change that is merged: the values of its members that the server may have without a colleague's doing,
+   * version by version. They are what the user saw, and what they had changed before (`seenSince`). For a creation: its
+   * earlier versions.
    */
   seen?: Payload[];
   /**
-   * What the app has proposed for the call's `unique` member. While the body says the same, the user hasn't typed it, and the
-   * next free value takes its place if the server refuses it.
+   * Value that the app has proposed for the call's `unique` member, such as the number of a new tree. If the body still
+   * has it, and the server refuses it, the next free value takes its place.
    */
   proposed?: string;
   /** Whether the entry has failed without any answer, although the server was there. */
@@ -126,7 +127,10 @@ export interface Note {
   followsSave?: 'by itself' | 'by the user';
   /** Whether this status of a job's line comes of the job's summary. */
   isOfSummary?: boolean;
-  /** Whether the save under this signature was given up. It is never sent then, for it would confirm another one. */
+  /**
+   * Whether the user has given up the save that was signed here. The signature is never sent then: it would confirm
+   * another.
+   */
   isVoid?: boolean;
   /** The confirmed estimate of a status. Another user or company on the device may write under the same storage key. */
   hold?: StatusChangeHold;
@@ -173,11 +177,11 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
   return { item, note: { ...note, ...isNew } };
 }
 
-/** How many versions of an estimate a save remembers: each is as large as the save. */
+/** How many versions of an estimate a note keeps, as each is as large as the save. */
 const VERSIONS = 4;
 /**
- * How many versions an entry remembers of any other record. The server has one of them. Were that one missing, the user's
- * own change would pass for a colleague's.
+ * How many versions of any other record a note keeps. The server has one of them: if that one were missing, the user's own
+ * change would pass for a colleague's.
  */
 const SMALL_VERSIONS = 30;
 
@@ -188,8 +192,8 @@ export const briefVersions = ([first, ...others]: Payload[], most = VERSIONS): P
 ];
 
 /**
- * Changes a queued creation. The server takes the first version that it gets, so this one remembers the others: what
- * has been changed since may have to follow.
+ * Changes a queued creation. Its note keeps the earlier versions: the server may have got one of them, and ignores this one
+ * then, so that the difference has to follow as a change (`laterChanges`).
  */
 export function changedCreation(
   older: Noted<OfflineRequest>,
@@ -203,32 +207,45 @@ export function changedCreation(
 }
 
 /**
- * What is noted of a change that takes the place of one that waits: what the user saw before that one, and what the
- * server may have of it.
+ * What the user has seen before a change (`next`) that takes the place of a queued one (`item`). Olivia has changed a
+ * price from 100 to 200, and changes it to 250 now. The server may still have the 100, or the 200 if the first change
+ * has left the device without an answer. Neither is a colleague's price, so both are kept.
  */
 export function seenSince(
   { item, note }: Noted<OfflineRequest | HeldCall>,
   next: Pick<Note, 'seen'> = {},
 ): Pick<Note, 'seen'> {
   if (!note.seen || !next.seen) return {};
-  const body = 'url' in item && 'obj' in item ? item.obj : (item as HeldCall).doc;
-  const own: Payload = isRecord(body) ? body : {};
+  const body = 'obj' in item ? item.obj : (item as HeldCall).doc;
   const sent = note.isTried && isRecord(body) ? [body] : [];
   const latest = next.seen.at(-1)!;
-  // what the user has left as it was is a colleague's where they have seen it otherwise since
-  const isLeft = (name: string) =>
-    (!own.estimates_service && !(name in own)) ||
-    note.seen!.every((version) => saysSame(version[name], own[name]));
-  const left = Object.fromEntries(Object.entries(latest).filter(([name]) => isLeft(name)));
-  const versions = [...[...note.seen, ...sent].map((it) => ({ ...it, ...left })), ...next.seen]
-    // a whole estimate has no discount when it names none; other versions may name only what was changed
-    .map((version): Payload => (version.estimates_service ? version : { ...latest, ...version }));
+  const untouched = untouchedValues(isRecord(body) ? body : {}, note.seen, latest);
+  const versions = [
+    ...[...note.seen, ...sent].map((version) => ({ ...version, ...untouched })),
+    ...next.seen,
+  ].map((version) => wholeVersion(version, latest));
   const isNew = (version: Payload, place: number) =>
-    versions.findIndex((one) => deepEqual(one, version)) === place;
-  // the first one is what the user began with, and the last one what they have seen last
+    versions.findIndex((earlier) => deepEqual(earlier, version)) === place;
   const most = latest.estimates_service ? VERSIONS : SMALL_VERSIONS;
   return { seen: briefVersions([...versions.slice(0, -1).filter(isNew), latest], most) };
 }
+
+/**
+ * The values that the user has left alone in an earlier change, as they have seen them last (`latest`). While Olivia
+ * changed only the price, Marcus changed the tax from 5 to 7. She saw the 7 before she changed the price again. So her
+ * earlier versions say 7 too: if the server has 5 by then, Marcus has set it back, and the 5 must not pass for hers.
+ */
+function untouchedValues(body: Payload, seen: Payload[], latest: Payload): Payload {
+  // A whole estimate without a discount has none, while any other change names only what the user has changed.
+  const isUntouched = (name: string) =>
+    (!body.estimates_service && !(name in body)) ||
+    seen.every((version) => saysSame(version[name], body[name]));
+  return Object.fromEntries(Object.entries(latest).filter(([name]) => isUntouched(name)));
+}
+
+/** A version with the members that it doesn't name, as the user has seen them last. A whole estimate lacks none. */
+const wholeVersion = (version: Payload, latest: Payload): Payload =>
+  version.estimates_service ? version : { ...latest, ...version };
 
 /** An entry of any list, with the call that it stands for. */
 export type Entry<L extends WorkList = WorkList> = {
@@ -248,7 +265,7 @@ export interface Waiting {
   firstTries?: string[];
 }
 
-/** Whether an entry is the user's work. Services also hold what they only wanted to read; nobody needs to know. */
+/** Whether an entry is the user's work. A queued GET request only reads something, unless it deletes. */
 export const isUsersWork = ({ list, path }: Entry) => list !== 'get_requests' || isDeletion(path);
 
 export const isDeletion = (path: string) => path.endsWith('/delete');
