@@ -2,7 +2,10 @@ import type { DataStoreService } from '../../core/data-store.service';
 import { OfflineRequest, projectHold } from './offline-request';
 import { isTemporaryName } from './temporary-ids';
 
-/** Storage keys that are needed only until the server has a request. Caches remove the keys of their records. */
+/**
+ * Storage keys that are needed only until the server has a request. Those that are names of records belong to caches, which
+ * remove them.
+ */
 const holdsOf = (request: OfflineRequest): string[] =>
   [
     ...(request.nextToSync?.clearOptions?.holds ?? []),

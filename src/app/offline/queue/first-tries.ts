@@ -8,7 +8,8 @@ const hasLocks = () => !isNative && 'locks' in navigator;
  * lock tells the other tabs, and ends with a tab that is closed.
  */
 export class FirstTries {
-  private readonly own = new Map<string, Promise<unknown>>();
+  /** The ends of this tab's first tries, by their marks. */
+  private readonly ends = new Map<string, Promise<unknown>>();
 
   /** Registers the first try of an entry, and resolves to the function that ends it. */
   begin(mark: string): Promise<() => Promise<unknown>> {
@@ -17,20 +18,20 @@ export class FirstTries {
       const tried = hasLocks()
         ? navigator.locks.request(PREFIX + mark, { mode: 'shared' }, run).catch(run)
         : run();
-      const ended: Promise<unknown> = tried.then(() => this.own.delete(mark));
-      this.own.set(mark, ended);
+      const ended: Promise<unknown> = tried.then(() => this.ends.delete(mark));
+      this.ends.set(mark, ended);
     });
   }
 
   /** Promise for the end of an entry's first try in this tab; undefined when there is none. */
   endOf(mark: string): Promise<unknown> | undefined {
-    return this.own.get(mark);
+    return this.ends.get(mark);
   }
 
   /** Marks of the entries that are on their first try, in all tabs. */
   async marks(): Promise<string[]> {
     const { held = [] } = hasLocks() ? await navigator.locks.query() : {};
     const names = held.map(({ name = '' }) => name).filter((name) => name.startsWith(PREFIX));
-    return [...this.own.keys(), ...names.map((name) => name.slice(PREFIX.length))];
+    return [...this.ends.keys(), ...names.map((name) => name.slice(PREFIX.length))];
   }
 }

@@ -49,11 +49,11 @@ interface FirstTry<L extends TriedList, T> extends Omit<TryOptions, 'note'> {
   draft: Draft<Items[L]>;
   /** Call that the entry stands for when the queue is put in order. */
   call: Call;
-  /** Adds an entry that was made offline to those that wait, and removes those that it makes needless. */
-  join: (own: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
+  /** Adds the entry to the queued ones, and removes those that it makes needless. */
+  join: (queued: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
   /** Sends the entry. Resolves to the server's yes or no, or to undefined when neither has come. */
   attempt: (ids: ServerIds, note: Note) => Promise<T | undefined>;
-  /** Whether the entries that this one makes needless are removed before it is sent, and not once it has to wait. */
+  /** Whether `join` is called before the first try, and not only once the entry has to wait for the replay. */
   replacesAtOnce?: boolean;
 }
 
@@ -66,7 +66,7 @@ interface TryOptions {
   onStored?: () => void;
 }
 
-/** Holds calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
+/** Queues calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
 @Service()
 export class HeldCallsService {
   private readonly core = inject(CoreService);
@@ -85,10 +85,10 @@ export class HeldCallsService {
   async hold(method: 'get' | 'post', call: HeldCall, note?: Partial<Note>): Promise<boolean> {
     try {
       const item = snapshot(call);
-      await this.work.edit(`${method}_requests`, (own) =>
+      await this.work.edit(`${method}_requests`, (queued) =>
         method === 'post'
-          ? withHeldPost(own, { item, note })
-          : [...own.filter((held) => held.item.url !== item.url), { item }],
+          ? withHeldPost(queued, { item, note })
+          : [...queued.filter((earlier) => earlier.item.url !== item.url), { item }],
       );
       return true;
     } catch (error) {
@@ -122,10 +122,10 @@ export class HeldCallsService {
       attempt: async (ids) => {
         const { path, body } = withServerIds(call, ids);
         const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
-        // a bare list has no place for a mark
+        // A bare list has no place for a mark.
         const sent = isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc;
-        const answer = await attempt(path, sent, seen, (decided, now) =>
-          this.keepDecided(mark, decided, now).catch(console.error),
+        const answer = await attempt(path, sent, seen, (decided, seenNow) =>
+          this.keepDecided(mark, decided, seenNow).catch(console.error),
         );
         await this.learnIds(call, mark, answer);
         return answer;
@@ -144,33 +144,34 @@ export class HeldCallsService {
     onStored,
     replacesAtOnce = false,
   }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
-    const [owner, isTried] = [currentOwner(this.http), this.network.isOnline()];
+    const owner = currentOwner(this.http);
+    const isSignedIn = () => !!owner && owner === currentOwner(this.http);
+    const isTried = this.network.isOnline();
     const mark = draft.note?.mark ?? this.core.UUID();
-    const isThere = () => !!owner && owner === currentOwner(this.http);
-    const isIt = ({ note }: Noted<Items[L]>) => note.mark === mark;
+    const hasMark = ({ note }: Noted<Items[L]>) => note.mark === mark;
     const note: Partial<Note> & { mark: string } = { ...draft.note, mark, isTried };
-    const entry = { item: draft.item, note };
 
-    let end: (() => Promise<unknown>) | undefined;
-    const add = async (own: Noted<Items[L]>[]) => {
-      end ??= await this.work.firstTries.begin(mark);
+    let endTry: (() => Promise<unknown>) | undefined;
+    const add = async (queued: Noted<Items[L]>[]) => {
+      endTry ??= await this.work.firstTries.begin(mark);
       const job = await this.jobOf(call);
       if (job) note.job = job;
-      if (own.some(isIt)) return own;
-      return isTried && !replacesAtOnce ? [...own, entry] : join(own, entry);
+      if (queued.some(hasMark)) return queued;
+      const entry = { item: draft.item, note };
+      return isTried && !replacesAtOnce ? [...queued, entry] : join(queued, entry);
     };
-    // a full device can still send
+    // A full device can still send.
     let isStored = await this.work.edit(list, add, owner).catch(() => false);
     if (isStored) onStored?.();
 
     try {
       const ids = isTried && (await this.whenItsTurn(call, mark, owner, mayOvertake));
-      const isSent = !!ids && isThere() && this.network.isOnline();
-      const word = isSent ? await attempt(ids, { ...entry.note, owner, at: 0 }) : undefined;
-      if (word) {
-        if ('failure' in word && word.failure) this.work.failedHere.add(mark);
-        await this.work.remove(list, isIt, owner).catch(console.error);
-        return isThere() ? word : 'failed';
+      const isSent = !!ids && isSignedIn() && this.network.isOnline();
+      const answer = isSent ? await attempt(ids, { ...note, owner, at: 0 }) : undefined;
+      if (answer) {
+        if ('failure' in answer && answer.failure) this.work.failedHere.add(mark);
+        await this.work.remove(list, hasMark, owner).catch(console.error);
+        return isSignedIn() ? answer : 'failed';
       }
       if (!isStored) await this.work.edit(list, add, owner);
       isStored = true;
@@ -182,10 +183,10 @@ export class HeldCallsService {
       }
       console.error(error);
     } finally {
-      await end?.();
-      this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
+      await endTry?.();
+      this.work.changed$.next(true); // the replay may go on with this entry, and with all that waits for it
     }
-    if (!isThere()) return 'failed';
+    if (!isSignedIn()) return 'failed';
     this.tellWaiting();
     return 'waiting';
   }
@@ -236,17 +237,18 @@ export class HeldCallsService {
   /** Changes a call on its first try to what the user has decided: if its answer is lost, they aren't asked again. */
   private keepDecided(mark: string, decided: Payload, seen: Payload): Promise<boolean> {
     const changed = ({ item, note }: Noted<HeldCall>): Noted<HeldCall> => {
-      const { [MARK]: sent, ...body } = decided;
-      const isOwn = MARK in payloadOf(item.doc); // any other mark is only in the note
-      const doc = Array.isArray(item.doc) ? body.list : { ...body, ...(isOwn && { [MARK]: sent }) };
+      const { [MARK]: sentMark, ...body } = decided;
+      // A queued body has a mark only if its caller has given it one. The note always has it.
+      const kept = MARK in payloadOf(item.doc) ? { ...body, [MARK]: sentMark } : body;
+      const doc = Array.isArray(item.doc) ? body.list : kept;
       return { item: { ...item, doc }, note: { ...note, seen: [seen] } };
     };
-    return this.work.edit('post_requests', (own) =>
-      own.map((entry) => (entry.note.mark === mark ? changed(entry) : entry)),
+    return this.work.edit('post_requests', (queued) =>
+      queued.map((entry) => (entry.note.mark === mark ? changed(entry) : entry)),
     );
   }
 
-  /** Stores the id of the contact or tree that a call has made: what was done with it meanwhile names the temporary one. */
+  /** Stores the server's id of the contact or tree that a call has made. Queued work on it has the temporary id. */
   private async learnIds(call: Call, mark: string, answer?: { reply?: unknown }): Promise<void> {
     const names = madeByPost(call);
     const { data } = isRecord(answer?.reply) ? answer.reply : {};
@@ -260,13 +262,16 @@ export class HeldCallsService {
   }
 }
 
-/** Holds an entry that never left like one made offline: those that it makes needless are removed. */
+/**
+ * Treats an entry that has never left the device like one made without network: those that it makes needless are
+ * removed.
+ */
 const asUntried =
   <L extends TriedList>(mark: string, join: FirstTry<L, never>['join']) =>
-  (own: Noted<Items[L]>[]) => {
-    const place = own.findIndex(({ note }) => note.mark === mark);
-    if (place < 0) return own;
-    const { item, note } = own[place];
+  (queued: Noted<Items[L]>[]) => {
+    const place = queued.findIndex(({ note }) => note.mark === mark);
+    if (place < 0) return queued;
+    const { item, note } = queued[place];
     const untried = { item, note: { ...note, isTried: false } };
-    return [...join(own.slice(0, place), untried), ...own.slice(place + 1)];
+    return [...join(queued.slice(0, place), untried), ...queued.slice(place + 1)];
   };

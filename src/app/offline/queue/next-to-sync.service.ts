@@ -54,8 +54,12 @@ export class NextToSyncService {
     const chain = this.nextToSync;
     this.nextToSync = null;
     if (!chain) return undefined;
-    let [previous, step]: [SyncStep | undefined, SyncStep] = [undefined, chain];
-    while (step.nextStep) [previous, step] = [step, step.nextStep];
+    let previous: SyncStep | undefined;
+    let step = chain;
+    while (step.nextStep) {
+      previous = step;
+      step = step.nextStep;
+    }
     return snapshot({ ...step, prevId: previous?.currentId ?? step.prevId });
   }
 

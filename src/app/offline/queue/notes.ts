@@ -13,8 +13,8 @@ export const isSameList = (a: Notes, b: Notes) =>
   a.length === b.length && a.every(({ of }, place) => of === b[place].of);
 
 /**
- * Finds the note of each item: in the version that fits the list, or else one by one. Then equal items never share a
- * note, and get that of an entry in `sent` only when no other is left.
+ * Finds the note of each item: in the version of the notes that fits the whole list, or else one by one by the digests.
+ * Of two equal items each gets a note of its own, that of an entry in `sent` last.
  */
 export function matchNotes(
   items: unknown[],
@@ -25,13 +25,15 @@ export function matchNotes(
   const fitting = versions.find((notes) => String(notes.map(({ of }) => of)) === String(digests));
   if (fitting) return fitting;
 
-  const free = new Map<string, Note[]>();
-  const notes = versions.flat();
-  const seen = new Set<string>();
-  for (const note of notes.sort((a, b) => Number(sent.has(a.mark)) - Number(sent.has(b.mark)))) {
-    if (seen.has(note.mark + note.of)) continue;
-    seen.add(note.mark + note.of);
-    free.set(note.of, [...(free.get(note.of) ?? []), note]);
+  const notesByDigest = new Map<string, Note[]>();
+  const sentLast = versions
+    .flat()
+    .sort((a, b) => Number(sent.has(a.mark)) - Number(sent.has(b.mark)));
+  const added = new Set<string>();
+  for (const note of sentLast) {
+    if (added.has(note.mark + note.of)) continue;
+    added.add(note.mark + note.of);
+    notesByDigest.set(note.of, [...(notesByDigest.get(note.of) ?? []), note]);
   }
-  return digests.map((of) => free.get(of)?.shift());
+  return digests.map((of) => notesByDigest.get(of)?.shift());
 }

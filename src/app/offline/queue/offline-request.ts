@@ -45,6 +45,8 @@ export const emptyStep = (type: SyncStep['type']): SyncStep => ({
   singleUploadUrl: '',
 });
 
+// Callers of `OfflineCrudService` may name paths that have no row in `calls.ts`. What must never wait is known by its path.
+
 /** Whether a path is the sign-in's. It carries a password, so it is never kept on the device. */
 export const isSecret = (path: string) => /^\/auth\b/.test(path);
 
@@ -70,7 +72,9 @@ export const isProjectSave = (path: string) => PROJECT_SAVES.includes(path);
 export const isChainable = (path: string) =>
   isProjectSave(path) || path === clients.create || path === lead.create;
 
-/** The least id that a request takes from its record. Shorter ones are the server's, and may be of another kind. */
+/**
+ * The least id that a request takes from its record. A shorter one is the server's: a lead and a client may have the same.
+ */
 const MIN_ID = 100_000_000;
 
 /**
@@ -123,7 +127,7 @@ export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload
   const { url, obj = {} } = queued;
   if (!isPath(url, path)) return false;
   if (isProjectSave(path)) return payloadsAreEqual(obj, next);
-  // the server changes only what is sent
+  // The server changes only what is sent: a change that lacks a member of the queued one doesn't replace it.
   if (rowOf(path).replaces === 'what it covers' && !Object.keys(obj).every((key) => key in next))
     return false;
   return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
@@ -140,7 +144,7 @@ export function coversChange(earlier: unknown, next: unknown): boolean {
   );
 }
 
-/** Joins two steps of the same request. What the older one has to clear is still to be cleared. */
+/** Joins two steps of the same request. The storage keys that either has to clear are cleared. */
 export function joinSteps(older?: SyncStep, newer?: SyncStep): SyncStep | undefined {
   if (!older || !newer) return older ?? newer;
   const holds = [older, newer].flatMap(({ clearOptions }) => clearOptions?.holds ?? []);

@@ -9,7 +9,7 @@ export interface SentReceipt {
   mark: string;
 }
 
-/** Receipt that the version of an entry with this mark has been sent: the server may have it, unless it refuses it. */
+/** Receipt that the version of an entry with this mark leaves the device (`isTried`), or that the server has refused it. */
 export interface TryReceipt {
   list: WorkList;
   tried: string;
@@ -44,7 +44,7 @@ export class ReceiptBook {
 
   async add(receipts: Receipt[]): Promise<void> {
     let page = await this.page(this.last);
-    if (!page) page = await this.page((this.last = 0)); // they have been cleared meanwhile
+    if (!page) page = await this.page((this.last = 0)); // the pages have been cleared meanwhile
     while (page && page.length >= PAGE_SIZE) page = await this.page(++this.last);
     await writeStored(this.store, RECEIPTS_KEY + this.last, [...(page ?? []), ...receipts]);
   }
@@ -66,7 +66,7 @@ export class ReceiptBook {
     return pages;
   }
 
-  /** A damaged page goes with all after it, as these build on it. What they say is sent again, which does no harm. */
+  /** Reads a page. A damaged one is removed with all after it: their entries are sent again, which does no harm. */
   private page(number: number): Promise<Receipt[] | null> {
     const dropRest = async () => {
       const numberOf = (key: string) => Number(key.slice(RECEIPTS_KEY.length));

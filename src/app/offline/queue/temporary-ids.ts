@@ -5,12 +5,12 @@ import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
 import type { Entry, Note, ServerIds } from './waiting-work';
 
-// A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
-// client and their first lead may have the same: only the names differ.
+// A record is named by its kind and its id, "lead_20001". A temporary id is the time at which the record was made, so a new
+// client and their first lead may have the same id, but not the same name.
 
 export const kindOf = (name: string) => name.split('_')[0];
 export const idOf = (name: string) => name.split('_')[1];
-/** Whether a name has a temporary id. A job's id is as long as one, but it is the server's own. */
+/** Whether a name has a temporary id. A job's id is as long, but comes from the server. */
 export const isTemporaryName = (name: string) =>
   /^(client|contact|lead|estimate|workorder|invoice|tree)_\d{12,}$/.test(name);
 
@@ -36,19 +36,22 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   const ask = <T>(kind: string | undefined, id: T) =>
     (kind && /^[1-9]\d*$/.test(String(id)) && replace(`${kind}_${id}`)) || id;
 
-  const places = keyOf(path)?.split('/') ?? [];
+  // "/clients/update/5" has the key "/clients/update/:client".
+  const keyParts = keyOf(path)?.split('/') ?? [];
   const parts = path
     .split('/')
-    .map((word, at) => (places[at]?.startsWith(':') ? ask(places[at].slice(1), word) : word));
+    .map((part, at) => (keyParts[at]?.startsWith(':') ? ask(keyParts[at].slice(1), part) : part));
 
   const members = membersOf({ path, body });
   const inValue = (value: unknown, member: string): unknown => {
     if (Array.isArray(value)) return value.map((inner) => inValue(inner, ''));
     if (!isRecord(value)) return ask(members[member], value);
-    return Object.fromEntries(Object.entries(value).map(([key, it]) => [key, inValue(it, key)]));
+    return Object.fromEntries(
+      Object.entries(value).map(([key, inner]) => [key, inValue(inner, key)]),
+    );
   };
   const mapped = inValue(body, '') as Payload;
-  // the server knows a repeat by `tmp_lead_id`, so that stays
+  // A creation gets no `lead_id`: the server knows a repeat by `tmp_lead_id`.
   const isMaking = path === SyncEndpoints.lead.create || path === SyncEndpoints.clients.create;
   const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);
   if (lead && !isMaking) mapped.lead_id = lead;
@@ -62,10 +65,13 @@ export function namesIn(call: Call): string[] {
   return [...names];
 }
 
-/** The call with the server's ids. A client's creation keeps its own temporary id: a repeat is known by it. */
+/**
+ * The call with the server's ids. A client's creation keeps the client's temporary id, by which the server knows a
+ * repeat.
+ */
 export function withServerIds(call: Call, ids: ServerIds): Call {
-  const own = call.path === SyncEndpoints.clients.create && `client_${call.body.client_id}`;
-  return mapIds(call, (name) => (name === own ? undefined : ids[name]));
+  const created = call.path === SyncEndpoints.clients.create && `client_${call.body.client_id}`;
+  return mapIds(call, (name) => (name === created ? undefined : ids[name]));
 }
 
 /** What the user had seen of the record that a waiting call changes, with the server's ids. */
@@ -86,14 +92,15 @@ export function namesMadeBy({
 }: Pick<OfflineRequest, 'url' | 'obj' | 'nextToSync'>): string[] {
   const { clients, contacts, lead, estimates, invoices } = SyncEndpoints;
   const path = pathOf(url);
-  // only the holds may know a new client's first lead, and an estimate that was saved without `tmpEstId`
-  const held = (...kinds: string[]) =>
+  // A new client's first lead, and an estimate that was saved without `tmpEstId`, may stand only among the storage keys
+  // that the request clears, such as "lead_1709629200000".
+  const namesInHolds = (...kinds: string[]) =>
     (nextToSync?.clearOptions?.holds ?? []).filter((key) => kinds.includes(kindOf(key)));
 
   let names: string[] = [];
   if (path === clients.create)
     names = [
-      ...[`client_${obj.client_id}`, `lead_${obj.tmp_lead_id}`, ...held('lead')],
+      ...[`client_${obj.client_id}`, `lead_${obj.tmp_lead_id}`, ...namesInHolds('lead')],
       ...contactNames(obj),
     ];
   if (path === contacts.create) names = [`contact_${obj.tmp_contact_id}`];
@@ -103,8 +110,8 @@ export function namesMadeBy({
     const kinds = ['estimate'];
     if (path !== estimates.save) kinds.push('workorder');
     if (path === invoices.save) kinds.push('invoice');
-    names = [...kinds.map((kind) => `${kind}_${obj.tmpEstId}`), ...held(...kinds)];
-    // a lead that nobody has queued is made by its first save
+    names = [...kinds.map((kind) => `${kind}_${obj.tmpEstId}`), ...namesInHolds(...kinds)];
+    // The save of a project makes its lead, if that has no creation of its own.
     if (!obj.lead_id) names.push(`lead_${obj.tmp_lead_id}`);
   }
   return [...new Set(names.filter(isTemporaryName))];

@@ -29,6 +29,10 @@ import type {
 } from './waiting-work';
 
 type List = keyof Items;
+/**
+ * Makes the new list of one user out of their entries. `others`: those of the device's other users, which stay. It returns
+ * `own` itself when nothing changes.
+ */
 type Change<T> = (
   own: Noted<T>[],
   others: Noted<T>[],
@@ -59,7 +63,7 @@ export class WaitingWorkService {
   readonly receipts$ = new Subject<Receipt[]>();
   /** Marks of the entries that this tab has sent, removed or changed. */
   readonly endedHere = new Set<string>();
-  /** The marks of the entries that have left the queue of this tab without having been taken by the server. */
+  /** Marks of the entries that this tab has removed because they were refused, or given up by the user. */
   readonly failedHere = new Set<string>();
 
   read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
@@ -71,8 +75,9 @@ export class WaitingWorkService {
   }
 
   /**
-   * Reads the queue for those who show records with it: if it can't be read, it hides no record. `before`: the queue
-   * when the records were asked for. What has left it since then comes first, as the answer may lack it.
+   * Reads the queue for a screen that shows its entries in the server's records. A queue that can't be read counts as
+   * empty. `before`: the queue when the records were asked for. Entries that were sent since then come first, as the
+   * server may have read the records before it took them.
    */
   async readToShow(before?: Waiting): Promise<Waiting> {
     const now = await this.readAll().catch((): Waiting => ({ entries: [], ids: {} }));
@@ -124,7 +129,7 @@ export class WaitingWorkService {
       const stay = new Set(changed.map(({ note }) => note?.mark));
       for (const { note } of own) if (!stay.has(note.mark)) this.endedHere.add(note.mark);
       if (changed.length > own.length) await this.keepReserve();
-      // What has been sent leaves the list only in `settle`, together with its holds.
+      // Sent entries leave the list only in `settle`, together with the storage keys that they needed.
       const sent = all.filter(({ note }) => marks.has(note.mark));
       await this.save(list, all, [...(await this.noted(changed, owner)), ...others, ...sent]);
       return changed;
@@ -169,7 +174,7 @@ export class WaitingWorkService {
     for (const receipt of receipts) if ('mark' in receipt) this.endedHere.add(receipt.mark);
     await this.book.add(receipts).catch(() =>
       this.inTurn(async () => {
-        // A full device makes room by letting go of what it has sent. At worst the lists are written at once.
+        // A full device makes room by removing what it has sent. If that isn't enough, the lists are written at once.
         await this.applyReceipts(owner).catch(console.error);
         await this.store.remove(RESERVE_KEY);
         await this.book.add(receipts).catch(() => this.applyReceipts(owner, receipts));
@@ -183,7 +188,7 @@ export class WaitingWorkService {
     return this.inTurn(() => this.applyReceipts(owner));
   }
 
-  /** Adds to an entry's note, whatever its version is by now; with `by` "mark", only while it is the same. */
+  /** Adds to an entry's note. With `by` "mark", a version that the user has changed meanwhile is left alone. */
   async addNote(
     entry: Pick<Entry, 'list' | 'note'>,
     more: Partial<Note>,
@@ -291,7 +296,7 @@ export class WaitingWorkService {
     owner: string,
     receipts: Receipt[],
   ): Promise<Noted<Items[L]>[]> {
-    // without its notes nobody knows whose the entries are, and which of them the server may have
+    // A list and its notes go together: only the notes say whose the entries are, and which of them the server may have.
     const without = () => putAside(this.store, [list, notesKey(list)]).then(() => []);
     return this.loadWhole(list, owner, receipts).catch(ifDamaged<Noted<Items[L]>[]>(without));
   }
@@ -310,7 +315,7 @@ export class WaitingWorkService {
     const found = items.map((item, place) => ({ item, note: notes[place] }));
     if (notes.every(Boolean)) return notedTries(found as Noted<Items[L]>[], receipts);
 
-    // an older list has no notes: it belongs to who is signed in
+    // An older version of the app has stored no notes. Its entries count as those of the signed-in user.
     const oldestFirst = <T>(all: T[]) => (list === 'requests' ? [...all].reverse() : all);
     const adopted = oldestFirst(await this.noted(oldestFirst(found), owner));
     await this.save(list, [], adopted);
@@ -319,7 +324,7 @@ export class WaitingWorkService {
 
   private async noted<T>(drafts: Draft<T>[], owner: string): Promise<Noted<T>[]> {
     if (!owner) throw new Error('Nobody is signed in');
-    // the device's clock may be set back, and much happens in one millisecond
+    // The device's clock may be set back, and several entries may be made in one millisecond.
     const before = (await readStored<number>(this.store, LAST_PLACE_KEY).catch(asNone)) ?? 0;
     let last = before;
     const noted = drafts.map(({ item, note }) => ({
@@ -346,7 +351,7 @@ export class WaitingWorkService {
     const items = after.map(({ item }) => item);
     const stored = list === 'requests' ? { gmt: gmt(), requests: items } : items;
     await writeStored(this.store, notesKey(list), versions).catch((error) => {
-      if (after.length >= before.length) throw error; // a full device must still be able to let go
+      if (after.length >= before.length) throw error; // a full device must still be able to remove entries
     });
     await writeStored(this.store, list, items.length ? stored : null);
     await writeStored(this.store, notesKey(list), items.length ? versions.slice(0, 1) : null);
