@@ -6,7 +6,7 @@ const eslint = new ESLint();
 
 const cases: [file: string, code: string, isAllowed: boolean][] = [
   ['leads/lead.service.ts', `import '../clients/client.service';`, true],
-  ['leads/lead.service.ts', `import '../shell/i18n/texts.service';`, false],
+  ['leads/lead.service.ts', `import '../shell/build-info.service';`, false],
   ['leads/list/list.screen.ts', `export const load = () => import('../../shell/start');`, false],
   ['offline/files/held.ts', `export type { GalleryItem } from '../../media/gallery-item';`, false],
   ['formengine/controls/records/lead.component.ts', `import '../../../leads/lead.service';`, true],

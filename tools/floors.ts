@@ -37,13 +37,9 @@ const allowed: [from: RegExp, to: RegExp][] = [
   [/^signin\/(sign-in|request-id)\/.*\.screen\.ts$/, /^formengine\//],
 
   // The rest go against the floors. Keep the list in src/app/README.md in step, and add no more.
-  [
-    /^(company\/config\.service|signin\/onboarding\/welcome\.resolver)\.ts$/,
-    /^shell\/i18n\/texts\.service$/,
-  ],
   [/^signin\/(session|device-registration)\.service\.ts$/, /^shell\/optional-services$/],
   [/^signin\/sign-in\/sign-in\.screen\.ts$/, /^shell\/build-info\.service$/],
-  [/^company\/config\.service\.ts$/, /^maps\/(address\.model|geocoding\.service)$/],
+  [/^company\/config\.service\.ts$/, /^maps\/geocoding\.service$/],
   [/^formengine\/kinds\/estimate-items-field\.component\.ts$/, /^fieldwork\/job-items\//],
 ];
 

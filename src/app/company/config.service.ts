@@ -13,7 +13,7 @@ import { NetworkService } from '../core/network.service';
 import { isNative, platformName } from '../core/platform/platform';
 import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
-import { TextsService } from '../shell/i18n/texts.service';
+import { TextsService } from '../core/language/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
 import {

@@ -12,6 +12,7 @@ import {
 } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
+import { TEXTS } from '../core/language/texts.service';
 import { MODAL_CONFIG } from '../core/modal/modal-config';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { unplacedAddressInterceptor } from '../signin/unplaced-address.interceptor';
@@ -19,6 +20,7 @@ import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { dialogRegistry } from './dialog-registry';
+import { appTexts } from './i18n/app-texts';
 import { appRoutes } from './routes/app.routes';
 import { IdlePreloadingService } from './routes/idle-preloading.service';
 
@@ -35,6 +37,7 @@ export const appConfig: ApplicationConfig = {
       },
     }),
     provideTranslateService({ fallbackLang: 'en' }),
+    { provide: TEXTS, useValue: appTexts },
     provideHttpClient(
       // fetch doesn't report the progress of an upload, and decodes a long answer only after it has arrived completely
       withXhr(),

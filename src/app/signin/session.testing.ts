@@ -6,8 +6,10 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { of } from 'rxjs';
 import type { TokenClaims, UserRow } from '../../../server/signin/records';
 import { DataStoreService } from '../core/data-store.service';
+import { TEXTS } from '../core/language/texts.service';
 import { PROBE } from '../core/server-probe.service';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
+import { appTexts } from '../shell/i18n/app-texts';
 import { authRefreshInterceptor } from './auth-refresh.interceptor';
 
 export const COMPANY = 'https://oak.example/app';
@@ -81,6 +83,7 @@ export function startApp(
       provideHttpClientTesting(),
       { provide: PROBE, useValue: () => of(true) },
       provideTranslateService({ fallbackLang: 'en' }),
+      { provide: TEXTS, useValue: appTexts },
       provideRouter([{ path: '**', children: [] }]),
       ...providers,
     ],

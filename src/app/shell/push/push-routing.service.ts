@@ -7,7 +7,7 @@ import { LocalStorageService } from '../../core/local-storage.service';
 import { ModalService } from '../../core/modal/modal.service';
 import type { PushNotification } from '../../core/platform/push';
 import { LAST_PAGE_KEY, UserService } from '../../signin/user.service';
-import { TextsService } from '../i18n/texts.service';
+import { TextsService } from '../../core/language/texts.service';
 import {
   getQuorvDataNotification,
   isAskedInForeground,

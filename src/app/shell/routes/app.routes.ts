@@ -4,7 +4,7 @@ import { ConfigService } from '../../company/config.service';
 import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
 import { GuestLayoutComponent } from '../guest-layout.component';
-import { TextsService } from '../i18n/texts.service';
+import { TextsService } from '../../core/language/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { screen } from './route-helpers';
 

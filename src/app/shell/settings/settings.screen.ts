@@ -28,7 +28,7 @@ import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { UserService } from '../../signin/user.service';
 import { BuildInfoService } from '../build-info.service';
 import { TimezonePipe } from '../../company/format/timezone.pipe';
-import { TextsService } from '../i18n/texts.service';
+import { TextsService } from '../../core/language/texts.service';
 import { GoogleOAuth2Service } from './google-oauth2.service';
 import { GuideComponent } from './guide.component';
 import { guidesFor } from './guides';

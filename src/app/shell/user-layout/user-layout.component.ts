@@ -30,7 +30,7 @@ import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
 import { homeUrl } from '../../signin/home-url';
-import { TextsService } from '../i18n/texts.service';
+import { TextsService } from '../../core/language/texts.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { Audience, currentFor, menusFor } from './menu';

@@ -1,7 +1,9 @@
 import { inputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { TEXTS } from '../../core/language/texts.service';
 import { PLATFORM, PlatformName } from '../../core/platform/platform';
+import { appTexts } from '../../shell/i18n/app-texts';
 import { LocationPermissionComponent } from './location-permission.component';
 import { OnboardingComponent } from './onboarding.component';
 import { resolveWelcome } from './welcome.resolver';
@@ -14,6 +16,7 @@ function start(platform: PlatformName, hasPassed: boolean): void {
   TestBed.configureTestingModule({
     providers: [
       provideTranslateService({ fallbackLang: 'en' }),
+      { provide: TEXTS, useValue: appTexts },
       { provide: PLATFORM, useValue: platform },
     ],
   });

@@ -2,7 +2,7 @@ import { inject, Type } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { PLATFORM } from '../../core/platform/platform';
-import { TextsService } from '../../shell/i18n/texts.service';
+import { TextsService } from '../../core/language/texts.service';
 import { ConfigService } from '../../company/config.service';
 import { LOCATION_CONSENT_KEY, ONBOARDING_KEY } from './store-keys';
 

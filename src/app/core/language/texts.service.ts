@@ -1,14 +1,19 @@
-import { inject, Service } from '@angular/core';
+import { inject, InjectionToken, Service } from '@angular/core';
 import { TranslateService, TranslationObject } from '@ngx-translate/core';
-import { isNative } from '../../core/platform/platform';
-import start from './languages/start.json';
+import { isNative } from '../platform/platform';
 
-const languages: Record<string, () => Promise<{ default: TranslationObject }>> = {
-  en: () => import('./languages/en.json'),
-  sp: () => import('./languages/sp.json'),
-  fr: () => import('./languages/fr.json'),
-  ar: () => import('./languages/ar.json'),
-};
+/** The app's texts by language. */
+export interface Texts {
+  /** The texts of the sign-in screens. */
+  start: Record<string, TranslationObject>;
+  /** Functions that load all texts of a language. */
+  languages: Record<string, () => Promise<{ default: TranslationObject }>>;
+}
+
+/** Gets the app's texts. */
+export const TEXTS = new InjectionToken<Texts>('texts', {
+  factory: () => ({ start: {}, languages: {} }),
+});
 
 /**
  * Loads the app's texts. Those of the sign-in screens are part of the main bundle in every language. All others are
@@ -17,11 +22,14 @@ const languages: Record<string, () => Promise<{ default: TranslationObject }>> =
 @Service()
 export class TextsService {
   private readonly translate = inject(TranslateService);
+  private readonly texts = inject(TEXTS);
   private readonly loaded = new Map<string, Promise<boolean>>();
   private whole = false;
 
   constructor() {
-    for (const [code, texts] of Object.entries(start)) this.translate.setTranslation(code, texts);
+    for (const [code, texts] of Object.entries(this.texts.start)) {
+      this.translate.setTranslation(code, texts);
+    }
   }
 
   /** Switches the language. An unknown code shows English. */
@@ -38,20 +46,20 @@ export class TextsService {
 
   /** Loads every language, so that each can be chosen without network. */
   async loadAll(): Promise<void> {
-    await Promise.all(Object.keys(languages).map((code) => this.canShow(code)));
+    await Promise.all(Object.keys(this.texts.languages).map((code) => this.canShow(code)));
   }
 
   /** Whether the texts of a language are loaded, or can be loaded now. */
   async canShow(code: string): Promise<boolean> {
     // browsers may not repeat a failed import; on a phone all languages are included
-    if (isNative || navigator.onLine || !languages[code]) return this.fetch(code);
+    if (isNative || navigator.onLine || !this.texts.languages[code]) return this.fetch(code);
     return this.loaded.get(code) ?? false;
   }
 
   private async fetch(code: string): Promise<boolean> {
     const known = this.loaded.get(code);
-    if (known || !languages[code]) return known ?? true;
-    const loading = languages[code]().then(
+    if (known || !this.texts.languages[code]) return known ?? true;
+    const loading = this.texts.languages[code]().then(
       (texts) => {
         this.translate.setTranslation(code, texts.default);
         return true;

@@ -1,15 +1,21 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
-import { TextsService } from './texts.service';
+import { TEXTS, TextsService } from '../../core/language/texts.service';
+import { appTexts } from './app-texts';
 
 function texts() {
-  TestBed.configureTestingModule({ providers: [provideTranslateService({ fallbackLang: 'en' })] });
+  TestBed.configureTestingModule({
+    providers: [
+      provideTranslateService({ fallbackLang: 'en' }),
+      { provide: TEXTS, useValue: appTexts },
+    ],
+  });
   const service = TestBed.inject(TextsService);
   const translate = TestBed.inject(TranslateService);
   return { service, translate, say: (key: string) => translate.instant(key) as string };
 }
 
-describe('TextsService', () => {
+describe('the app’s texts', () => {
   it('says what sign-in needs in every language without loading anything', async () => {
     const { service, say } = texts();
     await service.use('fr');
