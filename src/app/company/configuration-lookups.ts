@@ -104,6 +104,15 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return terms?.terms.replaceAll('<pagebreak>', '') ?? '';
   }
 
+  /** Position of the map key that `getKey` has returned last. */
+  protected gmapsKeyIndex = -1;
+
+  /** Returns one of the company's map keys, each in turn. */
+  getKey(): string {
+    this.gmapsKeyIndex = (this.gmapsKeyIndex + 1) % this.gmapsKeys().length;
+    return this.gmapsKeys()[this.gmapsKeyIndex];
+  }
+
   /**
    * Whether a day lies in a closed accounting period, in which records can't be changed. A number is a time in seconds.
    */

@@ -1,8 +1,9 @@
 import { Component, computed, inject, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { Language } from '../core/language/language';
+import { LanguageService } from '../core/language/language.service';
 import { IconComponent } from '../core/ui/icon.component';
 import { PopmenuComponent } from '../core/ui/popmenu.component';
-import { ConfigService, Language } from '../company/config.service';
 
 /** A menu of the languages, for sign-in and the settings. The component that contains it applies the choice. */
 @Component({
@@ -10,8 +11,8 @@ import { ConfigService, Language } from '../company/config.service';
   imports: [IconComponent, PopmenuComponent, TranslatePipe],
   template: `@if (isOpen()) {
     <app-popmenu [label]="'c.language' | translate" (dismiss)="isOpen.set(false)">
-      @for (language of config.languages; track language.value) {
-        @let isActive = language.value === config.lang();
+      @for (language of languageService.languages; track language.value) {
+        @let isActive = language.value === languageService.lang();
         <button
           type="button"
           class="popmenu_item"
@@ -30,12 +31,14 @@ import { ConfigService, Language } from '../company/config.service';
 export class LanguageListComponent {
   readonly chosen = output<Language>();
 
-  protected readonly config = inject(ConfigService);
+  protected readonly languageService = inject(LanguageService);
   protected readonly isOpen = signal(false);
 
   /** Name of the current language. */
   readonly name = computed(
-    () => this.config.languages.find(({ value }) => value === this.config.lang())?.name,
+    () =>
+      this.languageService.languages.find(({ value }) => value === this.languageService.lang())
+        ?.name,
   );
 
   open(): void {

@@ -12,6 +12,8 @@ export class UiService {
 
   /** Title in the top bar. */
   readonly pageTitle = inject(FrameService).pageTitle;
+  /** Whether the language is being changed. */
+  readonly translating = signal(false);
 
   /** The CSS custom properties that are kept on the device. */
   private variables = this.read();
@@ -30,9 +32,6 @@ export class UiService {
   }
 
   // Part of the service's interface, not used by the app's screens.
-
-  /** Whether the language is being changed. */
-  readonly translating = signal(false);
 
   private readonly forms = new Map<string, Record<string, unknown>>();
 

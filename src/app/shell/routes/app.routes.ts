@@ -1,9 +1,9 @@
 import { inject, Type } from '@angular/core';
 import { Routes } from '@angular/router';
-import { ConfigService } from '../../company/config.service';
 import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
 import { GuestLayoutComponent } from '../guest-layout.component';
+import { LanguageService } from '../../core/language/language.service';
 import { TextsService } from '../../core/language/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { screen } from './route-helpers';
@@ -11,7 +11,7 @@ import { screen } from './route-helpers';
 /** Loads all texts in the user's language. */
 const loadTexts = () => {
   const texts = inject(TextsService);
-  return inject(ConfigService).languageRestored.then(() => texts.load());
+  return inject(LanguageService).restored.then(() => texts.load());
 };
 
 /** Loads a screen together with all texts, as screens read their titles only once. */

@@ -39,7 +39,7 @@ export async function fetchLazyParts(): Promise<void> {
     import('../../maps/geocoding.service'),
     import('../../maps/position-reporting.service'),
     import('../../media/capture/camera-panel.component'),
-    import('../../core/md5'),
+    import('../../company/estimate-pdf'),
     import('inputmask'),
     // Foreign names and other languages need other parts of the font. One that has failed can't be loaded again.
     ...Array.from(document.fonts, (font) => font.load().catch(() => undefined)),
