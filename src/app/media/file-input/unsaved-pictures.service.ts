@@ -24,6 +24,8 @@ export interface Batch {
   files: UnsavedPicture[];
   /** Whether the user has saved them in the editor, so that they only have to be uploaded. */
   isSaved?: boolean;
+  /** Whether the files only wait on the device until the user comes back to their record. */
+  isLeft?: boolean;
 }
 
 /**
@@ -35,7 +37,10 @@ export class UnsavedPicturesService {
   private readonly app = inject(ApplicationRef);
   private readonly kept = inject(KeptInputService);
   private readonly work = inject(WaitingWorkService);
-  private readonly open = new Set<Batch>();
+  /** All that is stored at the places where a batch is open, as the files of a place are stored together. */
+  private readonly batches = new Set<Batch>();
+  /** The places at which this service is looking for what was left there. Nothing is stored at these meanwhile. */
+  private readonly loading = new Map<string, Promise<void>>();
   private readonly unread = new WeakMap<File, UnsavedPicture>();
 
   /** Stores the files of a batch as they are now, and those that are still to be read. */
@@ -43,18 +48,19 @@ export class UnsavedPicturesService {
     if (!batch.place) return;
     const before = batch.files;
     batch.files = [...files.map(recordOf), ...unread.map((file) => this.recordOfUnread(file))];
-    this.open.add(batch);
+    if (!this.isOpen(batch.place)) void this.load(batch.place);
+    this.batches.add(batch);
     this.store(batch.place);
     const isGone = ({ url }: UnsavedPicture) =>
       stringIsObjectUrl(url) && !batch.files.some((file) => file.url === url);
     const gone = before.filter(isGone);
     const release = () => gone.forEach(({ url }) => releaseFileUrl(url!));
-    if (gone.length) void this.kept.settled().then(release);
+    if (gone.length) void this.settled().then(release);
   }
 
   /** Stores files as they will be uploaded now. Their upload may arrive without the app learning of it. */
   save(batch: Batch, files: MediaFile[]): void {
-    if (!this.open.has(batch)) return;
+    if (!this.batches.has(batch)) return;
     batch.isSaved = true;
     const asShown = (file: MediaFile) => ({
       ...recordOf(file),
@@ -65,56 +71,79 @@ export class UnsavedPicturesService {
   }
 
   /** Resolves when the device has stored what was given to `keep`, or can't. */
-  settled(): Promise<void> {
-    return this.kept.settled();
+  async settled(): Promise<void> {
+    await Promise.all(this.loading.values());
+    await this.kept.settled();
   }
 
   /** Removes a file once the screen that has just got it, such as a form, has stored it with its other input. */
   async handOver(batch: Batch, file: MediaFile): Promise<void> {
-    if (!this.open.has(batch)) return;
+    if (!this.batches.has(batch)) return;
     this.app.tick(); // runs the screen's effects
-    await this.kept.settled();
+    await this.settled();
     this.drop(batch, [file]);
   }
 
   /** Removes files that the user has given up, or that another part of the app has stored. */
   drop(batch: Batch, files: Pick<MediaFile, 'uuid'>[] = batch.files): void {
-    if (!this.open.has(batch)) return;
+    if (!this.batches.has(batch)) return;
     const gone = new Set(files.map(({ uuid }) => uuid));
     batch.files = batch.files.filter(({ uuid }) => !gone.has(uuid));
-    if (!batch.files.length) this.open.delete(batch);
+    if (!batch.files.length) this.batches.delete(batch);
     this.store(batch.place);
   }
 
   /** Leaves the files on the device until the user comes back to their record. */
   leave(batch: Batch): void {
-    this.open.delete(batch);
+    batch.isLeft = true;
   }
 
-  /** Finds what the user has left in the editor at one of these places, and what was to be uploaded. */
+  /**
+   * Finds what the user has left in the editor at one of these places, and what was to be uploaded. While other files of
+   * the place are in the editor, those that were left there stay where they are.
+   */
   async find(places: string[]): Promise<Batch[]> {
     for (const place of places) {
-      if (this.isOpen(place)) return [];
-      const kept = await this.kept.read<StoredPicture[]>(pictures(place));
-      if (!kept || this.isOpen(place)) continue;
-      const batch: Batch = { place, files: [] };
-      this.open.add(batch);
-      // the app may have ended right after the queue had got them
-      const queue = await this.work.read('uploadRequests').catch(() => []);
-      const queued = new Set(queue.map(({ item }) => item.files[0].uuid));
-      // without those whose content the device has lost
-      const left = kept.filter(({ uuid, url }) => !queued.has(uuid) && url?.startsWith('data:'));
-      if (left.length) {
-        batch.files = left.filter(({ isSaved }) => !isSaved);
-        const saved = { place, files: left.filter(({ isSaved }) => isSaved), isSaved: true };
-        const found = [saved, batch].filter(({ files }) => files.length);
-        this.open.delete(batch);
-        for (const it of found) this.open.add(it);
-        return found;
-      }
-      this.drop(batch);
+      if (!this.isOpen(place)) await this.load(place);
+      const isBusy = this.isOpen(place);
+      const found = this.at(place).filter(({ isLeft, isSaved }) => isLeft && (isSaved || !isBusy));
+      for (const batch of found) batch.isLeft = false;
+      if (found.length || isBusy) return found;
     }
     return [];
+  }
+
+  /** Reads what was left at a place, as what is stored there next would overwrite it. */
+  private load(place: string): Promise<void> {
+    const known = this.loading.get(place);
+    if (known) return known;
+    for (const batch of this.at(place)) this.batches.delete(batch); // the device has them
+    const loading = this.readLeft(place)
+      .catch(console.error)
+      .then((isEmpty) => {
+        this.loading.delete(place);
+        if (!isEmpty || this.at(place).length) this.store(place);
+      });
+    this.loading.set(place, loading);
+    return loading;
+  }
+
+  /** Adds the files that were left at a place to the batches. Resolves to whether the device had none. */
+  private async readLeft(place: string): Promise<boolean> {
+    const kept = await this.kept.read<StoredPicture[]>(pictures(place));
+    if (!kept) return true;
+    // the app may have ended right after the queue had got them
+    const queue = await this.work.read('uploadRequests').catch(() => []);
+    const queued = queue.map(({ item }) => item.files[0].uuid);
+    const open = this.at(place).flatMap(({ files }) => files.map(({ uuid }) => uuid));
+    const others = new Set([...queued, ...open]);
+    // without those whose content the device has lost
+    const left = kept.filter(({ uuid, url }) => !others.has(uuid) && url?.startsWith('data:'));
+    for (const isSaved of [true, false]) {
+      const files = left.filter((file) => !!file.isSaved === isSaved);
+      if (files.length) this.batches.add({ place, files, isSaved, isLeft: true });
+    }
+    return false;
   }
 
   /** The places of a record's files: that of its present ids, and that of the temporary ones it may have had before. */
@@ -142,13 +171,17 @@ export class UnsavedPicturesService {
     return made;
   }
 
+  private at(place: string): Batch[] {
+    return [...this.batches].filter((batch) => batch.place === place);
+  }
+
   private isOpen(place: string): boolean {
-    return [...this.open].some((batch) => batch.place === place);
+    return this.at(place).some(({ isLeft }) => !isLeft);
   }
 
   private store(place: string): void {
-    const batches = [...this.open].filter((batch) => batch.place === place);
-    const files = batches.flatMap((batch): StoredPicture[] =>
+    if (this.loading.has(place)) return;
+    const files = this.at(place).flatMap((batch): StoredPicture[] =>
       batch.files.map((file) => ({ ...file, isSaved: batch.isSaved })),
     );
     if (files.length) void this.kept.keep(pictures(place), files);

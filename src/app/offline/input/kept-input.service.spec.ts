@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { TestBed } from '@angular/core/testing';
 import { HttpService } from '../../core/http.service';
+import { DEVICE_FILES } from '../../core/platform/device-files';
 import { KeptInputService } from './kept-input.service';
 
 describe('typed input', () => {
@@ -58,6 +59,35 @@ describe('typed input', () => {
     expect(await store.read('lead')).toEqual([elm, oak]);
     await Promise.all([keep(oak), store.drop('lead'), keep(oak)]);
     expect(await store.read('lead')).toEqual([oak]);
+  });
+
+  it('leaves no photo on the device when the app ends before the input that names it is stored', async () => {
+    const files = new Map<string, Blob>();
+    let isEnded = false;
+    const device = TestBed.inject(DEVICE_FILES);
+    vi.spyOn(device, 'read').mockImplementation(async (path) => files.get(path) ?? null);
+    vi.spyOn(device, 'remove').mockImplementation(async (path) => void files.delete(path));
+    vi.spyOn(device, 'write').mockImplementation(async (path, bytes) => {
+      files.set(path, bytes);
+      if (isEnded) await new Promise(() => undefined);
+    });
+    const [oak, elm] = ['b2Fr', 'ZWxt'].map((it) => `data:image/png;base64,${it}`);
+    const start = () => {
+      held.clear();
+      sessionStorage.clear();
+      return tab();
+    };
+    await start().keep('lead', [oak]);
+    isEnded = true;
+    const last = start();
+    await last.read('lead');
+    void last.keep('lead', [oak, elm]);
+    void last.keep('note', elm);
+    await vi.waitFor(() => expect(files.size).toBe(3));
+
+    const next = start();
+    expect([await next.read('lead'), await next.read('note')]).toEqual([[oak], undefined]);
+    expect(files.size).toBe(1);
   });
 
   it('can be asked for on a full device', async () => {

@@ -59,9 +59,15 @@ export class KeptInputService {
       return file.mark;
     });
     return this.inTurn(key, async () => {
+      const stored = await this.storedKey(key);
       try {
-        for (const [address, file] of named) {
-          if (file.type !== undefined) continue;
+        const added = [...named].filter(([, { type }]) => type === undefined);
+        if (added.length)
+          await this.announce(
+            stored,
+            added.map(([, { mark }]) => mark),
+          );
+        for (const [address, file] of added) {
           const bytes = await asyncUrlToBlob(address);
           await this.store.withRoom(() => this.device.write(pathOf(key, file.mark), bytes));
           file.type = bytes.type;
@@ -71,7 +77,6 @@ export class KeptInputService {
         return false;
       }
       const types = Object.fromEntries([...named.values()].map(({ mark, type }) => [mark, type]));
-      const stored = await this.storedKey(key);
       const kept = `{"types":${JSON.stringify(types)},"input":${text}}`;
       if (!(await this.store.set(stored, kept))) return false;
       for (const [address, file] of files) {
@@ -89,10 +94,16 @@ export class KeptInputService {
     return this.inTurn(key, async () => {
       const stored = await this.storedKey(key);
       await this.takeOver(key, stored);
-      const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(stored);
+      const kept = await this.store.getJsonAsync<{ types: Types; input?: T }>(stored);
       if (!kept?.types) return undefined;
       const files = new Map<string, KeptFile>();
+      const text = JSON.stringify(kept.input) ?? '';
       for (const [mark, type] of Object.entries(kept.types)) {
+        if (!text.includes(mark)) {
+          // the app has ended before the input that names this file was stored
+          await this.device.remove(pathOf(key, mark)).catch(console.error);
+          continue;
+        }
         const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
         if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
       }
@@ -114,6 +125,13 @@ export class KeptInputService {
         await this.device.remove(pathOf(key, mark)).catch(console.error);
       return this.store.remove(stored);
     });
+  }
+
+  /** Notes files before they are written, so that they can be removed if the app ends before their input is stored. */
+  private async announce(stored: string, marks: string[]): Promise<void> {
+    const kept = await this.store.getJsonAsync<{ types?: Types }>(stored);
+    const types = { ...kept?.types, ...Object.fromEntries(marks.map((mark) => [mark, ''])) };
+    await this.store.set(stored, JSON.stringify({ ...kept, types }));
   }
 
   /** Resolves when all that was given to `keep` so far is stored. */
@@ -171,7 +189,7 @@ function placeIn(stored: string, key: string): number | undefined {
 const pathOf = (key: string, mark: string) =>
   `quorvin/typed/${encodeURIComponent(key)}/${mark.slice(MARK.length)}`;
 
-function withAddresses<T>(input: T, addresses: Map<string, string>): T {
+function withAddresses<T>(input: T | undefined, addresses: Map<string, string>): T | undefined {
   if (!addresses.size) return input;
   const text = JSON.stringify(input);
   return JSON.parse(text, (_, value) => addresses.get(value as string) ?? value) as T;
