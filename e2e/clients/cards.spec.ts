@@ -28,10 +28,17 @@ test('a card is added on the page of the server, which refuses one that has expi
 
   // any window may post such a message, this one too
   await page.evaluate(() => {
+    let left = 2;
+    const heard = new Promise<void>((resolve) => {
+      // the dialog's own listener is called before this one
+      addEventListener('message', ({ data }) => {
+        if (data.cancel && !--left) resolve();
+      });
+    });
     const other = document.body.appendChild(document.createElement('iframe'));
     other.srcdoc = `<script>parent.postMessage({ pay: true, cancel: true }, '*')</script>`;
     window.postMessage({ pay: true, cancel: true }, '*');
-    return new Promise((resolve) => (other.onload = () => setTimeout(resolve, 200)));
+    return heard;
   });
   await frame(page).getByLabel('Mastercard debit').check();
   await frame(page).getByRole('button', { name: 'Save card' }).dblclick();

@@ -190,7 +190,13 @@ test('a late call of one tab does not undo the price that another has given sinc
   if (sender === page) await lines(other).click();
   const editor = sender === page ? other : page;
   await editor.locator('#servTotal').fill('90');
-  await editor.waitForTimeout(2000); // by then it would have been sent
+  // the editor waits for its turn to send
+  const waiting = () =>
+    editor.evaluate(async () => {
+      const { pending = [] } = await navigator.locks.query();
+      return pending.map(({ name }) => name);
+    });
+  await expect.poll(waiting).toContain('quorvin_estimate_drafts');
   arrive();
   await answered;
   await expect.poll(() => onServer(server)).toEqual(['', 'Brush hauling 90']);

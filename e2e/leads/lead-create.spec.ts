@@ -122,7 +122,7 @@ test('a lead is made although its user goes on while its address is looked up', 
   await create(page).click();
   await asked;
   await page.locator('#usAgenda').click();
-  await page.waitForTimeout(1000); // time to leave the form
+  await expect(create(page)).toHaveCount(0);
   const lead = made(page);
   gate.resolve();
   expect(await lead).toBeGreaterThan(0);

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Request } from '@playwright/test';
 import { expect, test } from '../fixtures.ts';
 
 async function fillRequest(page: Page, phone: string): Promise<void> {
@@ -18,7 +18,6 @@ test('a visitor asks for a company ID, once however often they tap @wide', async
   await page.route('**/pipedrive-app', async (route) => {
     sent.push(route.request().postDataJSON());
     await page.getByLabel('Email').press('Enter');
-    await page.waitForTimeout(300);
     await route.continue();
   });
   await fillRequest(page, '912 345 678');
@@ -53,13 +52,15 @@ test('a visitor asks for a company ID, once however often they tap @wide', async
 });
 
 test('a wrong field says what to do', async ({ page, company }) => {
+  const sent: Request[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/pipedrive-app')) sent.push(request);
+  });
   await fillRequest(page, '+33 6123 4567');
   const [phone, email] = [page.getByLabel('Phone number'), page.getByLabel('Email')];
   await expect(page.getByRole('alert')).toHaveCount(0);
   await phone.press('Enter');
   await expect(page.getByRole('alert')).toHaveText('Please enter a valid phone number');
-  await page.waitForTimeout(300);
-  expect(await company.lastMail()).toBeUndefined();
 
   await phone.press('8');
   await email.fill('ana@example');
@@ -69,6 +70,7 @@ test('a wrong field says what to do', async ({ page, company }) => {
   await email.press('Enter');
   await expect(page).toHaveURL('/complete');
   expect((await company.lastMail())?.text).toContain('phone: +33612345678');
+  expect(sent, 'nothing is sent while a field is wrong').toHaveLength(1);
 });
 
 test('after a failure the same values can be sent again', async ({ page, company }) => {

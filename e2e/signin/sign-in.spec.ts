@@ -109,6 +109,12 @@ test('the keyboard alone is enough', async ({ page }) => {
 });
 
 test('who has gone to a field already stays there', async ({ page }) => {
+  const companyLookedFor = () => page.waitForRequest(/\/settings\/online\?/);
+  const first = companyLookedFor();
+  await page.goto('/');
+  await page.getByLabel('Company ID').fill('fernhollow');
+  await page.getByLabel('Username').focus();
+  await first;
   await page.addInitScript(() => {
     const look = () => {
       const username = document.querySelector<HTMLElement>('#formTextInput_username');
@@ -117,7 +123,9 @@ test('who has gone to a field already stays there', async ({ page }) => {
     };
     requestAnimationFrame(look);
   });
+  // the form looks for the company of the last time right after it has chosen the field to begin with
+  const again = companyLookedFor();
   await page.goto('/');
-  await page.waitForTimeout(500);
+  await again;
   await expect(page.getByLabel('Username')).toBeFocused();
 });

@@ -119,8 +119,10 @@ test('trees are recorded in a new project, and each has a number of its own', as
   const late = page.waitForResponse((response) => isFetch(response.request()));
   gate.resolve();
   await (await late).finished();
-  await page.waitForTimeout(500);
-  await expect(page).toHaveURL(/client\/profile/);
+  // the copy is in the list, which would be gone if the project had opened
+  await page.locator('#clientMenu').click();
+  await page.locator('.popmenu').getByText('Tree inventory').click();
+  await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveCount(2);
 });
 
 test('whoever goes on right after a save finds what was saved, and the next number for a tree', async ({

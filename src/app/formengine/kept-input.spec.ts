@@ -3,6 +3,7 @@ import { inputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { HttpService } from '../core/http.service';
+import { KeptInputService } from '../offline/input/kept-input.service';
 import { FormComponent } from './form.component';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './wform.service';
@@ -31,8 +32,7 @@ async function open(
   use(form);
   await fixture.whenStable();
   fixture.destroy();
-  // the device has it
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await TestBed.inject(KeptInputService).settled();
   return shown;
 }
 

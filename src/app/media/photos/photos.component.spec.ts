@@ -51,10 +51,11 @@ describe('a strip with a file on its way', () => {
     const { give, answer } = await show();
     let keep!: () => void;
     const kept = new Promise<void>((resolve) => (keep = resolve));
-    give({ recordKept: () => kept });
+    const recordKept = vi.fn(() => kept);
+    give({ recordKept });
     const busy = () => (TestBed.tick(), document.querySelectorAll('photo-tile [aria-busy]').length);
     const done = answer(stored);
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await vi.waitUntil(() => recordKept.mock.calls.length);
     expect(busy()).toBe(1);
     keep();
     await done;
