@@ -39,12 +39,6 @@ export class FileUploadProgressService {
     this.changes.set({});
   }
 
-  /** Whether a file is being uploaded. A template that calls this is updated when it changes. */
-  isFileInMap(uuid: string): boolean {
-    this.changes();
-    return this.files.has(uuid);
-  }
-
   /** Whether a file's upload has made no progress for a while. A template that calls this is updated when it changes. */
   isHanging(uuid: string): boolean {
     this.changes();
@@ -66,6 +60,12 @@ export class FileUploadProgressService {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  /** Whether a file is being uploaded. A template that calls this is updated when it changes. */
+  isFileInMap(uuid: string): boolean {
+    this.changes();
+    return this.files.has(uuid);
+  }
 
   removeErrorUuid(uuid: string): void {
     this.errorsUuids.next(this.errorsUuids.value.filter((failed) => failed !== uuid));

@@ -150,10 +150,6 @@ export class ServiceCatalogService {
     this.showDisabled.update((shown) => show ?? !shown);
   }
 
-  private ofType(type: ItemType) {
-    return computed(() => this.items().filter((item) => item.type === type));
-  }
-
   // ── a line's status ──
 
   /**
@@ -312,6 +308,10 @@ export class ServiceCatalogService {
   readonly services = this.ofType('service');
   readonly products = this.ofType('product');
   readonly bundles = this.ofType('bundle');
+
+  private ofType(type: ItemType) {
+    return computed(() => this.items().filter((item) => item.type === type));
+  }
 
   /** Returns a copy of a catalogue item, which the caller may change; an empty record for an unknown id. */
   getServiceByid(id: number): Partial<ServiceModel> {

@@ -73,21 +73,6 @@ function plainId(...parts: unknown[]): string {
   return text.replace(/[^\w.-]/g, '_') + codes.join('');
 }
 
-export function leadPinId(colour: Colour, lead: PinLead): string {
-  const fill = assigneeColour(colour, lead.estimator !== 'none' && lead.estimator);
-  const { call, client, priority, lead_days } = lead;
-  const facts = [call, client?.workorders_count, priority, lead_days];
-  return plainId('leadPin', colour, '6072170', '#a0a0a0', fill, ...facts);
-}
-
-export function taskPinId(colour: Colour, task: PinTask): string {
-  const fill = assigneeColour(colour, task.ass_id);
-  return plainId('taskPin', task.task_start_date, '6260', fill, '#a0a0a0', '170');
-}
-
-export const userPinId = (user: PinUser) =>
-  plainId('userPin', '6482', user.color, userInitials(user));
-
 /** Number of letters that fit into a pin at a readable size. */
 const READABLE = 16;
 
@@ -115,3 +100,20 @@ export function treePinId(tree: PinTree, filtered = false): string {
     tree.ti_tree_number,
   ].join('');
 }
+
+// Part of this file's interface, not used by the app's screens.
+
+export function leadPinId(colour: Colour, lead: PinLead): string {
+  const fill = assigneeColour(colour, lead.estimator !== 'none' && lead.estimator);
+  const { call, client, priority, lead_days } = lead;
+  const facts = [call, client?.workorders_count, priority, lead_days];
+  return plainId('leadPin', colour, '6072170', '#a0a0a0', fill, ...facts);
+}
+
+export function taskPinId(colour: Colour, task: PinTask): string {
+  const fill = assigneeColour(colour, task.ass_id);
+  return plainId('taskPin', task.task_start_date, '6260', fill, '#a0a0a0', '170');
+}
+
+export const userPinId = (user: PinUser) =>
+  plainId('userPin', '6482', user.color, userInitials(user));

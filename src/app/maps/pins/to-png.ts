@@ -1,3 +1,5 @@
+// Part of the app's interface, not used by its screens.
+
 /**
  * Converts a picture to a PNG data URL of its own size. One that is a PNG data URL already, as every pin is, stays as
  * it is.
