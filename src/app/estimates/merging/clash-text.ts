@@ -32,7 +32,10 @@ const price: Say = ({ is_bundle, service_price, pieces }, { money }) => {
     : money(service_price);
 };
 
-/** Values that a line's price comes from, the most telling first. Machines, expenses and the like are in its cost. */
+/**
+ * The values from which a line's price follows. A question about the price shows the first one that differs; machines and
+ * expenses only show as the line's cost.
+ */
 const COSTS: [label: string, say: Say][] = [
   ['', price],
   ['e.quantity', number('quantity')],
@@ -50,7 +53,7 @@ const COSTS: [label: string, say: Say][] = [
 
 const CHOICES = { mandatory: 'e.mandatory', selected: 'e.optionalSelected', other: 'e.optional' };
 
-/** How a line's other fields are described. Fields that are merged as one stand under their first name. */
+/** How a line's other fields are described. A group of `estimateShape` stands under its first member. */
 const MEMBERS: Record<string, Say | undefined> = {
   optional: ({ optional, isDeclined }, { text }) => {
     if (!Number(optional)) return text(isDeclined ? 'e.declined' : CHOICES.mandatory);
@@ -63,7 +66,7 @@ const MEMBERS: Record<string, Say | undefined> = {
   account: (line, { account }) => account(line.account),
 };
 
-/** How the estimate's own fields are described. Fields that are merged as one stand under their first name. */
+/** How the estimate's own fields are described. A group of `estimateShape` stands under its first member. */
 const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   estimate_brand_id: ['c.brand', (save, { brand }) => brand(save.estimate_brand_id)],
   lead_contact_id: ['cl.contactName', (save, { contact }) => contact(save.lead_contact_id)],
@@ -89,7 +92,7 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   ],
 };
 
-/** Characters of a long text that are shown before and behind what differs in it. */
+/** How many characters of a long text are shown on each side of what differs in it. */
 const AROUND = 40;
 
 /** The part of a line's description in which it differs from another version. */
@@ -125,7 +128,7 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   const line = (theirs ?? mine)!;
   const name = String(line.estimate_service_ti_title || line.service_name || '');
   if (!mine || !theirs) {
-    // what is deleted may have been done or planned since
+    // the line may have been done or planned since the user or a colleague deleted it
     const states = ({ isDone, planned, service_status }: Payload) => [
       isDone && words.status(service_status),
       planned && `${words.text('f.scheduled')} ${words.date(planned)}`,
@@ -138,8 +141,8 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
     const about = `${name}, ${words.text('e.description')}`;
     return { name: about, mine: wording(mine, theirs), theirs: wording(theirs, mine) };
   }
-  const own = members.map((member) => MEMBERS[member]).find(Boolean);
-  if (own) return { name, ...say(own) };
+  const sayMember = members.map((member) => MEMBERS[member]).find(Boolean);
+  if (sayMember) return { name, ...say(sayMember) };
   const differs = ([, of]: (typeof COSTS)[0]) => !saysSame(of(mine, words), of(theirs, words));
   const [label, of] = COSTS.find(differs) ?? COSTS[0];
   return { name: [name, label && words.text(label)].filter(Boolean).join(', '), ...say(of) };

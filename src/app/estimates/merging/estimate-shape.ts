@@ -37,13 +37,13 @@ const ownLine: RowShape = {
     ['optional', 'isDeclined', 'isOptional', 'service_status'],
     ['account', 'accounting_code'],
   ],
-  // the server's name of a tree's work isn't the editor's, which nobody can change there
+  // nobody can change `service_name`, and the server names a tree's work otherwise than the editor
   computed: [...COSTS, 'isOptional', 'service_status', 'accounting_code', 'service_name'],
   signedTexts: ['service_description'],
   fixed: [
     ...['client_id', 'lead_id', 'service_id', 'bundle_id', 'service', 'is_product', 'is_bundle'],
     ...['position', 'serviceIndex', 'parentIndex', 'service_priority', 'service_parent_id'],
-    // the server keeps those that aren't named
+    // a save names only new files, and the server keeps the others
     ...['files', 'pre_uploaded_files', 'backupImagesKey'],
     'pieces',
   ],
@@ -94,20 +94,20 @@ const linesIn = (body: Payload) => listIn(body.estimates_service);
 const allLinesIn = (body: Payload) =>
   linesIn(body).flatMap((line) => [line, ...listIn(line.bundles_services)]);
 
-/** Ids of the lines that the server has, and that the user knew and has deleted. */
+/** Ids of the server's lines that the user has deleted: they are in `seen`, and no longer in `body`. */
 export function deletedIn(body: Payload, saved: Payload, seen: Payload[]): unknown[] {
-  const [own, known] = [[body], seen].map(
-    (saves) => new Set(saves.flatMap(allLinesIn).map(({ id }) => id)),
-  );
-  const ids = allLinesIn(saved).map(({ id }) => id);
-  return ids.filter((id) => id && known.has(id) && !own.has(id));
+  const idsIn = (saves: Payload[]) => saves.flatMap(allLinesIn).map(({ id }) => id);
+  const kept = new Set(idsIn([body]));
+  const known = new Set(idsIn(seen));
+  return idsIn([saved]).filter((id) => id && known.has(id) && !kept.has(id));
 }
 
-/** Notes at the lines of a save for which day they are planned. `days`: by the ids of the lines. */
+/** Adds to the lines of a save the day for which each is planned. `days`: by the ids of the lines. */
 export function withPlan(save: Payload, days: Map<number, string>): Payload {
   const noted = (line: Payload): Payload => {
     const contents = listIn(line.bundles_services).map(noted);
-    const planned = days.get(Number(line.id)) ?? contents.find((own) => own.planned)?.planned;
+    const planned =
+      days.get(Number(line.id)) ?? contents.find((content) => content.planned)?.planned;
     return {
       ...line,
       ...(planned !== undefined && { planned }),
@@ -168,31 +168,36 @@ export const openSave = (body: Payload, versions?: Versions): Payload => ({
 });
 
 /**
- * Prices a bundle's lines for the quantity that it will have, as they can be compared only then: if one sets the bundle from
- * 1 to 3 while the other adds a line at 350, that line costs 1050, whoever saves first. `pieces` says for which quantity
- * they are priced; the bundle's lines have it too while the users differ about it, as their prices can only be shown apiece.
+ * Prices a bundle's lines for the quantity that the bundle will have, as they can be compared only then. Olivia sets the
+ * bundle from 1 to 3, and Marcus adds a line at 350: that line costs 1050, whoever saves first.
+ *
+ * `pieces` says for which quantity the lines are priced. If both have changed the quantity, the lines have `pieces` too: until
+ * the user has chosen one, the question can only show the price of one piece.
  */
 function inMergedQuantity(bundle: Payload, { seen, mine, theirs }: Versions): Payload {
-  const isIt = ({ id, tempId }: Payload) =>
+  const isSameBundle = ({ id, tempId }: Payload) =>
     id && bundle.id ? id === bundle.id : !!tempId && tempId === bundle.tempId;
-  const quantitiesIn = (...saves: Payload[]) =>
-    saves.flatMap((save) => linesIn(save).filter(isIt)).map(({ quantity }) => Number(quantity));
-  const [before, [own], [saved]] = [
-    quantitiesIn(...seen),
-    quantitiesIn(mine),
-    quantitiesIn(theirs),
-  ];
-  const merged = before.every((quantity) => quantity === own) ? saved : own;
-  const pieces = merged || Number(bundle.quantity);
-  const isOpen = own !== saved && ![own, saved].some((quantity) => before.includes(quantity));
+  const quantitiesIn = (saves: Payload[]) =>
+    saves
+      .flatMap(linesIn)
+      .filter(isSameBundle)
+      .map(({ quantity }) => Number(quantity));
+  const seenQuantities = quantitiesIn(seen);
+  const [userQuantity] = quantitiesIn([mine]);
+  const [serverQuantity] = quantitiesIn([theirs]);
+  const isLeftByUser = seenQuantities.every((quantity) => quantity === userQuantity);
+  const pieces = (isLeftByUser ? serverQuantity : userQuantity) || Number(bundle.quantity);
+  const isClash =
+    userQuantity !== serverQuantity &&
+    ![userQuantity, serverQuantity].some((quantity) => seenQuantities.includes(quantity));
   const contents = listIn(bundle.bundles_services).map((line) => ({
     ...priceFor(line, Number(bundle.quantity), pieces),
-    ...(isOpen && { pieces }),
+    ...(isClash && { pieces }),
   }));
   return { ...bundle, pieces, bundles_services: contents };
 }
 
-/** A line of a bundle that had a quantity `before`, as it is with another one. The price of one piece isn't rounded. */
+/** A bundle's line, priced for another quantity of the bundle than `before`. The price of one piece isn't rounded. */
 function priceFor(line: Payload, before: number, quantity: number): Payload {
   if (!before || !quantity || before === quantity) return line;
   const price = Number(line.service_price);
@@ -211,17 +216,18 @@ function schemeIn({ presave_scheme: scheme }: Payload): string {
   return serverPathOf(result) || (result.startsWith('data:') ? digest(result) : result);
 }
 
-/** The fields that the server gets at once, whether the estimate is saved or not. */
-const TOLD = ['lead_contact_id', 'estimate_pdf_files', 'hidden_photos'];
+/** The fields that are sent as soon as the user changes them, without a save. */
+const SENT_AT_ONCE = ['lead_contact_id', 'estimate_pdf_files', 'hidden_photos'];
 
 /** Whether the user has chosen the same in both saves. */
-export const isSameSave = (one: Payload, other: Payload): boolean =>
-  saysSame(chosenIn(openSave(one), estimateShape), chosenIn(openSave(other), estimateShape));
+export const isSameSave = (a: Payload, b: Payload): boolean =>
+  saysSame(chosenIn(openSave(a), estimateShape), chosenIn(openSave(b), estimateShape));
 
+/** A save without what the app works out or sends by itself. */
 function chosenIn(body: Payload, { fixed = [], computed = [], rows = {}, ...shape }: MergeShape) {
   const { newId = '' } = shape as Partial<RowShape>;
   const names = Object.keys(body).filter(
-    (name) => ![...fixed, ...computed, ...TOLD, newId].includes(name),
+    (name) => ![...fixed, ...computed, ...SENT_AT_ONCE, newId].includes(name),
   );
   return Object.fromEntries(
     names.map((name): [string, unknown] => [
@@ -287,7 +293,7 @@ const resourcesOf = (line: Payload) => ({
     ...[set.equipment_attach_id, set.equipment_attach_option, set.equipment_tools_option],
   ]),
   addons: listIn(line.addons).map(({ id, qty }) => [id, qty]),
-  // it costs nothing without hours, whatever it is
+  // without hours the rate makes no difference
   overhead: Number(line.service_time) ? line.service_overhead_rate : 0,
   tree: isRecord(line.tree_inventory) && [
     ...[line.tree_inventory.ties_cost || 0, line.tree_inventory.ties_stump_cost || 0],
@@ -295,8 +301,8 @@ const resourcesOf = (line: Payload) => ({
 });
 
 /**
- * Puts the server's own costs into the body of a save: the app works them out anew when it opens an estimate, and a
- * line that nobody has changed stays as it is.
+ * Puts the server's costs back into the body of a save. The app works them out anew when it opens an estimate, and a line
+ * that nobody has changed must not get other costs by that.
  */
 export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
   const all = saved.flatMap((line) => [line, ...listIn(line.bundles_services)]);
@@ -325,7 +331,7 @@ export function closeSave(
   saved: Payload,
   seen: Payload[],
 ): Payload {
-  // a colleague's drawing that no estimate has yet stays with the lead
+  // a colleague's drawing that is in no estimate yet isn't saved with this one: it stays with the lead
   const { presave_scheme: drawing } = saved as { presave_scheme?: { before?: unknown } };
   if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
   const wasSeenDone = ({ id }: Payload) =>

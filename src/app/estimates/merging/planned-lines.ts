@@ -5,8 +5,8 @@ import type { RawWorkorder } from '../../company/models/workorder.model';
 import { readDay } from '../../workorders/schedule/sharing/day-now';
 
 /**
- * The days for which somebody has planned lines of a work order since a time, by the ids of the lines. The id of a job is
- * the time of its making, in milliseconds.
+ * The days for which lines of a work order were planned after `time`, by the ids of the lines. The id of a job is the time at
+ * which it was planned, in milliseconds.
  */
 export async function plannedSince(
   time: number,

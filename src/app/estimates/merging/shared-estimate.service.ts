@@ -24,7 +24,7 @@ import { signedSince } from '../saving/signed-total';
 import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 import { plannedSince } from './planned-lines';
 
-/** Merges the save of an estimate with what colleagues have made of it, because a save names all of the estimate. */
+/** Merges the save of an estimate with colleagues' changes: a save contains the whole estimate, also what they have changed. */
 @Service()
 export class SharedEstimate implements SharedRecord {
   private readonly config = inject(ConfigService);
@@ -47,7 +47,7 @@ export class SharedEstimate implements SharedRecord {
       const message: string = this.translate.instant('a.draftJoined');
       throw new Refused(message, { message });
     }
-    // of a new estimate the user has seen no more than the scheme
+    // before the first save of an estimate, the user can only have seen the lead's drawing
     const isNew = seen.every((version) => !version.estimates_service);
     const saved = isNew ? undefined : await this.savedNow(body, read, seen);
     const scheme_seen = await this.drawnSince(body, read, seen);
@@ -67,7 +67,7 @@ export class SharedEstimate implements SharedRecord {
     const waiting = raw && (await this.saved.waiting(Number(client_id), Number(lead_id)));
     const { client, lead } = waiting ?? {};
     if (!raw || !waiting || !client || !lead) return false;
-    // the cached copy of a save is written after it was queued
+    // not `waiting` itself: that may be a cached copy, which is written only after the save was queued
     const estimate = this.saved.working(this.saved.fromSave(body), client, lead);
     return this.joining.joinSaved(estimate, drafted, raw);
   }
@@ -109,7 +109,10 @@ export class SharedEstimate implements SharedRecord {
     status: (id) => this.config.estimateServiceStatus(Number(id)).name ?? '',
   };
 
-  /** The mark of a drawing that the save would replace unseen, even if it isn't in any estimate yet. */
+  /**
+   * The mark of a drawing that the save would replace, though the user hasn't seen it. A colleague may have made it for the
+   * lead before there was an estimate.
+   */
   private async drawnSince(
     body: Payload,
     read: Read,
@@ -141,8 +144,11 @@ export class SharedEstimate implements SharedRecord {
   }
 }
 
-/** Whether two saves are of one estimate: another that a colleague has made for the lead isn't changed. */
-const hasSameLine = (one: Payload, other: Payload) =>
-  listIn(one.estimates_service).some(({ tempId }) =>
-    listIn(other.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),
+/**
+ * Whether two saves are of one estimate, and not of two that Olivia and Marcus have made for the same lead: only the same
+ * estimate has lines with the same temporary ids.
+ */
+const hasSameLine = (a: Payload, b: Payload) =>
+  listIn(a.estimates_service).some(({ tempId }) =>
+    listIn(b.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),
   );
