@@ -31,8 +31,8 @@ export class DraftJoining {
   readonly savedDrafts = new WeakMap<WorkingEstimate, Progress>();
 
   /**
-   * Takes over what the server's draft has got elsewhere. Gives the clashes about which the user has to decide; their
-   * `choices` come with a second call.
+   * Takes over what other devices have changed in the server's draft. Gives the clashes about which the user has to decide;
+   * call it again with their `choices`.
    */
   async join(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
     const { estimate } = draft;
@@ -44,7 +44,7 @@ export class DraftJoining {
     return this.joinContent(draft, raw, choices);
   }
 
-  /** Does the same with all but the files and the drawing, which may be on their way. */
+  /** Like `join`, but without the files and the drawing, which may still be on their way to the server. */
   async joinContent(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
     const { estimate } = draft;
     const form = this.lineForm(estimate);
@@ -73,15 +73,18 @@ export class DraftJoining {
     return !!clashes.length || !isSameSave(before, this.chosenIn(estimate));
   }
 
-  /** Notes what the user has changed, in a later save, of what the server's draft had got before. */
+  /**
+   * Notes in `progress` what the user has changed since the server got the draft. Olivia's draft has a price of 100, and she
+   * saves the estimate without network with 120: the 100 in the server's draft must not replace that.
+   */
   private noteChanges(estimate: WorkingEstimate, progress: Progress): void {
     const { seen = {}, fields, lines, removed } = progress;
-    const isOther = (key: string | number, value: unknown) =>
+    const isChanged = (key: string | number, value: unknown) =>
       key in seen && !saysSame(seen[key].at(-1), value);
     for (const [name, value] of Object.entries(snapshot(draftFieldsOf(estimate))))
-      if (isOther(name, value)) fields[name] = { time: fields[name]?.time ?? 0, value };
+      if (isChanged(name, value)) fields[name] = { time: fields[name]?.time ?? 0, value };
     for (const line of estimate.items)
-      if (isOther(line.tempId!, this.rowOf(line, estimate))) delete lines[line.tempId!]?.isSent;
+      if (isChanged(line.tempId!, this.rowOf(line, estimate))) delete lines[line.tempId!]?.isSent;
     const left = new Set([...removed, ...estimate.items.map(({ tempId }) => tempId!)]);
     removed.push(
       ...Object.keys(lines)

@@ -16,7 +16,7 @@ import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 interface Opening {
   /** The time at which the user opened the estimate, in milliseconds. */
   at?: number;
-  /** The estimate without the user's unsaved changes, also without those from before a restart of the app. */
+  /** The estimate without any unsaved change of the user's, not even those from before a restart of the app. */
   before: WorkingEstimate;
   /** What the server may have had when the user began, if that isn't `before`; null when nobody knows. */
   seen?: Payload[] | null;
@@ -87,8 +87,8 @@ export class EstimateChanges {
 
   /**
    * What the server may have had when the user began, each version as the body of a save; none for a new estimate, or if
-   * unknown. The user may have begun with a save that was queued. `isQueued` tells whether it still is: otherwise the server
-   * may have that too.
+   * unknown. If the user has opened an estimate whose save was queued, `isQueued` says whether that save still is: once it
+   * has left, the server may have it too.
    */
   seenOf(estimate: WorkingEstimate, isQueued: boolean): Payload[] {
     const opening = this.openings.get(estimate);

@@ -78,8 +78,8 @@ export class EstimateOpening {
   }
 
   /**
-   * Takes over what the draft of the open estimate has got elsewhere. Only new estimates have one, and without an answer all
-   * stays as it is.
+   * Takes over what other devices have changed in the draft of the open estimate. A saved estimate has no draft, and without
+   * an answer all stays as it is.
    */
   async joinDraft(estimate: WorkingEstimate): Promise<void> {
     const draft = await this.draftOf(estimate);
@@ -191,7 +191,8 @@ export class EstimateOpening {
     const contact = known?.estimate.lead.projectContactId;
 
     const ids = known ?? { estimate: { clientId, leadId } };
-    // what the user changes meanwhile is sent after this: the server's draft that is read here lacks it, and would undo it
+    // What the user changes meanwhile must leave after this: the draft that is read here lacks it, and joining that would
+    // undo a change that counts as sent.
     return this.sender.inTurn(ids, async () => {
       const [{ lead, client }, first] = await Promise.all([
         this.readProject(clientId, leadId),
@@ -201,7 +202,7 @@ export class EstimateOpening {
       const answer = isOther
         ? await this.sender.read({ estimate: { clientId: client._id, leadId } })
         : first;
-      // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
+      // a colleague may have saved an estimate for the lead, or the app ended before it removed the draft of the user's own
       const saved = lead && (await this.saved.idFor(clientId, lead));
       if (saved) return this.readSaved(clientId, leadId, saved);
       if (!known && answer.failure && !isUnanswered(answer)) {
@@ -209,10 +210,10 @@ export class EstimateOpening {
       }
       if (!known && !(lead && client)) return undefined;
       const found = await this.drafts.find(leadId);
-      // the user has left it and deleted it: a late answer doesn't bring it back
+      // the user has left the draft and deleted it: a late answer doesn't bring it back
       if (known && !found && !isWanted()) return known.estimate;
       const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.saved.company()));
-      // another tab is at work on it: that has the server's changes, and some that the answer lacks
+      // another tab has changed the draft meanwhile: it knows the server's changes, and has some that this answer lacks
       const isOutdated = found !== known || count !== this.drafts.countElsewhere(leadId);
       const { estimate } = draft;
       if (lead && client) this.takeRecords(estimate, lead, client, contact);
@@ -239,7 +240,7 @@ export class EstimateOpening {
     const isOther = own && named && !isTemporaryId(own) && !areIdsEqual(own, named._id);
     const client = isOther ? await this.clients.fetch(own) : named;
     if (lead) return { lead, client: client ?? lead.client };
-    // a colleague has deleted the lead while it was priced: what waits of its estimate can still be read
+    // a colleague has deleted the lead: a save of its estimate that still waits has a copy of it
     const waiting = await this.saved.waiting(clientId, leadId);
     return { lead: waiting?.lead, client: client ?? waiting?.client };
   }
@@ -284,7 +285,7 @@ export class EstimateOpening {
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
-    // while it waited, a colleague may have saved one for the same lead
+    // while the estimate waited on this device, a colleague may have saved another for the same lead
     const id = (isTemporaryId(given) && (await this.saved.idFor(clientId, lead))) || given;
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
@@ -297,7 +298,7 @@ export class EstimateOpening {
     );
     dropSentFiles(estimate, await this.waitingFiles());
     this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
-    // the app may have ended when the server had them already
+    // the app may have ended just after a save: then the estimate has these changes already
     if (kept && this.changes.hasChanges(estimate))
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted();

@@ -39,8 +39,8 @@ const sentFields = {
 } as const satisfies Record<string, keyof WorkingEstimate>;
 
 /**
- * Adds the files that another device has put into the server's draft, if this one's list has changed too: that replaces the
- * server's when it is sent.
+ * Adds the files that another device has put into the server's draft to this device's list, if that has changed too: when it
+ * is sent, it replaces the server's list, and the other device's files would be lost.
  */
 export function addFilesOf({ estimate, progress }: Draft, files: FileModel[]): void {
   const own = estimate.clientFiles;
@@ -69,8 +69,8 @@ const keysOf = ({ uuid, filepath }: FileModel): string[] =>
   [uuid ?? '', serverPathOf(filepath)].filter(Boolean);
 
 /**
- * Merges another tab's version of the draft into this one. True when that version lacks a change that this tab has: the
- * other one has written it before it heard of the change.
+ * Merges another tab's version of the draft into this one. True when that version lacks a change of this tab, and so has to
+ * be written again: the other tab hadn't heard of the change yet.
  */
 export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): boolean {
   const isMissing = hasNewer(draft, other);
@@ -138,7 +138,10 @@ export function leftDiscount(
   return discount?.amount && !isSame ? discount : undefined;
 }
 
-/** Merges another version into a draft, in place, as screens hold it. Newer and unsent changes of the user's stay. */
+/**
+ * Merges another version into a draft, in place, because screens hold its records. A change of this draft stays if it is newer
+ * than the other version's, or hasn't been sent yet.
+ */
 function takeOver(
   { estimate, progress }: Draft,
   other: Partial<WorkingEstimate>,
@@ -191,8 +194,8 @@ function takeOver(
 }
 
 /**
- * The other list of lines, but with the own records of the lines that both have. `isOlder` tells which of these take
- * the other's content.
+ * The lines of the other list. Of a line that both lists have, the record in `own` stays, as a screen may show it; if
+ * `isOlder` says so, it takes the other's content.
  */
 function joinLines(
   own: ServiceModel[],
@@ -208,6 +211,6 @@ function joinLines(
   });
 }
 
-/** The other list of files, but with the own records of the files that both have, as an upload may be under way. */
+/** The files of the other list. Of a file that both lists have, the record in `own` stays, as its upload may be under way. */
 export const joinFiles = <T extends { uuid?: string }>(own: T[], other: T[]): T[] =>
   other.map((file) => own.find(({ uuid }) => uuid && uuid === file.uuid) ?? file);

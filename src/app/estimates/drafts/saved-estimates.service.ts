@@ -106,7 +106,7 @@ export class SavedEstimates {
     if (!changes) return this.readNow(id, clientId, leadId, lead);
     const { save, seen } = changes;
     const queued = await this.sync.waitingSave(clientId, leadId);
-    // the server lacks a save that is on its way, and the user's changes are over that
+    // the user has made these changes on top of a save that the server doesn't have yet
     const isComing = !!queued && queued.note.refusal === undefined;
     const renewed =
       !isTemporaryId(id) && !isComing && (await this.renewed({ ...save, estimate_id: id }, seen));
@@ -132,7 +132,8 @@ export class SavedEstimates {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
     const [save, begun] = [draft, blank].map((it) => this.snapshotOf(it));
-    // where nobody knows what a line was when the devices parted, the next save asks if the two differ
+    // Two devices had the same draft, and each has changed it on its own since. If nobody knows what a line was before that,
+    // nothing is given for it: the next save asks where the two differ.
     const linesOf = (items: ServiceModel[]): Payload[] =>
       items.map(({ tempId, items }) => ({
         tempId,
@@ -161,24 +162,24 @@ export class SavedEstimates {
     const save = await this.sync.waitingSave(clientId, leadId);
     if (save?.note.refusal !== undefined && save.note.seen && save.body.estimate_id) {
       const renewed = await this.renewed(save.body, save.note.seen);
-      // the changes wait in the queue
+      // without `before`, as these changes aren't unsaved: they wait in the queue
       if (renewed) return { saved: renewed.saved, seen: renewed.seen };
     }
     const seen = save?.body.estimate_id ? (save.note.seen ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return { saved: waiting, seen };
     const saved = await this.readSaved(id, lead);
-    // the answer may be older than a save that has arrived meanwhile
+    // the queued save has left meanwhile, and this answer may not have it yet
     if (save && !(await this.sync.waitingSave(clientId, leadId)))
       return this.readNow(id, clientId, leadId, lead);
-    // the save doesn't know the server's id when it was made before an earlier one had arrived
+    // A second save that was made before the first one had an answer doesn't name the server's id.
     const isChanged = !!save && (await this.cache.changedIds()).has(Number(saved._id));
     if (!isChanged) return { saved };
-    // the cached record of that save has all of it
+    // the cached record may be that of this save, and then has all its changes
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
     const earlier = save.note.seen?.filter((version) => version.estimates_service) ?? [];
-    // the server may have the first save of an estimate already
+    // without other versions, the server may have this save itself, as the first one of the estimate
     return { saved: now, seen: seen ?? (earlier.length ? earlier : [save.body]) };
   }
 
@@ -193,7 +194,8 @@ export class SavedEstimates {
     const all = { seen: versions, mine: save, theirs: now };
     const open = (body: Payload) => openSave(body, all);
     const joined = mergeThree(versions.map(open), open(save), open(now), estimateShape);
-    // the editor locks what the server wouldn't take, so the user couldn't put it right there
+    // The editor locks a tax and a discount that can't be changed any more. The user's old changes of these are dropped, as
+    // the server would refuse them, and the user couldn't take them back there.
     const before = this.fromServer(answer.data, answer.reply);
     const { dateCreated } = before;
     const isPeriodClosed = !!dateCreated && this.config.financialLocked(dateCreated);
@@ -202,7 +204,7 @@ export class SavedEstimates {
       ...fixedTerms(now, isPeriodClosed),
     });
     const copy = await this.cache.get(Number(save.estimate_id));
-    // the user sees by now whether the client has signed, and what
+    // the editor shows the user whether the client has signed, and which total: the next save needn't ask about that
     const { signed_total } = now;
     const seen = joined.clashes.length
       ? versions.map((version) => ({ ...version, signed_total }))

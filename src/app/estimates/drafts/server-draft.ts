@@ -60,7 +60,7 @@ export function takeFromServer(
   const has = (list: ServiceModel[], id?: number) => list.some(({ tempId }) => tempId === id);
   for (const { tempId } of former) {
     const { time } = changeOf(progress, tempId!);
-    // for another tab that still has it
+    // another tab may still have the line, and learns here that it was removed
     if (!has(estimate.items, tempId)) progress.lines[tempId!] = { time, isRemoved: true };
   }
   for (const { tempId = 0 } of estimate.items.filter((line) => !has(former, line.tempId))) {
@@ -147,8 +147,8 @@ const photoKey = ({ uuid, filepath, file }: ServiceModel['files'][number]) =>
   uuid || serverPathOf(filepath) || serverPathOf(file);
 
 /**
- * What the server may have had when the user began. Of what this device hasn't changed since it was sent, that is what it
- * has.
+ * What the server may have had when the user began, for `mergeThree`. A field or line that the user hasn't changed since it
+ * was sent is there as it is now; for any other, `progress.seen` knows the versions.
  */
 function versionsOf(draft: Draft, mine: Payload, theirs: Payload): Payload[] {
   const { estimate, progress } = draft;
@@ -172,8 +172,8 @@ function versionsOf(draft: Draft, mine: Payload, theirs: Payload): Payload[] {
 }
 
 /**
- * The merged lines, each as the user's own record when there is one: a screen may show it. `rows`: the user's lines before and
- * after the merge.
+ * Turns merged rows back into lines. A line that the user had keeps its record, as a screen may show it. `own`, `others`: the
+ * lines of the user and of the server's draft; `before`, `merged`: the user's rows before and after the merge.
  */
 function takeLines(
   [own, others]: ServiceModel[][],
