@@ -141,12 +141,17 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     if (!road.isQuiet) return;
     await (picture ? colleague.drawOn(picture) : colleague.work(story.shared));
   });
+  await context.exposeFunction('elsewhere', async (client: number, lead: number) => {
+    if (road.isQuiet) await colleague.workOnDraft(client, lead);
+  });
   for (const it of stories) it.signed = colleague.signed;
   const questions: string[] = [];
   await context.exposeFunction('asked', (question: string) => questions.push(question));
   await signIn(firstPage, story.username);
   let page = await openApp(context, firstPage);
   await look(page, story);
+  const fields = await page.evaluate(() => chaos.fields);
+  for (const it of stories) it.fields = fields;
   road.passages.length = 0;
 
   /** All edits so far. `after`: how many requests had reached the server by then. */
@@ -162,9 +167,11 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     writeFileSync(test.info().outputPath('record.json'), record);
   };
   const play = async (edit: Edit) => {
-    if (edit.do === 'drawOn' || edit.do === 'deleteFile') {
-      const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
-      edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
+    const isOfFile = edit.do === 'drawOn' || edit.do === 'deleteFile';
+    const sent = isOfFile ? edit : 'removed' in edit ? edit.removed : undefined;
+    if (sent) {
+      const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === sent.file.uuid);
+      sent.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
     const after = road.passages.length;
     const shown = await page
@@ -248,6 +255,9 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   for (const next of [other, story]) {
     await signOut(page);
     await signInAgain(page, next);
+    story = next;
+    await page.evaluate(() => chaos.goOn());
+    for (const project of next.drafted) await play(next.save(project));
     const sign = page.locator('#usWaiting');
     await page.evaluate(() => chaos.goOn());
     const end = next.hopeless
@@ -275,13 +285,13 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     const came = accepted.filter((stamp) => stamp.startsWith(`${record} #`));
     expect(came, `the order of ${record}`).toEqual(expectedOrder(changes, came));
   }
-  for (const { tag, expected, crews, projectContacts, trees } of stories) {
+  for (const { tag, expected, crews, values, trees } of stories) {
     const byNumber = (one: { tree: string }, other: { tree: string }) =>
       one.tree.localeCompare(other.tree);
     expect((await office.trees(trees.client)).sort(byNumber)).toEqual(trees.states.sort(byNumber));
     expect(await office.crews(tag)).toMatchObject(crews);
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
-    expect(await office.projectContacts(tag)).toMatchObject(projectContacts);
+    expect(await office.records(tag)).toMatchObject(values);
   }
   // each form that belongs to no job is reported once, and each incident and repair with its own photos
   const marks = new Set<unknown>();

@@ -92,6 +92,18 @@ export class Colleague {
     if (await this.#office.drawOn(path, `\x89PNG\r\n\x1a\nby a colleague`)) this.drawings++;
   }
 
+  /** Goes on with a draft on another device. */
+  async workOnDraft(client_id: number, lead_id: number): Promise<void> {
+    const ids = { client_id, lead_id };
+    await this.#write({
+      name: `crew notes of ${lead_id}`,
+      read: async () => (await this.#estimate(lead_id))?.estimate_crew_notes ?? '',
+      write: (estimate_crew_notes) =>
+        this.#office.ask('/estimates/setEstimateDraftField', { ...ids, estimate_crew_notes }),
+      make: (count) => `Crew ${count}`,
+    });
+  }
+
   /** What the colleague has written last, and what the server has of it, without what the users have deleted. */
   async results(): Promise<{ written: Record<string, unknown>; found: Record<string, unknown> }> {
     const [written, found] = [{}, {}] as Record<string, unknown>[];

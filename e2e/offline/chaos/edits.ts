@@ -25,6 +25,26 @@ export interface Grounds {
   grounds: number;
 }
 
+/** The status that a line of an estimate gets: 0 is new, 1 declined, 2 completed. */
+export interface LineState {
+  line: string;
+  status: 0 | 1 | 2;
+}
+
+/** What the user changes in the editor of an estimate. */
+interface EstimateWork {
+  text: string;
+  /** A new line. */
+  line: { text: string; files: Attachment[] };
+  /** An earlier line that the client declines, or wants after all. */
+  state?: LineState;
+  /** A file that the user removes from an earlier line of a draft. */
+  removed?: { line: string } & SentFile;
+  files: Attachment[];
+}
+
+export type RecordKind = 'lead' | 'client';
+
 /** The kind of a job's form. */
 export type FormKind = 'safety' | 'finish';
 
@@ -37,16 +57,16 @@ export type Edit =
   | ({ do: 'addLead'; text: string; files: Attachment[] } & Project)
   | ({ do: 'changeLead'; text: string; estimator?: number } & Project)
   | ({ do: 'assignLead'; estimator: number } & Project)
+  /** Opens the form of a lead or client, which the next change of one of its fields finds as it is now. */
+  | ({ do: 'openForm'; of: RecordKind } & Project)
+  | ({ do: 'changeField'; of: RecordKind; field: string; value: unknown } & Project)
   | ({ do: 'addTask'; text: string; end: string } & Project)
   | { do: 'changeTask' | 'completeTask'; task: number; text: string }
   | { do: 'deleteTask'; task: number }
-  | ({
-      do: 'saveEstimate';
-      type: 'estimate' | 'workorder';
-      text: string;
-      line: { text: string; files: Attachment[] };
-      files: Attachment[];
-    } & Project)
+  | ({ do: 'saveEstimate'; type: 'estimate' | 'workorder' } & EstimateWork & Project)
+  /** Leaves an estimate as a draft, or goes on without leaving its editor. */
+  | ({ do: 'draftEstimate'; staysOpen: boolean } & EstimateWork & Project)
+  | ({ do: 'setStatus' } & LineState & Project)
   | ({ do: 'sign' | 'confirm' } & Project)
   | ({ do: 'attach'; to: 'lead' | 'estimate'; file: Attachment } & Project)
   | ({ do: 'drawOn' } & SentFile & Project)
@@ -97,6 +117,8 @@ export interface Seen {
 
 /** The interface of `window.chaos` in the build for this test. */
 export interface Chaos {
+  /** The fields that the forms of leads and clients save, with their names in the server's records. */
+  fields: Record<RecordKind, Record<string, string>>;
   play(edit: Edit): Promise<Shown>;
   look(seen: Seen): Promise<void>;
   /** Begins a small change of a client or a lead, and ends when that is on the device, even if it isn't finished. */

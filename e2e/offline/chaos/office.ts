@@ -176,14 +176,15 @@ export class StoryOffice extends Office {
     return states;
   }
 
-  /** Reads the contacts of these clients' projects, by the texts of the projects' leads. */
-  async projectContacts(search: string): Promise<Record<string, string | undefined>> {
-    const contacts: Record<string, string | undefined> = {};
+  /** Reads the server's records of these clients and their leads, by the names of the clients and the texts of the leads. */
+  async records(search: string): Promise<Record<string, Client | Lead>> {
+    const records: Record<string, Client | Lead> = {};
     for (const { client_id } of await this.#found(search)) {
-      const { leads = [] } = await this.ask<Client>(`/clients/details/${client_id}`);
-      for (const lead of leads) contacts[lead.lead_body] = lead.lead_contact?.cc_name;
+      const client = await this.ask<Client>(`/clients/details/${client_id}`);
+      records[client.client_name] = client;
+      for (const lead of client.leads ?? []) records[lead.lead_body] = lead;
     }
-    return contacts;
+    return records;
   }
 
   async #found(search: string): Promise<Client[]> {
@@ -207,6 +208,7 @@ export class StoryOffice extends Office {
       );
       const lines = own?.map(async (line) => ({
         text: line.service_description,
+        status: line.service_status,
         files: await this.#files(line.files),
       }));
       return {

@@ -1,6 +1,17 @@
 import type { Shared } from './colleague.ts';
 import type { Dice } from './dice.ts';
-import type { Attachment, Edit, FormKind, Grounds, Seen, Shown } from './edits.ts';
+import type {
+  Attachment,
+  Chaos,
+  Edit,
+  FormKind,
+  Grounds,
+  LineState,
+  Project,
+  RecordKind,
+  Seen,
+  Shown,
+} from './edits.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
 
@@ -25,7 +36,7 @@ interface EstimateState<File> {
   isSigned: boolean;
   hasWorkorder: boolean;
   files: File[];
-  lines: { text: string; files: File[] }[];
+  lines: { text: string; status: LineState['status']; files: File[] }[];
 }
 
 /** A crew of the user's own, with the hours at which its jobs begin. */
@@ -48,21 +59,45 @@ export interface SiteState {
   summary?: string;
 }
 
-interface Lead extends LeadState<Attachment> {
+/** Values that the user has chosen in a form, by their names in the server's records. */
+interface Chosen {
+  values?: Record<string, unknown>;
+}
+
+interface Lead extends LeadState<Attachment>, Chosen {
   client: number;
   lead: number;
+  estimate?: EstimateState<Attachment> & { isDraft?: boolean };
   /** Name of the lead's contact; undefined for a new client's first lead, for which nobody has chosen one. */
   contact?: string | null;
   /** Whether a colleague prices the lead's estimate too, so that nobody signs it. */
   isShared?: boolean;
 }
 
-interface Client extends ClientState<Attachment> {
+interface Client extends ClientState<Attachment>, Chosen {
   client: number;
   leads: Lead[];
 }
 
 const ESTIMATORS = [1, 2, 3];
+
+/** Fields that have an edit of their own, or that the app fills in by itself. */
+const OTHERS = ['description', 'estimatorId', 'name', 'latitude', 'longitude'];
+/** What the fields take that aren't plain texts. */
+const CHOICES: Record<string, readonly unknown[] | undefined> = {
+  priority: ['Regular', 'Priority', 'Emergency'],
+  isCallClient: [0, 1],
+  tax: [
+    { name: 'GST', value: 5 },
+    { name: 'HST', value: 13 },
+  ],
+  type: [1, 2, 3],
+  brandId: [1, 2, 3],
+  tags: [['Steep drive'], ['Dog', 'Gate']],
+  tagNames: [['Steep drive'], ['Dog', 'Gate']],
+};
+/** Fields that a colleague changes too. */
+const SHARED = ['priority', 'additionalInfo'];
 
 /** Number of tasks that a colleague works on too, so that the user never deletes them. */
 const KEPT_TASKS = 2;
@@ -105,6 +140,8 @@ export function expectedOrder(changes: Change[], came: string[]): string[] {
   return order.filter((it) => !it.replaceable || hasCome(it)).map(({ stamp }) => stamp);
 }
 
+const isSaved = ({ estimate }: Lead) => !!estimate && !estimate.isDraft;
+
 /** The kinds of edits that every second one should be, for whoever looks for faults in them. */
 const FAVOURED = Object.fromEntries(
   (process.env.CHAOS_EDITS?.split(',') ?? []).map((kind) => [kind, 100]),
@@ -124,6 +161,7 @@ export class Story {
   readonly forms: string[] = [];
   readonly reports: { text: string; photos: string[] }[] = [];
   isClockedIn = false;
+  fields: Chaos['fields'] = { lead: {}, client: {} };
   /** The leads whose estimates clients have signed at a colleague's. */
   signed: ReadonlySet<number> = new Set();
   /** How often each kind of edit was tried, and how often it wasn't possible. */
@@ -213,28 +251,50 @@ export class Story {
       name,
       contacts,
       primary,
-      leads: leads.map(
-        ({ client: _, lead: id, contact: __, isShared: ___, estimate, ...lead }) => ({
-          ...lead,
-          tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
-          files: files(lead.files),
-          estimate: estimate && {
-            ...estimate,
-            ...(this.signed.has(id) && { isSigned: true, hasWorkorder: true }),
-            files: files(estimate.files),
-            lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
-          },
-        }),
-      ),
+      leads: leads.map(({ lead: id, text, estimator, estimate, ...lead }) => ({
+        ...{ text, estimator },
+        tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
+        files: files(lead.files),
+        estimate: estimate && {
+          ...estimate,
+          isDraft: undefined,
+          ...(this.signed.has(id) && { isSigned: true, hasWorkorder: true }),
+          files: files(estimate.files),
+          lines: estimate.lines.map((line) => ({ ...line, files: files(line.files) })),
+        },
+      })),
     }));
   }
 
-  /** Contacts of the projects for which the user has chosen one, by the texts of their leads. */
-  get projectContacts(): Record<string, string | null> {
+  /** What the user has chosen in the forms of leads and clients, by the texts of the leads and the names of the clients. */
+  get values(): Record<string, Record<string, unknown>> {
+    const { clients } = this.#state;
+    const ofLeads = clients
+      .flatMap(({ leads }) => leads)
+      .map(({ text, contact, values }) => {
+        const lead_contact = contact && { cc_name: contact };
+        return [text, { ...values, ...(contact !== undefined && { lead_contact }) }];
+      });
+    const ofClients = clients.map(({ name, values = {} }) => [name, values]);
+    return Object.fromEntries([...ofLeads, ...ofClients]);
+  }
+
+  /** The projects whose estimates are drafts. */
+  get drafted(): Project[] {
     const leads = this.#state.clients.flatMap((client) => client.leads);
-    return Object.fromEntries(
-      leads.flatMap(({ text, contact }) => (contact === undefined ? [] : [[text, contact]])),
-    );
+    return leads.filter(({ estimate }) => estimate?.isDraft);
+  }
+
+  /** Saves the draft of a project's estimate. */
+  save({ lead }: Project): Edit {
+    this.#isOnline = true;
+    const leads = this.#state.clients.flatMap((client) => client.leads);
+    const edit = this.#workOnEstimate(
+      'saveEstimate',
+      leads.find((one) => one.lead === lead)!,
+    )!;
+    this.#noteEdit(edit);
+    return structuredClone(edit);
   }
 
   /** The records that a colleague works on too. */
@@ -346,7 +406,7 @@ export class Story {
     const client = dice.of(state.clients.slice(dice.percent(60) ? -2 : 0));
     const lead = dice.of(client.leads.slice(dice.percent(60) ? -1 : 0));
     const project = { client: client.client, lead: lead.lead };
-    const { estimate } = lead;
+    const estimate = isSaved(lead) ? lead.estimate : undefined;
     const text = this.#text();
     // the ids are the same for both users, and for a client and their first lead
     const temporaryId = 1_800_000_000_000 + this.#count;
@@ -362,7 +422,8 @@ export class Story {
       ...{ addTree: 3, changeTree: 3, removeTree: 1 },
       ...{ noteCrew: 2, moveJob: 3, site: 7, fillForm: 2, report: 2 },
       ...{ saveEstimate: 6, sign: 2, confirm: 2, attach: 5, drawOn: 4, hopeless: 1 },
-      ...{ deleteFile: 3, takeFileBack: 1 },
+      ...{ deleteFile: 3, takeFileBack: 1, setStatus: 3 },
+      ...{ draftEstimate: 4, openForm: 2, changeField: 6 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
       ...(dice.percent(50) && FAVOURED),
     });
@@ -412,8 +473,22 @@ export class Story {
         task.text = this.#stamp('task', task.id);
         return { do: kind, task: task.id, text: task.text };
       }
+      case 'openForm':
+        return { do: kind, ...project, of: dice.of(['lead', 'client'] as const) };
+      case 'changeField':
+        return this.#changeField(client, lead, text);
       case 'saveEstimate':
-        return this.#saveEstimate(lead);
+      case 'draftEstimate':
+        return this.#workOnEstimate(kind, lead);
+      case 'setStatus': {
+        // the server has the oldest estimates by then, and only with network is there a status to choose
+        const oldest = state.clients.flatMap(({ leads }) => leads).find((it) => isSaved(it));
+        if (!this.#isOnline || !oldest) return undefined;
+        const line = dice.of(oldest.estimate!.lines);
+        line.status = dice.of([0, 1, 2] as const);
+        const change = { line: line.text, status: line.status };
+        return { do: kind, client: oldest.client, lead: oldest.lead, ...change };
+      }
       case 'sign':
       case 'confirm':
         if (!estimate || estimate.hasWorkorder || lead.isShared) return undefined;
@@ -435,8 +510,8 @@ export class Story {
         return { do: kind, ...project, file };
       }
       case 'deleteFile': {
-        const [files] = [lead.files, estimate?.files ?? []].filter(({ length }) => length);
-        if (!files) return undefined;
+        const files = dice.of([lead, estimate ?? lead]).files;
+        if (!files.length) return undefined;
         const [file] = files.splice(dice.below(files.length), 1);
         return { do: kind, ...project, file: file! };
       }
@@ -549,9 +624,34 @@ export class Story {
     return { do: kind, ...this.#grounds, tree: changed.tree, text, photos };
   }
 
-  #saveEstimate(lead: Lead): Edit | undefined {
-    if (lead.estimate?.hasWorkorder) return undefined;
-    const type = !lead.isShared && this.#dice.percent(15) ? 'workorder' : 'estimate';
+  #changeField(client: Client, lead: Lead, text: string): Edit | undefined {
+    const of = this.#dice.of<RecordKind>(['lead', 'client']);
+    const record = of === 'lead' ? lead : client;
+    const isShared = client.leads.some((one) => one.isShared);
+    const names = Object.entries(this.fields[of]).filter(
+      ([field]) => !OTHERS.includes(field) && !(isShared && SHARED.includes(field)),
+    );
+    const [field, name] = this.#dice.of(names);
+    const edit = { do: 'changeField', client: client.client, lead: lead.lead, of, field } as const;
+    if (field === 'projectContactId') {
+      lead.contact = this.#dice.of(client.contacts);
+      return { ...edit, value: lead.contact };
+    }
+    const value = this.#dice.of(CHOICES[field] ?? [text]);
+    const isList = Array.isArray(value);
+    record.values = {
+      ...record.values,
+      [name]: isList ? value.map((it) => ({ name: it })) : value,
+    };
+    return { ...edit, value };
+  }
+
+  #workOnEstimate(kind: 'saveEstimate' | 'draftEstimate', lead: Lead): Edit | undefined {
+    const isDraft = kind === 'draftEstimate';
+    const wasSaved = isSaved(lead);
+    if (lead.estimate?.hasWorkorder || (isDraft && wasSaved)) return undefined;
+    const makesOrder = !isDraft && !lead.isShared && this.#dice.percent(15);
+    const type = makesOrder ? 'workorder' : 'estimate';
     const estimate = (lead.estimate ??= {
       text: '',
       isSigned: false,
@@ -561,11 +661,27 @@ export class Story {
     });
     const line = { text: this.#text(), files: this.#files() };
     const files = this.#files();
+    const changed = this.#dice.percent(30) ? estimate.lines.at(-1) : undefined;
+    if (changed) changed.status = this.#dice.of([0, 1] as const);
+    const state = changed && { line: changed.text, status: changed.status };
     const text = this.#stamp('estimate', lead.lead);
-    Object.assign(estimate, { text, hasWorkorder: type === 'workorder' });
-    estimate.lines.push(line);
+    const drafted = wasSaved ? [] : estimate.lines.filter((it) => it.files.length);
+    let removed: { line: string; file: Attachment } | undefined;
+    if (drafted.length && this.#dice.percent(50)) {
+      const from = this.#dice.of(drafted);
+      removed = {
+        line: from.text,
+        file: from.files.splice(this.#dice.below(from.files.length), 1)[0]!,
+      };
+    }
+    Object.assign(estimate, { text, isDraft, hasWorkorder: type === 'workorder' });
+    estimate.lines.push({ ...line, status: 0 });
     estimate.files.push(...files);
-    return { do: 'saveEstimate', client: lead.client, lead: lead.lead, type, text, line, files };
+    const project = { client: lead.client, lead: lead.lead };
+    const work = { text, line, state, removed, files };
+    return isDraft
+      ? { do: kind, ...project, ...work, staysOpen: this.#dice.percent(50) }
+      : { do: 'saveEstimate', ...project, ...work, type };
   }
 
   #text(): string {

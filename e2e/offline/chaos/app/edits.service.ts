@@ -1,17 +1,26 @@
 import { createEnvironmentInjector, EnvironmentInjector, inject, Service } from '@angular/core';
 import { ClientService } from '../../../../src/app/clients/client.service';
+import { startClient } from '../../../../src/app/clients/client-form/client-form-rules';
+import type { ClientFormRecord } from '../../../../src/app/clients/client-payload';
 import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
 import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
-import { removeFile } from '../../../../src/app/clients/projects/project-files';
+import { removeFile as removeFromProject } from '../../../../src/app/clients/projects/project-files';
 import type { Project as OpenProject } from '../../../../src/app/clients/projects/project.model';
 import { ProjectService } from '../../../../src/app/clients/projects/project.service';
 import { ProjectStagesService } from '../../../../src/app/clients/projects/project-stages.service';
 import type { MediaFile } from '../../../../src/app/core/media-file';
+import { CoreService } from '../../../../src/app/core/core.service';
 import { isTemporaryId } from '../../../../src/app/core/records';
-import { addFiles, lineDirectory } from '../../../../src/app/estimates/drafts/picked-files';
+import {
+  addFiles,
+  lineDirectory,
+  removeFile,
+} from '../../../../src/app/estimates/drafts/picked-files';
 import { EstimateEditing } from '../../../../src/app/estimates/editor/estimate-editing.service';
 import { EstimateService } from '../../../../src/app/estimates/estimate.service';
 import { lineUpload } from '../../../../src/app/estimates/line-editor/line-files';
+import { setLineState } from '../../../../src/app/estimates/lines/line-states';
+import { signedTotal } from '../../../../src/app/estimates/saving/signed-total';
 import { EstimateSigning } from '../../../../src/app/estimates/sign/estimate-signing.service';
 import type { WorkingEstimate } from '../../../../src/app/estimates/working-estimate.model';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
@@ -25,6 +34,8 @@ import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../../../../src/app/fiel
 import { INCIDENT } from '../../../../src/app/fieldwork/reports/incident';
 import { REPAIR } from '../../../../src/app/fieldwork/reports/repair-form';
 import { TrackerService } from '../../../../src/app/fieldwork/tracker/tracker.service';
+import { startLead } from '../../../../src/app/leads/lead-form/lead-form-rules';
+import type { LeadFormRecord } from '../../../../src/app/leads/lead-form.model';
 import { LeadService } from '../../../../src/app/leads/lead.service';
 import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
 import type { DeleteRequest } from '../../../../src/app/media/gallery/file-calls';
@@ -38,6 +49,7 @@ import {
   PictureEditsService,
   uuidOf,
 } from '../../../../src/app/media/gallery/picture-edits.service';
+import { toPhotoList } from '../../../../src/app/media/photos/photo-list';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
 import type { UploadPath } from '../../../../src/app/offline/calls';
 import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
@@ -46,23 +58,38 @@ import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
 import type { Payload } from '../../../../src/app/offline/queue/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';
-import type { UploadRequest } from '../../../../src/app/offline/queue/sync-endpoints';
+import {
+  SyncEndpoints,
+  type UploadRequest,
+} from '../../../../src/app/offline/queue/sync-endpoints';
 import { SyncService } from '../../../../src/app/offline/sync.service';
 import { ServiceCatalogService } from '../../../../src/app/company/catalogue/service-catalog.service';
 import { ConfigService } from '../../../../src/app/company/config.service';
+import type { ClientModel } from '../../../../src/app/company/models/client.model';
 import type { ContactModel } from '../../../../src/app/company/models/contact.model';
+import type { LeadModel } from '../../../../src/app/company/models/lead.model';
 import type {
   ScheduleEventModel,
   TeamModel,
 } from '../../../../src/app/company/models/schedule.model';
+import type { ServiceModel } from '../../../../src/app/company/models/service.model';
 import { getFormattedTask } from '../../../../src/app/company/models/task.model';
 import { UserService } from '../../../../src/app/signin/user.service';
 import { TreeInventoryService } from '../../../../src/app/treeinventory/tree-inventory.service';
 import { treeFields, type TreeFields } from '../../../../src/app/treeinventory/tree-payload';
 import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
-import { type Attachment, CREW_DAY, type Edit, type FormKind, type Shown } from '../edits';
+import {
+  type Attachment,
+  CREW_DAY,
+  type Edit,
+  type FormKind,
+  type LineState,
+  type Shown,
+} from '../edits';
 
 type Of<Name> = Extract<Edit, { do: Name }>;
+type Form = LeadFormRecord | ClientFormRecord;
+type FormOf = Pick<Of<'openForm'>, 'of' | 'client' | 'lead'>;
 
 const SIGNATURE =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -85,11 +112,24 @@ const visitOf = ({ id, clientId }: JobRecord, jobForm: FormKind): FormVisit => (
   ...{ jobForm, jobId: id, clientId },
 });
 
+function lineOf(estimate: WorkingEstimate, text: string): ServiceModel {
+  const line = estimate.items.find(({ description }) => description === text);
+  if (!line) throw new Error(`Lost: ${text}`);
+  return line;
+}
+
 const MISSING: Shown = { isMissing: true };
 
 /** Runs what happens while the user has a record open, or this `picture`: a colleague may change it. */
 const meanwhile = (picture?: string) =>
   (globalThis as { meanwhile?: (picture?: string) => Promise<void> }).meanwhile?.(picture);
+
+/** Lets another device change the draft of a lead's estimate. */
+const elsewhere = (client: number, lead: number) =>
+  (globalThis as { elsewhere?: (client: number, lead: number) => Promise<void> }).elsewhere?.(
+    client,
+    lead,
+  );
 
 function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
   if (!outcome || outcome === 'failed') throw new Error('The edit was lost');
@@ -127,6 +167,19 @@ export class EditsService {
   private readonly open = createEnvironmentInjector([OpenJobService], this.injector).get(
     OpenJobService,
   );
+  /** The forms that the user has left open, as they were at first. */
+  private readonly openForms = new Map<string, Form>();
+  /** The lead whose estimate the user has left open in the editor. */
+  private editor?: number;
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => {
+        this.openForms.clear();
+        this.editor = undefined;
+      });
+  }
 
   async play(edit: Edit): Promise<Shown> {
     switch (edit.do) {
@@ -154,6 +207,10 @@ export class EditsService {
       }
       case 'assignLead':
         return kept(await this.leads.changeEstimator(edit.lead, edit.estimator));
+      case 'openForm':
+        return (await this.openForm(edit)) ? {} : MISSING;
+      case 'changeField':
+        return this.changeField(edit);
       case 'addTask':
         return this.addTask(edit);
       case 'changeTask':
@@ -161,7 +218,10 @@ export class EditsService {
       case 'deleteTask':
         return this.changeTask(edit);
       case 'saveEstimate':
-        return this.saveEstimate(edit);
+      case 'draftEstimate':
+        return this.workOnEstimate(edit);
+      case 'setStatus':
+        return this.setStatus(edit);
       case 'sign':
       case 'confirm':
         return this.confirm(edit);
@@ -275,6 +335,50 @@ export class EditsService {
     return { ...kept(made), contact: projectContact?.name };
   }
 
+  private async openForm({ of, client, lead }: FormOf): Promise<Form | undefined> {
+    const key = of === 'lead' ? `lead ${lead}` : `client ${client}`;
+    const known = this.openForms.get(key);
+    if (known) return known;
+    const record = await (of === 'lead' ? this.leads.fetch(lead) : this.clients.fetch(client));
+    if (!record) return undefined;
+    const form =
+      of === 'lead'
+        ? startLead(record as LeadModel, { tax: null, refferedBy: null })
+        : startClient(record as ClientModel, this.clients.formDefaults([]));
+    this.openForms.set(key, form);
+    return form;
+  }
+
+  /** Changes a field in the form of a lead or client, which may have been open since before the record had its number. */
+  private async changeField(edit: Of<'changeField'>): Promise<Shown> {
+    const { of, field, value, client, lead } = edit;
+    const seen = await this.openForm(edit);
+    if (!seen) return MISSING;
+    await meanwhile();
+    this.openForms.delete(of === 'lead' ? `lead ${lead}` : `client ${client}`);
+    if (field === 'projectContactId') {
+      const contacts = (await this.clients.fetch(client))?.contacts;
+      const projectContact = contacts?.find(({ name }) => name === value);
+      if (!projectContact) return MISSING;
+      const chosen = { projectContact, projectContactId: projectContact._id };
+      return kept(
+        await this.leads.update({ ...seen, ...chosen } as LeadFormRecord, seen as LeadFormRecord),
+      );
+    }
+    const isTags = field === 'tags' || field === 'tagNames';
+    const changed = isTags
+      ? { tags: (value as string[]).map((name) => ({ id: 0, name })) }
+      : of === 'client' && field in seen.addressInfo!
+        ? { addressInfo: { ...seen.addressInfo, [field]: value } }
+        : { [field]: value };
+    const record = { ...seen, ...changed };
+    return kept(
+      await (of === 'lead'
+        ? this.leads.update(record as LeadFormRecord, seen as LeadFormRecord)
+        : this.clients.update(record as ClientFormRecord, seen as ClientFormRecord)),
+    );
+  }
+
   private async addTask({ client, lead, text, end }: Of<'addTask'>): Promise<Shown> {
     const { outcome } = await this.tasks.save({
       ...{ type: 1, assigned_id: this.users.UserId(), details: text, office_task: false },
@@ -314,19 +418,81 @@ export class EditsService {
 
   // ── estimates ──
 
-  private async saveEstimate(edit: Of<'saveEstimate'>): Promise<Shown> {
-    const estimate = await this.estimates.getDraft(edit.client, edit.lead).catch(console.error);
+  /** Changes an estimate in its editor, which may have been open since before the lead had its number. */
+  private async workOnEstimate(edit: Of<'saveEstimate'> | Of<'draftEstimate'>): Promise<Shown> {
+    const { client, lead, state, removed } = edit;
+    const isOpen = this.editor === lead && !!this.estimates.estimate();
+    if (!isOpen) this.estimates.close();
+    this.editor = undefined;
+    const estimate = isOpen
+      ? this.estimates.estimate()
+      : await this.estimates.getDraft(client, lead).catch(console.error);
     if (!estimate) return MISSING;
-    await meanwhile();
+    const ids = [estimate.clientId, estimate.leadId] as const;
+    const isOnServer = this.config.online() && !ids.some(isTemporaryId);
+    if (edit.do === 'saveEstimate') await meanwhile();
+    else if (isOnServer) await elsewhere(...ids);
     this.editing.change({ officeNotes: edit.text });
     const filesStrip = await this.addEstimateFiles(estimate, edit.files);
+    if (state) this.setStateOfLine(lineOf(estimate, state.line), state.status);
+    if (removed) await this.removeFromLine(lineOf(estimate, removed.line), removed);
     const lineStrip = await this.addLine(estimate, edit.line);
-    const saved = await this.estimates.createEstimate(edit.type);
-    this.estimates.close();
+    if (edit.do === 'saveEstimate') await this.saveWhole(edit.type);
+    if (edit.do === 'draftEstimate' && edit.staysOpen) this.editor = lead;
+    else this.estimates.close();
     filesStrip?.close();
     lineStrip.close();
-    kept(saved);
     return { hasNoFiles: !filesStrip };
+  }
+
+  /** Saves an estimate that was refused, as its draft has been changed on another device. */
+  async saveAgain(path: string, { client_id, lead_id, tmp_lead_id }: Payload): Promise<void> {
+    this.estimates.close();
+    await this.estimates.getDraft(Number(client_id), Number(lead_id || tmp_lead_id));
+    const type = path === SyncEndpoints.estimates.save ? 'estimate' : 'workorder';
+    await this.saveWhole(type);
+    this.estimates.close();
+  }
+
+  /** Saves the open estimate. A user who hears that it was changed elsewhere looks at it, and saves it again. */
+  private async saveWhole(type: Of<'saveEstimate'>['type']): Promise<void> {
+    const saved = await this.estimates.createEstimate(type);
+    kept(saved ?? (await this.estimates.createEstimate(type)));
+  }
+
+  /** Removes a file from a line of a draft, as the strip on the line's screen does. */
+  private async removeFromLine(
+    line: ServiceModel,
+    { file, path }: Pick<Of<'deleteFile'>, 'file' | 'path'>,
+  ): Promise<void> {
+    const shown = toPhotoList(line.files, this.config.url());
+    const found = shown.find(
+      (it) => it.uuid === file.uuid || (!!path && pathOnServer(it) === path),
+    );
+    if (!found) throw new Error(`Lost: ${file.uuid} of ${line.description}`);
+    const isOnline = this.config.online();
+    kept(await this.fileChanges.delete(converseImageToGalleryItem(found, isOnline)));
+    removeFile(line.files, isOnline ? found.uuid : found.fileName || found.name);
+    this.estimates.calculateItem(line);
+  }
+
+  /** Lets the client decline a line, or take it, as the line's menu in the editor does. */
+  private setStateOfLine(line: ServiceModel, status: LineState['status']): void {
+    setLineState(line, status ? 'optUnselected' : 'optMandatory');
+    this.estimates.setDraftItem(line);
+    this.estimates.calculateEstimate();
+  }
+
+  /** Changes the status of a saved line, which the project offers with network only. */
+  private async setStatus({ lead, line: text, status }: Of<'setStatus'>): Promise<Shown> {
+    const { estimate } = (await this.openProject(lead)) ?? {};
+    const line = estimate?.items?.find(({ description }) => description === text);
+    if (!this.config.online() || !estimate || !line || isTemporaryId(estimate._id)) return MISSING;
+    await meanwhile();
+    const changed = { _id: line._id, estimateId: estimate._id, statusId: status };
+    return kept(
+      await this.catalogue.changeStatus(changed, line.statusId ?? 0, signedTotal(estimate)),
+    );
   }
 
   private async addEstimateFiles(estimate: WorkingEstimate, files: Attachment[]) {
@@ -471,7 +637,7 @@ export class EditsService {
     }
     const request: DeleteRequest = { url: '/files/:id/delete', urlParams: ['id'], body: {} };
     kept(await this.fileChanges.delete(item, request, undefined, items));
-    this.projects.update((project) => removeFile(project, file));
+    this.projects.update((project) => removeFromProject(project, file));
   }
 
   /** Adds files as a strip of photos does. Call `close` to leave the screen. */

@@ -1,7 +1,9 @@
 /** The app as it is released, with a way for the test to use it as its screens do. */
 import { bootstrapApplication } from '@angular/platform-browser';
+import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
+import { clientFields, leadFields } from '../../../../src/app/company/models/saved-fields';
 import { EventsService } from '../../../../src/app/fieldwork/events.service';
 import { LeadService } from '../../../../src/app/leads/lead.service';
 import { MergeService } from '../../../../src/app/offline/merge/merge.service';
@@ -32,16 +34,25 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
     await asked?.(rows.map(({ name, theirs }) => `${name} ${theirs}`).join('; '));
     return {};
   };
+  /** Why a save is refused whose draft has been changed on another device. The user then looks at both, and saves them. */
+  const draftJoined = () => injector.get(TranslateService).instant('a.draftJoined');
   let goingOn: Promise<void> | undefined;
   const goOn = async () => {
     for (;;) {
       await replay.tryAgain();
       const asking = replay.refused().filter(({ note }) => note.isClash);
-      if (!asking.length) return;
+      const drafted = replay.refused().filter(({ note }) => note.refusal === draftJoined());
+      if (!asking.length && !drafted.length) return;
       for (const entry of asking) await replay.settleClash(entry);
+      for (const { path, body } of drafted) await edits.saveAgain(path, body);
     }
   };
+  const namesOf = (fields: Record<string, readonly unknown[]>) =>
+    Object.fromEntries(
+      Object.entries(fields).flatMap(([field, [, name]]) => (name ? [[field, String(name)]] : [])),
+    );
   const chaos: Chaos = {
+    fields: { lead: namesOf(leadFields), client: namesOf(clientFields) },
     play: (edit) => edits.play(edit),
     look: async (seen) => {
       await Promise.all([
