@@ -65,7 +65,7 @@ export class AskService {
       ({ status, error }: HttpErrorResponse) => ({
         ...failed(isSilence(status) ? 'silence' : 'refused', status >= 400 ? error : undefined),
         ...(status === 500 && { isFault: true }),
-        // a public network may refuse too, with a page of its own
+        // A public network may answer with 403 too, but sends a page instead of JSON.
         ...(status === 403 && isRecord(error) && { isForbidden: true }),
       }),
     );

@@ -1,9 +1,8 @@
 import { isRecord } from '../core/records';
 import type { Payload } from './queue/offline-request';
 
-// The calls that change the company's records, one row for each. The services that send, hold or merge them take no other
-// paths. What waits, how it is ordered, merged, joined and listed follows from the rows. Payments, chat messages and drafts
-// of estimates never wait and have no rows.
+// The calls that change the company's records, one row for each. The services that send, queue or merge them take no other
+// paths. What waits, how it is ordered, merged, joined and listed follows from the rows.
 
 /**
  * - "makes": a record that didn't exist. Later work on what it belongs to waits for it.
@@ -59,8 +58,9 @@ export type Subject = keyof typeof SUBJECTS;
 interface Row {
   does: Deed | ((body: Payload) => Deed);
   /**
-   * The records with whose other work the call keeps its order: the first of these that it names. A function gives a name
-   * of its own, for what no id stands for.
+   * The record whose work keeps one order with the call. Of several kinds, the first counts that the call names: a note
+   * on a lead is about the lead, and not about its client. A function makes up a name where no id stands for the
+   * record, such as the working times of a day.
    */
   of: Subject | readonly Subject[] | ((body: Payload) => string);
   /** Members that name a record in this call only. `MEMBERS` are known, and so is an id in the path: ":lead". */
@@ -68,7 +68,7 @@ interface Row {
   /**
    * What becomes of an earlier call that still waits:
    * - "record": it is replaced if it saves the same record.
-   * - "what it covers": it is replaced if this one has all its members, and the user knew of it.
+   * - "what it covers": it is replaced if this call has all its members, and the user knew of it.
    * - "all": it is replaced.
    * - "joined": both become one call about the contact or tree, which is made as it is in the end.
    * - "rows": the body is a list; rows about the same record are joined.
@@ -76,15 +76,18 @@ interface Row {
    */
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
   /**
-   * The member that no two records may share which have the same `within`, such as the number of a tree in its project. The
-   * order in which the user has changed it counts; and one that only the app has proposed (`Note.proposed`) gives way.
+   * A member whose values must differ among the records with the same `within`, such as the numbers of the trees in a
+   * project. A value that the app has only proposed gives way to a colleague's (`Note.proposed`).
    */
   unique?: { member: string; within: string };
-  /** The member that names the photos of this call, and the path to which they go first; with its own they go along. */
+  /**
+   * The member that names the photos of this call, and the path to which they are uploaded first. If that is the call's own
+   * path, they go in the same request.
+   */
   photos?: { member: string; upload: string };
   /**
-   * Whose files are uploaded here: those of a record that is there, or of what is still to be saved or sent, which then
-   * names them. A "drawing" takes the place of a picture.
+   * Whose files are uploaded here. The server has the "record" already. A "form", "draft", "report" or "message" is
+   * still to be saved or sent, and then names its files. A "drawing" takes the place of a picture.
    */
   uploads?: 'record' | 'form' | 'draft' | 'report' | 'message' | 'drawing';
 }

@@ -70,19 +70,20 @@ export class CreationsService {
     payload: Payload,
     { isQueued = true, queue, seen, onStored, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
-    const [body, owner] = [snapshot(payload), currentOwner(this.http)];
+    const body = snapshot(payload);
+    const owner = currentOwner(this.http);
     const names = namesMadeBy({ url: `/app${path}`, obj: body });
     const isWhole = deepEqual(withoutLocalFiles(body), body);
     const call = this.network.isOnline() && isWhole && (await this.work.callForNow(path, body));
     const version = call ? digest(JSON.stringify(call.body)) : '';
-    // of a creation that it knows the server ignores new content; a save it carries out
-    const isChanged =
+    // The server ignores what is new in a creation that it knows. Only the replay sends that as changes.
+    const hasOtherVersion =
       !isProjectSave(path) && (await this.serverIds.isTriedOtherwise(owner, names, version));
     if (owner !== currentOwner(this.http)) return 'failed';
-    if (call && !isChanged) {
+    if (call && !hasOtherVersion) {
       const now = { ...call, owner, names, version, isQueued, seen, onStored, onRefused };
-      const end = await this.tryNow(path, body, now);
-      if (end) return end;
+      const outcome = await this.tryNow(path, body, now);
+      if (outcome) return outcome;
     }
     if (!isQueued) return 'waiting';
     const isStored = await (queue?.() ??
@@ -98,32 +99,32 @@ export class CreationsService {
     { owner, names, version, isQueued, seen, onStored, onRefused, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
     const mark = this.core.UUID();
-    // a full device can still send
+    const hasMark = ({ note }: Noted<unknown>) => note.mark === mark;
     const note = { mark, ...(seen && { seen: snapshot(seen) }) };
+    // A full device can still send.
     const store = () => this.queue.storeForTry(path, payload, note).catch(console.error);
-    const end = isQueued ? await store() : undefined;
-    if (end) onStored?.();
+    const endTry = isQueued ? await store() : undefined;
+    if (endTry) onStored?.();
     try {
-      // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
+      // From now on the server may have this version. What the user changes later then follows as changes.
       await this.serverIds.noteTry(owner, names, version);
       if (owner !== currentOwner(this.http)) return 'failed';
-      // sent again by the replay, a save must not be carried out twice; a creation is known by its temporary id
-      const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
-      const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
-      const call = { path: now.path, body: whole as Payload };
+      // The replay may send this again. The server knows a save by its mark, and a creation by its temporary id.
+      const sent = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
+      const call = { path: now.path, body: sent as Payload };
       const answer = await this.merge.send<ChainReply>(call, seen ?? [], undefined, (...decided) =>
-        this.keepDecided(isIt, ...decided).catch(console.error),
+        this.keepDecided(mark, ...decided).catch(console.error),
       );
-      if (answer.isGivenUp) await this.work.remove('requests', isIt, owner);
+      if (answer.isGivenUp) await this.work.remove('requests', hasMark, owner);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
-        if (!end) return undefined;
+        if (!endTry) return undefined;
         this.calls.tellWaiting();
         return 'waiting';
       }
       await this.serverIds.endTry(owner, names, version, { ...answer.data });
-      // one that stays is sent again, and the server knows it
-      await this.work.remove('requests', isIt, owner).catch(console.error);
+      // An entry that can't be removed is sent again, which does no harm.
+      await this.work.remove('requests', hasMark, owner).catch(console.error);
       if (answer.data) {
         this.core.emit('serverChanged');
         return answer.data;
@@ -131,23 +132,23 @@ export class CreationsService {
       if (!onRefused?.(answer.reply)) this.ask.tell(answer);
       return 'failed';
     } finally {
-      await end?.();
-      this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
+      await endTry?.();
+      this.work.changed$.next(true); // the replay may go on with this entry, and with all that waits for it
     }
   }
 
   /** Changes a save on its first try to what the user has decided: if its answer is lost, they aren't asked again. */
   private keepDecided(
-    isIt: (held: Noted<unknown>) => boolean,
+    mark: string,
     { [MARK]: _, ...obj }: Payload,
-    before: Payload,
+    seen: Payload,
   ): Promise<boolean> {
     const changed = ({ item, note }: Noted<OfflineRequest>) => ({
       item: { ...item, obj },
-      note: { ...note, seen: [before] },
+      note: { ...note, seen: [seen] },
     });
-    return this.work.edit('requests', (own) =>
-      own.map((held) => (isIt(held) ? changed(held) : held)),
+    return this.work.edit('requests', (queued) =>
+      queued.map((entry) => (entry.note.mark === mark ? changed(entry) : entry)),
     );
   }
 }

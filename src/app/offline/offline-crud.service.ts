@@ -143,8 +143,8 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
     const owner = currentOwner(this.http);
     const send = (settings: RequestOptions) => this.http.get<R>(path, undefined, settings);
-    const answer = attempt(send, options).then(async (word) => {
-      if (word || owner !== currentOwner(this.http)) return word ?? EMPTY;
+    const answer = attempt(send, options).then(async (reply) => {
+      if (reply || owner !== currentOwner(this.http)) return reply ?? EMPTY;
       const isHeld = await this.calls.hold('get', { url: path });
       if (isHeld && isDeletion(path)) this.calls.tellWaiting();
       return EMPTY;
@@ -173,7 +173,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
       attempt((settings) => this.http.post<R>(url, doc, undefined, settings), options);
     const answer = this.calls
       .tryOrHold(call, send, { mayOvertake: !keepsOrder(path, body) })
-      .then((word) => (typeof word === 'string' ? EMPTY : word));
+      .then((reply) => (typeof reply === 'string' ? EMPTY : reply));
     return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }
 
@@ -202,7 +202,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   /** Drops an answer that comes after its user has signed out. */
   private untilLogout<R>(answer: Observable<R>, callback?: (reply: R) => void): Observable<R> {
     const heard = answer.pipe(takeUntil(this.core.on('logout')));
-    // of a failure the hooks have heard
+    // The error hook in the request's options has heard of a failure.
     if (callback) heard.subscribe({ next: callback, error: () => undefined });
     return heard;
   }

@@ -62,7 +62,7 @@ export class SyncService extends OfflineCrudService {
   ): Promise<{ backupImagesKey?: string; tmpEstId: number } | undefined> {
     const id = Number(estimate._id);
     const isNew = isTemporaryId(id);
-    // by either id the server tells a later save of this estimate from a second estimate
+    // The server needs the estimate's id, or it would take a later save for a second estimate.
     const body: Payload = snapshot({ ...payload, [isNew ? 'tmpEstId' : 'estimate_id']: id });
     if (!body.lead_id) body.tmp_lead_id ||= leadId;
     if (!body.client_id || !(body.lead_id || body.tmp_lead_id)) return undefined;
@@ -91,7 +91,7 @@ export class SyncService extends OfflineCrudService {
   /** The save that waits for this project; undefined when there is none. */
   async waitingSave(clientId: unknown, leadId: unknown): Promise<Entry<'requests'> | undefined> {
     const { entries, ids } = await this.work.readAll();
-    // the server may have got the client or the lead since the save was queued
+    // The client or the lead may have got the server's id since the save was queued.
     const nameOf = (client: unknown, lead: unknown) =>
       serverName(`client_${client}`, ids) + serverName(`lead_${lead}`, ids);
     return entries.find(
@@ -111,15 +111,15 @@ export class SyncService extends OfflineCrudService {
     seen?: Payload,
   ): Promise<void> {
     const item = snapshot(confirmation);
-    await this.work.edit('estimatesConfirmed', async (own, _, readAll) => {
-      // a new lead has no id to give: the queued save that bears this signature knows it
+    await this.work.edit('estimatesConfirmed', async (queued, _, readAll) => {
+      // Without a lead's id, the lead is that of the queued save which has the same signature.
       const signed = item.lead_id
         ? undefined
         : (await readAll()).entries.find(
             ({ path, body }) => isProjectSave(path) && body.data === item.data,
           );
       if (signed) item.lead_id = Number(leadOf(signed.body));
-      return [...own, { item, note: seen && { seen: [snapshot(seen)] } }];
+      return [...queued, { item, note: seen && { seen: [snapshot(seen)] } }];
     });
   }
 

@@ -213,7 +213,7 @@ export class ReplayService {
   /** Runs a replay in which refused entries are tried again too. Never fails. */
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
-    // another tab's replay may keep this one waiting for long
+    // The queue is shown at once: this replay may have to wait long for that of another tab.
     void this.look()
       .then(() => this.tellIfUnread())
       .catch(console.error);
@@ -242,8 +242,8 @@ export class ReplayService {
   }
 
   /**
-   * Gives up an entry and, if it has any, its signatures, the messages that follow it, the statuses of the job's lines that
-   * come with it, and the records that only it would make.
+   * Gives up an entry with the messages that follow it, the statuses of lines that come with the summary of a job, and the
+   * confirmation of an estimate that nothing else makes.
    */
   private async giveUp(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
@@ -491,7 +491,7 @@ export class ReplayService {
     const { note } = entry;
     const isKnown = note.refusal === refusal && note.status === status;
     if (isKnown && !!note.unanswered === unanswered) return;
-    // a full device gets room only when the others go on
+    // If a full device has no room for the note, the replay goes on all the same, as what it sends makes room.
     await this.work
       .addNote(entry, { refusal, status, isClash, unanswered }, 'mark')
       .catch((error) => {
