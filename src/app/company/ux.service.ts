@@ -21,7 +21,8 @@ import { Formatters } from './models/formatters.service';
 import { FrameService } from '../core/frame.service';
 
 /**
- * What nearly every screen needs: the state that it shares with the frame, and the formatters of the server's records.
+ * What nearly every screen needs: the formatters of the server's records, steps in the history, and what the screens
+ * remember until the app ends. The frame's flags lead to `FrameService`, where new ones belong.
  */
 @Service()
 export class UxService extends Formatters {
