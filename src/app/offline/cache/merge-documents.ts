@@ -22,7 +22,7 @@ export function mergeDocuments<T extends object>(cached: T[], list: T[], mode: M
   for (const record of added) {
     const { id, _id }: Ids = record;
     const known = merged.findIndex(
-      (other: Ids) => (id && id === other.id) || (_id && _id === other._id),
+      (document: Ids) => (id && id === document.id) || (_id && _id === document._id),
     );
     if (known >= 0) copy(record, (merged[known] = deepClone(merged[known])));
     else if (mode === 'prepend' || (merged.length && isNewer(record, merged[0])))

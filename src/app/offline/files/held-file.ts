@@ -50,9 +50,9 @@ function fileNamesIn(value: object): Set<string> {
   let names = namesFound.get(value);
   if (!names) {
     names = new Set();
-    JSON.stringify(value, (_, it) => {
-      if (typeof it === 'string') names!.add(it.slice(it.lastIndexOf('/') + 1));
-      return it;
+    JSON.stringify(value, (_, member) => {
+      if (typeof member === 'string') names!.add(member.slice(member.lastIndexOf('/') + 1));
+      return member;
     });
     namesFound.set(value, names);
   }
@@ -67,7 +67,9 @@ const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
     ? String(line.tempId) === String(body.serviceId)
     : !!note.key && line.backupImagesKey === note.key;
 
-/** The queued request that makes the record of a file which was picked before that; `requests` are oldest first. */
+/**
+ * Finds the queued request that saves the form in which a file was picked. `requests` are all that wait, oldest first.
+ */
 export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
   if (!isPreUpload(file.path) || isOfReport(file.path)) return undefined;
   const isNamedBy = ({ body }: Save) => mentions(body, file.item.files[0]);
@@ -81,7 +83,7 @@ export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save 
     );
     return creations.find(isNamedBy) ?? creations.find(hasKey);
   }
-  // the last: a later save of a project puts its own lines in the place of the earlier one's
+  // the latest save counts, as its lines take the place of those in earlier saves
   const latestFirst = [...requests].reverse();
   const saves = latestFirst.filter(({ path }) => isProjectSave(path));
   if (file.path === LINE_PRE_UPLOAD) {
@@ -191,8 +193,8 @@ export function filesAt({ path, body }: Call, data: Payload = {}): StoredFile[] 
   const record = (data.estimate ?? data) as Partial<Estimate> & Payload;
   const ofLine = (lines: unknown, id: unknown) => {
     const all = linesOf({ items: lines });
-    const own = all.filter((line) => [line.id, line.tempId].some((it) => `${it}` === `${id}`));
-    return (own.length ? own : all).flatMap((line) => listIn(line.files));
+    const found = all.filter((line) => `${line.id}` === `${id}` || `${line.tempId}` === `${id}`);
+    return (found.length ? found : all).flatMap((line) => listIn(line.files));
   };
   const lists: Record<string, () => unknown> = {
     '/leads/upload': () => data.files,

@@ -90,14 +90,14 @@ export class HeldFilesService {
     const tried = cutOff && !path ? await noteOfTry(contents.bytes, cutOff.mark) : {};
     let filepath = '';
 
-    const change = async (own: Held[], others: Held[]) => {
-      const older = own.find(
+    const change = async (ofUser: Held[], ofOthers: Held[]) => {
+      const older = ofUser.find(
         ({ item, note }) =>
           !note.isDeleted && (item.files[0].uuid === uuid || (path && note.path === path)),
       );
       filepath = older
         ? older.item.files[0].filepath
-        : freePath([...own, ...others], folder, fileName, uuid);
+        : freePath([...ofUser, ...ofOthers], folder, fileName, uuid);
       await this.writeContents(filepath, contents, !older);
 
       const type = contents.bytes.type || (file.type ?? '');
@@ -108,7 +108,7 @@ export class HeldFilesService {
       const request = isPainting ? paintRequest : (known ?? snapshot(uploadRequest));
       const item = { uploadRequest: request, directory, files };
       const note = older ? noteOfNewer(older, item, more) : { key, ...tried, ...more };
-      const rest = own.filter((held) => held !== older);
+      const rest = ofUser.filter((held) => held !== older);
       return [...rest, { item, note: path ? { ...note, path } : note }];
     };
     await this.work.edit('uploadRequests', change, owner);

@@ -20,7 +20,10 @@ import { AuthRefreshInterceptor } from '../../signin/auth-refresh.interceptor';
 import { isRefusal, isSilence } from '../replay/outcome';
 import type { UploadedFile, UploadOutcome, UploadReply } from './upload.model';
 
-/** Sends one upload as the user who is signed in, and says how it ended. Shows nothing, holds nothing, always ends. */
+/**
+ * Sends one upload as the user who is signed in, and says how it ended. Alerts, progress and the queue are the business of
+ * `FileUploadService`.
+ */
 @Service()
 export class UploadSenderService {
   private readonly core = inject(CoreService);
@@ -48,7 +51,8 @@ export class UploadSenderService {
     if (!this.network.isOnline()) return unreached('Offline');
 
     const headers = new HttpHeaders({ Authorization, role: this.http.header('role') ?? '' });
-    // a phone that has lost its network may leave the request hanging; a silent server alone ends none that moves
+    // A phone that has lost its network may leave the request hanging. While there is network, an upload that still moves
+    // goes on, though the server answers nothing else.
     const cutOff = merge(
       this.network.isOnline$.pipe(filter(() => !this.network.isConnected())),
       this.core.on('logout'),
@@ -70,7 +74,7 @@ export class UploadSenderService {
 
     try {
       const { status, body } = await lastValueFrom(events);
-      // the sign-in page of a public network says 200 too
+      // the sign-in page of a public network comes with the status 200 too
       if (!isRecord(body)) return unreached('Not an answer of the server');
       const reply = withRefusal(body as unknown as UploadReply<T>);
       if (!isRefusal(reply)) return { end: 'answered', reply };
@@ -80,10 +84,10 @@ export class UploadSenderService {
       if (!(failure instanceof HttpErrorResponse)) return unreached(failure);
       // A 2xx error is a body that isn't JSON, such as a captive portal's page.
       if (isSilence(failure.status)) return { end: 'unreached', failure };
-      // a server that stumbles says nothing about the file
+      // after a fault of the server, the same file may be taken at the next try
       if (failure.status === 500) return unreached(failure);
       const message = (failure.error as Reply | null)?.message;
-      // a gateway turns it down in its own way, without words for the user
+      // a gateway in front of the server refuses large files, with no message for the user
       const isTooLarge = failure.status === 413 && typeof message !== 'string';
       const text = isTooLarge ? this.translate.instant('x.fileTooLarge') : message;
       return { end: 'refused', failure, message: text };

@@ -17,7 +17,7 @@ interface Way {
   post: (path: string, body: object) => Promise<unknown>;
 }
 
-/** Sends a filled form to the form service, then its report to the company. Each is repeated only until it is done. */
+/** Sends a filled form to the form service, then its report to the company. A repeat leaves out what is done. */
 @Service()
 export class FormSenderService {
   private readonly forms = inject(FormServerService);
@@ -62,7 +62,8 @@ export class FormSenderService {
 
     if (_submitionId) submitted ??= { id: _submitionId, sent: '' };
     if (!submitted) {
-      // All versions bear the mark of the first: if that has arrived, it is found again and edited.
+      // All versions of a form bear the mark of the first. If that one has arrived without an answer, the form service
+      // gives its id again, and it is edited.
       if (!firstTry) await keep({ firstTry: (firstTry = { mark, sent: version }) });
       const { _id } = await send('', firstTry.mark).catch(async (failure) => {
         // the form service has nothing that could be edited

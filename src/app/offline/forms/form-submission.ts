@@ -59,23 +59,23 @@ export function correctionUrl({ item, note }: Noted<QueuedFormSubmission>): stri
 }
 
 /**
- * Adds a form to the held ones. One with the place of another in the order is a correction of that one. A job has each
- * of its forms once: the later one takes the place of the earlier.
+ * Adds a form to the user's forms in the queue. It takes the place of the refused form that it corrects, whose place in the
+ * order (`at`) it has, or of an earlier one for the same job: a job has each of its forms once.
  */
 export function withForm(
-  own: Noted<QueuedFormSubmission>[],
+  queued: Noted<QueuedFormSubmission>[],
   added: Draft<QueuedFormSubmission>,
 ): Draft<QueuedFormSubmission>[] {
   const { job_id, _fid } = added.item;
-  const older = own.find(
+  const older = queued.find(
     ({ item, note }) =>
       note.at === added.note?.at || (job_id && item.job_id === job_id && item._fid === _fid),
   );
-  if (!older) return [...own, added];
-  // what the form service has of the earlier one is edited
+  if (!older) return [...queued, added];
+  // if the form service has the earlier form, that is edited
   const { at, made, firstTry, job } = older.note;
   const submitted = added.note?.submitted ?? older.note.submitted;
   const item = { ...added.item, _submitionId: added.item._submitionId || older.item._submitionId };
   const draft = { item, note: { firstTry, job, ...added.note, submitted, at, made } };
-  return own.map((held) => (held === older ? draft : held));
+  return queued.map((held) => (held === older ? draft : held));
 }

@@ -40,7 +40,10 @@ export class FormSubmissionsService {
   private readonly server = inject(FormServerService);
   private readonly sender = inject(FormSenderService);
 
-  /** Submissions whose report was refused, by job and form: the user corrects these, and doesn't make others. */
+  /**
+   * What the form service has of the forms whose report was refused, by job and form: when the user sends such a form again,
+   * that submission is edited.
+   */
   private readonly unreported = new Map<string, Note['submitted']>();
 
   constructor() {
@@ -106,7 +109,9 @@ export class FormSubmissionsService {
     return waiting.find((form) => form.note.refusal !== undefined && isIt(form));
   }
 
-  /** Keeps a correction that was refused too. Its new mark tells it from the try, which leaves the queue. */
+  /**
+   * Keeps a correction that was refused too. It gets a new mark, as the entry with the mark of this try leaves the queue.
+   */
   private async refuseAgain(
     at: number,
     item: QueuedFormSubmission,

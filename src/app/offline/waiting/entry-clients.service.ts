@@ -55,7 +55,9 @@ export class EntryClients {
     return found;
   }
 
-  /** The clients of the jobs that entries name in their notes. Of a job that the office has taken off the plan, no cache knows. */
+  /**
+   * The clients of jobs, from the notes of the entries. Once the office has taken a job off the plan, no cache has its client.
+   */
   private clientsOfJobs(entries: Entry[]): Map<string, string> {
     const clients = new Map<string, string>();
     for (const { path, body, note } of this.config.permissions().SCPI ? entries : []) {
