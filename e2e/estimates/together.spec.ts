@@ -662,7 +662,7 @@ test('what was typed into a draft without network joins the estimate that a coll
   ]);
 });
 
-test('an estimate can still be read when a colleague has deleted its lead meanwhile', async ({
+test('an estimate whose lead a colleague has deleted can still be read, and saved as a new one', async ({
   page,
   company,
   context,
@@ -675,6 +675,17 @@ test('an estimate can still be read when a colleague has deleted its lead meanwh
   await correctRefused(page);
   await expect(page.locator('estimate-line')).toContainText('500.00');
   await expect(page.locator('#estimateTotalDue')).toHaveText('$ 519.80');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('no longer exists')).toBeVisible();
+  await answer(page, 'Yes');
+  const link = page.locator('estimate-navigate strong a').first();
+  await expect(link).toHaveText(/^\d+-E$/);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+    `/leads/fetch/${parseInt(await link.innerText())}`,
+  );
+  const saved = await read(marcus, data.lead.estimate.estimate_id);
+  expect(brief(saved)).toEqual(['Crown cleaning 500']);
 });
 
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({

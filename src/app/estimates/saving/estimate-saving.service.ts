@@ -2,10 +2,14 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { ClientService } from '../../clients/client.service';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { AskService, isGone } from '../../offline/ask.service';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
+import { type Entry, isRefused } from '../../offline/queue/waiting-work';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -16,6 +20,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
+import { allLines } from '../lines/line-order';
 import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
@@ -38,6 +43,8 @@ const NOTHING_TO_INVOICE =
 /** Saves the estimate that is being edited: at once, or by the queue. */
 @Service()
 export class EstimateSaving {
+  private readonly ask = inject(AskService);
+  private readonly replay = inject(ReplayService);
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly joining = inject(DraftJoining);
@@ -55,6 +62,8 @@ export class EstimateSaving {
   private readonly editor = inject(EditorNavigation);
 
   private isSaving = false;
+  /** The refused saves of deleted estimates, by the new estimates that were made of them. */
+  private readonly replaced = new WeakMap<WorkingEstimate, Entry>();
 
   /**
    * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, of which the user has been told,
@@ -72,6 +81,7 @@ export class EstimateSaving {
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
+      if (!(await this.renewIfGone(estimate))) return undefined;
       // nobody saves a total that they haven't seen
       const joined = await this.opening.settleDraft(estimate);
       if (joined === 'joined')
@@ -87,6 +97,27 @@ export class EstimateSaving {
       this.isSaving = false;
       this.config.modalSpinner.set(false);
     }
+  }
+
+  /**
+   * Makes a new estimate of one whose refused save is opened again, if a colleague has deleted it or its lead: no save of it
+   * could succeed. False if the user doesn't want that.
+   */
+  private async renewIfGone(estimate: WorkingEstimate): Promise<boolean> {
+    const { _id, clientId, leadId } = estimate;
+    const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
+    if (!refused || !isRefused(refused.note)) return true;
+    const isLost = async (path: string) => isGone(await this.ask.get(path));
+    const hasLead = isTemporaryId(leadId) || !(await isLost(`/leads/fetch/${leadId}`));
+    if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
+    this.config.modalSpinner.set(false);
+    const question = this.text('a.estimateDeleted');
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return false;
+    this.config.modalSpinner.set(true);
+    await this.changes.forget(estimate);
+    renew(estimate, hasLead);
+    this.replaced.set(estimate, refused);
+    return true;
   }
 
   /** Converts a line to the server's format. */
@@ -129,6 +160,8 @@ export class EstimateSaving {
       onStored: () => {
         onStored?.();
         this.changes.handOver(estimate);
+        const replaced = this.replaced.get(estimate);
+        if (replaced) void this.replay.discard(replaced).catch(console.error);
       },
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
     });
@@ -204,6 +237,18 @@ export class EstimateSaving {
   private text(key: string): string {
     return this.translate.instant(key);
   }
+}
+
+/** Makes an estimate new, with a lead of its own unless it still has one. */
+function renew(estimate: WorkingEstimate, hasLead: boolean): void {
+  const temporaryId = newTemporaryId();
+  Object.assign(estimate, { _id: undefined, temporaryId, invoices: [], signedAt: undefined });
+  for (const line of allLines(estimate.items))
+    Object.assign(line, { _id: undefined, invoiceId: undefined });
+  if (hasLead) return;
+  const leadId = newTemporaryId();
+  const lead = { ...estimate.lead, _id: leadId, tmp_lead_id: leadId, estimate: undefined };
+  Object.assign(estimate, { leadId, lead });
 }
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
