@@ -21,7 +21,7 @@ import { ConfigService } from '../../company/config.service';
 import { MembersDay } from '../../company/members-day.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { HeldFilesService } from '../files/held-files.service';
-import { awaitedBy } from '../replay/order';
+import { plan } from '../replay/order';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../queue/temporary-ids';
 import { Entry, isRefused, madeAt } from '../queue/waiting-work';
@@ -76,11 +76,12 @@ export class WaitingWorkModalComponent {
       .filter((entry) => !ofJobs.includes(entry))
       .map((entry) => {
         const client = this.clients().get(entry.note.at);
+        const unsaved = this.unsaved().get(entry);
         return {
           ...labelOf(entry, client),
           ...(isOfMember(entry.path) && { name: this.membersDay(entry) }),
           client,
-          unsaved: this.unsavedBefore(entry),
+          unsaved: unsaved && labelOf(unsaved).kind,
           entry,
           made: toTzDate(this.config.timezone())(madeAt(entry.note)),
         };
@@ -89,15 +90,17 @@ export class WaitingWorkModalComponent {
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
-  /** The kind of the save behind which a message waits, if that save was refused. */
-  private unsavedBefore(entry: Entry) {
-    if (!entry.note.followsSave) return undefined;
+  /** The refused work behind which an entry waits, by that entry: an estimate waits for a refused change of its lead. */
+  private readonly unsaved = computed(() => {
+    const found = new Map<Entry, Entry>();
     const waiting = { entries: this.replay.waiting(), ids: this.replay.ids() };
-    const unsaved = awaitedBy(waiting, entry, entry.note.mark).find(
-      ({ note }) => note.refusal !== undefined,
-    );
-    return unsaved && labelOf(unsaved).kind;
-  }
+    for (const { entry, waitsFor } of plan(waiting)) {
+      const earlier = waitsFor.map((it) => (it.note.refusal === undefined ? found.get(it) : it));
+      const unsaved = earlier.find(Boolean);
+      if (unsaved) found.set(entry, unsaved);
+    }
+    return found;
+  });
 
   constructor() {
     // at their usual place, alerts would cover the dialog's buttons
