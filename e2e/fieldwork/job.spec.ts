@@ -143,7 +143,7 @@ test('a job does not begin when the user has left it while a hanging line was as
   await open();
 });
 
-test('a job that was opened the evening before can be started in the morning, and after midnight by who has set out before it', async ({
+test('a job that was opened the evening before can be started in the morning, and on a later day by who has set out', async ({
   page,
   context,
   company,
@@ -168,6 +168,9 @@ test('a job that was opened the evening before can be started in the morning, an
   await page.clock.fastForward(0.6 * day);
   await page.goto('/fieldworker/agenda');
   await page.locator(`.agenda-open[href="${addressOf(job)}"]`).click();
+  await expect(page.locator('#jobStartWork')).toBeVisible();
+  await page.clock.fastForward(2 * day);
+  await page.goto(addressOf(job));
   await expect(page.locator('#jobStartWork')).toBeVisible();
 });
 

@@ -39,7 +39,6 @@ import { UxService } from '../../company/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
 import { IN_PROGRESS, type JobRecord, ON_MY_WAY, type StepTime } from '../job.model';
-import { addDays } from '../tracker/tracker.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
@@ -133,7 +132,10 @@ export class JobProfileComponent {
 
   // ── the next step ──
 
-  /** Whether the leader can start the job: on its first day, or after midnight if the crew set out before. */
+  /**
+   * Whether the leader can start the job: on its first day, or on any later one if the crew has set out, as it may have
+   * come after midnight or been called away.
+   */
   protected readonly canStart = computed(() => this.canStartOn(this.today()));
   /**
    * Whether the leader can finish the job, on any day: work may last past midnight, be forgotten, or have been moved.
@@ -154,8 +156,8 @@ export class JobProfileComponent {
 
   private canStartOn(day: Day): boolean {
     const { date, state } = this.data();
-    const lastDay = state === ON_MY_WAY ? addDays(date, 1) : date;
-    return this.open.isLeader() && state <= ON_MY_WAY && date <= day && day <= lastDay;
+    if (!this.open.isLeader() || state > ON_MY_WAY) return false;
+    return state === ON_MY_WAY ? date <= day : date === day;
   }
 
   protected quantity(amount: number): string {
