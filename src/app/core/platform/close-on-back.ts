@@ -4,6 +4,8 @@ import { APP_LIFE, type AppLifeAbility } from './app-life';
 /** What is open above the screen, with the functions that close it; the topmost last. */
 const layers: { close: () => void; drop: () => void }[] = [];
 let stopListening: () => void;
+/** Called when the last layer has closed. */
+const waiting: (() => void)[] = [];
 
 const closeTopmost = () => layers.at(-1)?.close();
 const dropAll = () => [...layers].reverse().forEach(({ drop }) => drop());
@@ -36,8 +38,15 @@ export function takeBackStep(appLife: AppLifeAbility, close: () => void, drop = 
     const place = layers.indexOf(layer);
     if (place < 0) return;
     layers.splice(place, 1);
-    if (!layers.length) stopListening();
+    if (layers.length) return;
+    stopListening();
+    waiting.splice(0).forEach((go) => go());
   };
+}
+
+/** Waits until no menu, dialog or the like is open, for what the app opens by itself. */
+export async function untilNothingIsOpen(): Promise<void> {
+  while (layers.length) await new Promise<void>((go) => waiting.push(go));
 }
 
 /**

@@ -1,6 +1,7 @@
 import { effect, inject, Service, untracked } from '@angular/core';
 import { DateTz } from '../../core/dates';
 import { injectLazy } from '../../core/inject-lazy';
+import { untilNothingIsOpen } from '../../core/platform/close-on-back';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { FormRunService } from './form-run.service';
@@ -31,7 +32,9 @@ export class AppFormsService {
     await this.forms.load();
     // a form that the last run of the app has left open comes first, and may be one of these
     await this.runs.untilFree();
-    if (this.forms.isUsed()) await this.runs.fill(await this.forms.appForms());
+    const due = this.forms.isUsed() ? await this.forms.appForms() : [];
+    await untilNothingIsOpen(); // the user may be signing out
+    if (this.forms.isUsed()) await this.runs.fill(due);
   }
 
   /** Loads today's jobs, as only their list says which forms a job needs, and a job may be started from any screen. */

@@ -301,6 +301,8 @@ export class FileInputComponent {
   ): Promise<MediaFile[] | undefined> {
     const images = files.filter((file) => this.isForEditor(file));
     if (!images.length || !(await this.hasEditor())) return files;
+    // several inputs of a screen may find pictures that were left in the editor
+    while (this.fileService.openEditor) await this.fileService.openEditor;
     // the editor must not open over another screen
     if (this.destroyRef.destroyed) return isRestored ? undefined : files;
     let edited: MediaFile[] = [];

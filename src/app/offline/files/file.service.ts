@@ -71,6 +71,9 @@ export class FileService {
   readonly showPhotoOnCropper$ = new BehaviorSubject(false);
   readonly fabricElements$ = new BehaviorSubject<SerializedCanvas>({});
 
+  /** Ends when the open image editor is closed; undefined while none is open. */
+  openEditor?: Promise<unknown>;
+
   /**
    * Opens the image editor; `showPhotos` shows its strip and its crop tool. Resolves when the dialog is gone, whether
    * it was saved or not.
@@ -93,9 +96,11 @@ export class FileService {
       keeper,
     };
     this.showPhotoOnCropper$.next(showPhotos);
-    return new Promise((onClose) => {
+    const closed = new Promise<void>((onClose) => {
       this.modal.show({ component: 'imageEditor', class: '_cropper', ...inputs, onClose });
     });
+    this.openEditor = closed.then(() => (this.openEditor = undefined));
+    return closed;
   }
 
   /** Makes a file ready to be shown and uploaded whose content has been read before. */
