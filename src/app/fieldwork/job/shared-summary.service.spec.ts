@@ -50,25 +50,34 @@ it.each([
   expect(theirs.addons).toEqual(addons(expected === undefined ? now.used : used));
 });
 
-it('a summary that is corrected without network adds its amounts to what another crew has used meanwhile', async () => {
-  const device = new Device([
-    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
-  ]);
-  const path = '/jobs/stop_summary/7';
-  const jobWith = (used: number) =>
-    ({ id: 7, event_report: {}, estimate_services: [{ id: 5, addons: addons(used) }] }) as never;
-  device.server.answer = (asked) =>
-    asked.startsWith('/jobs/fetch/7/') ? { status: true, data: jobWith(3) } : { status: true };
+it.each([
+  [3, 7],
+  // as many as the leader's first entry, which was never sent
+  [2, 6],
+])(
+  'a summary that is corrected without network adds its amounts to the %s that another crew has used',
+  async (others, all) => {
+    const device = new Device([
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
+    const path = '/jobs/stop_summary/7';
+    const jobWith = (used: number) =>
+      ({ id: 7, event_report: {}, estimate_services: [{ id: 5, addons: addons(used) }] }) as never;
+    device.server.answer = (asked) =>
+      asked.startsWith('/jobs/fetch/7/')
+        ? { status: true, data: jobWith(others) }
+        : { status: true };
 
-  await device.online(false);
-  const seen = (used: number) => ({ ...knownSummary(pretify(jobWith(used)) as JobRecord) });
-  const save = (used: number, before: number) => {
-    const body = { ...reportTo('09:00'), ev_date: day, addons: addons(used) };
-    return TestBed.inject(ChangesService).update(path, { body, seen: seen(before) });
-  };
-  await save(2, 0);
-  await save(4, 2);
-  await device.online(true);
-  expect(device.replay.refused()).toEqual([]);
-  expect(device.server.bodiesOf(path)).toMatchObject([{ addons: addons(7) }]);
-});
+    await device.online(false);
+    const seen = (used: number) => ({ ...knownSummary(pretify(jobWith(used)) as JobRecord) });
+    const save = (used: number, before: number) => {
+      const body = { ...reportTo('09:00'), ev_date: day, addons: addons(used) };
+      return TestBed.inject(ChangesService).update(path, { body, seen: seen(before) });
+    };
+    await save(2, 0);
+    await save(4, 2);
+    await device.online(true);
+    expect(device.replay.refused()).toEqual([]);
+    expect(device.server.bodiesOf(path)).toMatchObject([{ addons: addons(all) }]);
+  },
+);

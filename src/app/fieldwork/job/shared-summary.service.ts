@@ -42,6 +42,8 @@ function baseOf(versions: Payload[], now: Partial<StopSummary>): Payload | undef
       ? REPORT.every((name) => saysSame(version[name], now[name]))
       : !isReported(version),
   );
+  // without a report of this job, none of the leader's amounts have arrived, even if others have used as many
+  if (!isReported(now)) return same[0];
   // a correction of the amounts alone may have arrived or not
   return same.find((version) => saysSame(usedIn(version), now.addons)) ?? same[0];
 }
