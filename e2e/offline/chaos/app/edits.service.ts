@@ -487,7 +487,8 @@ export class EditsService {
   private async setStatus({ lead, line: text, status }: Of<'setStatus'>): Promise<Shown> {
     const { estimate } = (await this.openProject(lead)) ?? {};
     const line = estimate?.items?.find(({ description }) => description === text);
-    if (!this.config.online() || !estimate || !line || isTemporaryId(estimate._id)) return MISSING;
+    // a line has no status of its own before its save has been answered
+    if (!this.config.online() || !estimate || !line?._id) return MISSING;
     await meanwhile();
     const changed = { _id: line._id, estimateId: estimate._id, statusId: status };
     return kept(

@@ -82,9 +82,10 @@ export class ClientProjectEstimateItemsComponent {
     return !this.bundle() && !!Number(this.config.permissions().FWSS);
   }
 
-  protected canChange({ statusId, invoiceId }: ServiceModel): boolean {
+  /** Whether the user can change a line's status: not while the save waits that makes the line. */
+  protected canChange({ _id, statusId, invoiceId }: ServiceModel): boolean {
     const isSettled = this.isFinancialLocked() && statusId === COMPLETED;
-    return this.config.online() && !invoiceId && !isSettled;
+    return !!_id && this.config.online() && !invoiceId && !isSettled;
   }
 
   protected changeStatus(item: ServiceModel): void {
