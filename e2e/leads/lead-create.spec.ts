@@ -119,11 +119,11 @@ test('a lead is made although its user goes on while its address is looked up', 
   await page.route('**/geocode/json*', (route) => gate.promise.then(() => route.continue()));
   const asked = page.waitForRequest('**/geocode/json*');
   await page.getByLabel('Address', { exact: true }).fill('9 Elm Street, Fernhollow, ON');
+  const lead = made(page);
   await create(page).click();
   await asked;
   await page.locator('#usAgenda').click();
   await expect(create(page)).toHaveCount(0);
-  const lead = made(page);
   gate.resolve();
   expect(await lead).toBeGreaterThan(0);
 });

@@ -109,12 +109,10 @@ test('the keyboard alone is enough', async ({ page }) => {
 });
 
 test('who has gone to a field already stays there', async ({ page }) => {
-  const companyLookedFor = () => page.waitForRequest(/\/settings\/online\?/);
-  const first = companyLookedFor();
   await page.goto('/');
   await page.getByLabel('Company ID').fill('fernhollow');
-  await page.getByLabel('Username').focus();
-  await first;
+  const kept = () => page.evaluate(() => localStorage.getItem('quorvin_local_form_formCompany'));
+  await expect.poll(kept).toContain('fernhollow');
   await page.addInitScript(() => {
     const look = () => {
       const username = document.querySelector<HTMLElement>('#formTextInput_username');
@@ -124,8 +122,8 @@ test('who has gone to a field already stays there', async ({ page }) => {
     requestAnimationFrame(look);
   });
   // the form looks for the company of the last time right after it has chosen the field to begin with
-  const again = companyLookedFor();
+  const looked = page.waitForRequest(/\/settings\/online\?/);
   await page.goto('/');
-  await again;
+  await looked;
   await expect(page.getByLabel('Username')).toBeFocused();
 });
