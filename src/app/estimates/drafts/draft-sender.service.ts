@@ -111,6 +111,8 @@ export class DraftSender {
     const crew = (id: number) => this.catalogue.crew(id);
     const id = line.tempId!;
     const { time } = changeOf(draft.progress, id);
+    // a new line may be lost on its way: then no other device has deleted it
+    (draft.progress.seen ??= {})[id] ??= [null];
     const answered = noteSending(draft, { [id]: this.joining.rowOf(line, draft.estimate) });
     const { failure } = await this.post(draft, '/estimates/setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
