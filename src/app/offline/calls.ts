@@ -73,6 +73,9 @@ interface Row {
    * - "joined": both become one call about the contact or tree, which is made as it is in the end.
    * - "rows": the body is a list; rows about the same record are joined.
    * - "last": it is replaced if nothing else was done in between.
+   *
+   * Except for "record", a call that has left the device stays, as its first try may still arrive. Once the server has
+   * refused it, "all" replaces it.
    */
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
   /**
@@ -509,6 +512,7 @@ export const calls = {
     label: ['f.startWork', 'helmet'],
     notCompared: "only the job's own crew sends it",
   },
+  // The report of the finish form, which ends the work. The job's summary has a call of its own.
   '/jobs/stop/:job': {
     does: 'changes',
     of: 'work',

@@ -20,7 +20,10 @@ export interface CachedProject {
   files?: LeadModel['files'] | FileModel[];
 }
 
-/** Cache of the projects that were opened last, by the ids of their leads. Cached projects are changed only here. */
+/**
+ * Cache of the projects that were opened last, by the ids of their leads. Change its records only by its own methods. Other
+ * caches hold copies of the same leads and clients.
+ */
 @Service()
 export class ProjectCache extends RecordCache<CachedProject> {
   constructor() {

@@ -27,7 +27,7 @@ interface Progress<T> {
 interface AutosaveOptions<T, R> {
   /** Storage key of the values that aren't in the queue yet. The user's name is added. */
   name: string;
-  /** Debounce time in milliseconds. */
+  /** Milliseconds without another change before a value is saved; 1000 by default. */
   pause?: number;
   /**
    * Names what a value is about, such as a crew's notes on a day. A value without a key, such as a deletion, is given to

@@ -222,7 +222,10 @@ export class Pager<T extends Listed, Query> {
   }
 }
 
-/** Adds a page without repeated ids: a record created between two requests pushes a row onto the next page. */
+/**
+ * Adds a page without repeated ids: a record created between two requests pushes a row onto the next page. Of two rows with
+ * one id, the one in `more` stays.
+ */
 export function appendPage<T extends Listed>(rows: T[], more: T[]): T[] {
   return [...new Map([...rows, ...more].map((row) => [row._id, row])).values()];
 }

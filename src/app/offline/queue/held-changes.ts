@@ -142,9 +142,9 @@ function withTime(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Held
   return [...queued.filter((call) => call !== last), { item, note: { ...note, at, made } }];
 }
 
-/** A call that makes, changes or deletes a contact or a tree. */
+/** A call that makes, changes or deletes a part of a record: a contact of a client, or a tree of a project. */
 interface PartCall {
-  /** Name of the contact or tree. */
+  /** Name of the part, such as "contact_7". */
   name: string;
   kind: 'making' | 'change' | 'deletion';
 }

@@ -26,7 +26,7 @@ const upload = (requestUrl: UploadPath, ...ids: string[]): UploadRequest => ({
   parseFilesSeparately: true,
 });
 
-/** Paths of the server that several files of the offline work name. A new call needs no entry here. */
+/** Paths that several files of the offline work name. A new call needs no entry here: its row is in `calls.ts`. */
 export const SyncEndpoints = {
   clients: {
     create: '/clients/create',
@@ -50,11 +50,12 @@ export const SyncEndpoints = {
     singleUploadUrl: '/leads/create_lead',
   },
   schedule: { copyTeam: '/schedule/copy_team', book: '/schedule/event/create' },
+  /** Not used by the app's screens, and no call of the server: a job's summary goes to `/jobs/stop_summary/:job`. */
   stop: { stopSummary: '/stop/stop_summary' },
   tasks: { create: '/tasks/create/task' },
   tracker: { timer: '/tracker/timer' },
 
-  /** Queued requests of these paths can be looked up by their path. */
+  /** Paths for `getStoredRequestsByURL` only. What waits in the queue is decided in `calls.ts`. */
   allowedUrls: [
     '/clients/update',
     '/clients/create',

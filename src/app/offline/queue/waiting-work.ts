@@ -98,7 +98,10 @@ export interface Note {
   mark: string;
   /** Why the entry wasn't taken, in the server's words; "" when the server has said nothing. */
   refusal?: string;
-  /** HTTP status of the refusal: 404 if what the entry is about is gone, 403 if it isn't the user's any more. */
+  /**
+   * HTTP status of the refusal, if there is one. For a job, 404 says that it is off the plan, and 403 that the user no longer
+   * leads its crew. Other records that are gone have other statuses.
+   */
   status?: number;
   /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
   isClash?: boolean;
