@@ -37,11 +37,13 @@ const MEMBERS = {
 type Kind = (typeof MEMBERS)[keyof typeof MEMBERS] | 'address' | 'event' | 'job' | 'note';
 type Members = Record<string, Kind | undefined>;
 
-/** The kinds of records that keep one order together. A project is known by any of its records. */
+/**
+ * For each subject, the kinds of records by which a call names it. Calls that name the same record keep their order.
+ */
 export const SUBJECTS = {
   /** The day of a crew, with its jobs. */
   day: ['team', 'event'],
-  /** The crew itself, and with it its day. */
+  /** The crew itself. Its calls also keep their order with those of its day. */
   crew: ['team'],
   address: ['address'],
   note: ['note'],
@@ -58,9 +60,10 @@ export type Subject = keyof typeof SUBJECTS;
 interface Row {
   does: Deed | ((body: Payload) => Deed);
   /**
-   * The record whose work keeps one order with the call. Of several kinds, the first counts that the call names: a note
-   * on a lead is about the lead, and not about its client. A function makes up a name where no id stands for the
-   * record, such as the working times of a day.
+   * What the call is about: calls about the same record are sent in the order in which the user made them. Of several
+   * subjects, the first one counts whose record the call names: a note on a lead is about the lead, and not about its
+   * client. A function makes up a name where no id stands for the record, such as "times_7 2026-12-01" for the hours of
+   * a day.
    */
   of: Subject | readonly Subject[] | ((body: Payload) => string);
   /** Members that name a record in this call only. `MEMBERS` are known, and so is an id in the path: ":lead". */
@@ -68,7 +71,7 @@ interface Row {
   /**
    * What becomes of an earlier call that still waits:
    * - "record": it is replaced if it saves the same record.
-   * - "what it covers": it is replaced if this call has all its members, and the user knew of it.
+   * - "what it covers": it is replaced if the later call has all members of it, and the user saw what it had changed.
    * - "all": it is replaced.
    * - "joined": both become one call about the contact or tree, which is made as it is in the end.
    * - "rows": the body is a list; rows about the same record are joined.
@@ -95,7 +98,10 @@ interface Row {
   uploads?: 'record' | 'form' | 'draft' | 'report' | 'message' | 'drawing';
 }
 
-/** Text key and icon in the list of what waits; or that the call goes at once or not at all. */
+/**
+ * A call that may wait has a `label` for the list of what waits: a text key and an icon. Any other goes at once or not
+ * at all.
+ */
 type Waiting =
   | { neverWaits: true; label?: never }
   | { label: readonly [text: string, icon: string]; neverWaits?: never };
@@ -139,8 +145,9 @@ const deletion = {
 } as const;
 
 /**
- * A message says in `app_data.mail` what it is about, and what the user saw of it in `letter.mail`. Its entity is the client
- * or, whatever else `entityType` says, the estimate. `id` is the invoice's, or else that of the entity.
+ * The kinds of records that a message names. `app_data.mail` says what the message is about, and `letter.mail` says the
+ * same in what the user saw of it (`Note.seen`). `entityId` is the id of the client or, with any other `entityType`, of
+ * the estimate. `id` is the id of the invoice, if there is one, and otherwise the same as `entityId`.
  */
 function mailMembers({ app_data, letter }: Payload): Members {
   const { mail } = [app_data, letter].find(isRecord) ?? {};
@@ -584,7 +591,7 @@ export const calls = {
     does: 'changes',
     of: [],
     label: ['x.form', 'clipboard'],
-    notCompared: 'it only has the document of a form made anew',
+    notCompared: 'it only asks for a new document of a form',
   },
 
   // ── trees ──
@@ -660,7 +667,10 @@ export const calls = {
 type Calls = typeof calls;
 export type CallKey = keyof Calls;
 
-/** A key of the table with something else in the places of ":lead" and the like. */
+/**
+ * A key of the table with ids in the places of ":lead" and the like: "/jobs/start/:job" becomes
+ * `/jobs/start/${number}`.
+ */
 type Filled<
   K extends string,
   Id extends string | number = number,
@@ -673,7 +683,7 @@ type Filled<
 /** Keys of the rows that have this member. */
 type With<Member extends object> = { [K in CallKey]: Calls[K] extends Member ? K : never }[CallKey];
 
-/** A path that may be sent. One that isn't taken lacks its row in `calls`. */
+/** A path that may be sent. One that the compiler refuses lacks its row in `calls`. */
 export type CallPath = Filled<CallKey>;
 
 /** A path that only reads, although the server takes it as a POST. */
@@ -696,10 +706,15 @@ export type ReadPath =
   | `/templates/get${string}`
   | `/${string}/list/${number}/${number}`;
 
-/** A path whose call may wait for the network. One that isn't taken lacks its row in `calls`, or never waits. */
+/**
+ * A path whose call may wait for the network. One that the compiler refuses lacks its row in `calls`, or never waits.
+ */
 export type WaitingPath = Filled<With<{ label: unknown }>>;
 
-/** A path whose call may wait, and is compared with what the user saw. One that isn't taken lacks `compared` in its row. */
+/**
+ * A path whose call may wait, and is compared with what the user saw. One that the compiler refuses lacks `compared` in
+ * its row.
+ */
 export type ComparedPath = Filled<With<{ label: unknown; compared: true }>>;
 
 /** A path to which files are uploaded. */
@@ -712,8 +727,8 @@ export const filledPath = (template: PathTemplate, valueOf: (name: string) => un
   template.replace(/:(\w+)/g, (place, name) => String(valueOf(name) ?? place)) as WaitingPath;
 
 /**
- * A path for a caller who may name any, or who passes on a call that was checked when it was made. One without a row is
- * sent like what a much older version has left in the queue, see `UNKNOWN`. Screens name the paths of the table.
+ * Lets a path pass that the compiler can't check, as it comes from a caller of `OfflineCrudService`, or from a call in
+ * the queue. One without a row is sent as `UNKNOWN` says. Screens name the paths of the table.
  */
 export const anyPath = (path: string) => path as WaitingPath;
 
@@ -763,7 +778,10 @@ export function deedOf({ path, body }: { path: string; body: Payload }): Deed {
   return typeof does === 'function' ? does(body) : does;
 }
 
-/** What the members of a call name, wherever they stand in its body. */
+/**
+ * The kinds of records by the members that name them, such as "lead" for `lead_id`. These may stand anywhere in the
+ * body.
+ */
 export function membersOf({ path, body }: { path: string; body: Payload }): Members {
   const { names = {} } = rowOf(path);
   return { ...MEMBERS, ...(typeof names === 'function' ? names(body) : names) };

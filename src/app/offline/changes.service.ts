@@ -20,6 +20,7 @@ import { WaitingWorkService } from './queue/waiting-work.service';
 /** How a change ended: the server has it, it waits in the queue, or it failed and the screen must not show it. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
+/** Gets the server's reply. `saved`: see `MergedAnswer.saved`. */
 type OnTaken = (reply: unknown, saved?: Payload) => void;
 type OnRefused = (reply: unknown) => boolean | void;
 
@@ -114,7 +115,7 @@ export class ChangesService {
     const whole = snapshot(payloadOf(body));
     const before = snapshot(payloadOf(seen));
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
-    // without its code, which the network has kept from coming, the change is held whole
+    // the code that compares may not have been loaded before the network went: then the whole body is held
     const change = await this.merge.changeIn({ path, body: whole }, before).catch(() => whole);
     if (!change) return 'taken';
     const isList = Array.isArray(body);
@@ -144,7 +145,7 @@ export class ChangesService {
     seen: Payload[],
     send?: (merged: Payload) => Promise<Answer<T>>,
   ): Promise<Answer<T>> {
-    // what keeps its code from coming lets the call fail too
+    // if the code that compares can't be loaded, `merge.send` fails for the same reason
     const change = await this.merge.changeIn({ path, body }, seen.at(-1)!).catch(() => body);
     return change ? this.merge.send({ path, body: change }, seen, send) : {};
   }

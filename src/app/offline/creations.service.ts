@@ -37,6 +37,7 @@ export interface CreationOptions {
 
 interface Try extends CreationOptions {
   path: string;
+  /** The payload with the server's ids in the place of temporary ones. */
   body: unknown;
   owner: string;
   /** Names of the records that the creation makes, such as "lead_1709629200000". */
@@ -76,7 +77,8 @@ export class CreationsService {
     const isWhole = deepEqual(withoutLocalFiles(body), body);
     const call = this.network.isOnline() && isWhole && (await this.work.callForNow(path, body));
     const version = call ? digest(JSON.stringify(call.body)) : '';
-    // The server ignores what is new in a creation that it knows. Only the replay sends that as changes.
+    // If the server has got an earlier version of this creation, it ignores what the user has edited since. Only the
+    // replay sends that as changes.
     const hasOtherVersion =
       !isProjectSave(path) && (await this.serverIds.isTriedOtherwise(owner, names, version));
     if (owner !== currentOwner(this.http)) return 'failed';

@@ -153,9 +153,10 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   }
 
   /**
-   * Sends a POST request. Without network it waits like that of `get`; one that can't wait goes out all the same, and
-   * its caller hears how that ends. With network too a call waits when it gets no answer, or behind earlier work on its
-   * record: then the user is told, and the stream ends without a reply.
+   * Sends a POST request. Without network it waits in the queue, as with `get`. A request that can't wait, such as a
+   * payment, is sent all the same, and its caller hears that it fails.
+   * With network, a call waits too if it gets no answer, or if earlier work on its record waits. Then the user is told,
+   * and the stream ends without a reply.
    */
   post<R>(
     path: string,
@@ -202,7 +203,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   /** Drops an answer that comes after its user has signed out. */
   private untilLogout<R>(answer: Observable<R>, callback?: (reply: R) => void): Observable<R> {
     const heard = answer.pipe(takeUntil(this.core.on('logout')));
-    // The error hook in the request's options has heard of a failure.
+    // `http` has told the error hook in the request's options of a failure already.
     if (callback) heard.subscribe({ next: callback, error: () => undefined });
     return heard;
   }
@@ -228,7 +229,10 @@ function keepsOrder(path: string, body: unknown): boolean {
   return isChange || namesIn(call).some(isTemporaryName);
 }
 
-/** Sends a request. Undefined when neither a reply nor a refusal has come; `err` doesn't hear of that. */
+/**
+ * Sends a request. Undefined when neither a reply nor a refusal has come: the call then waits in the queue, so the
+ * caller's error hook isn't told of a failure.
+ */
 async function attempt<R>(
   send: (settings: RequestOptions) => Observable<R>,
   options: RequestOptions | ErrorHook = {},

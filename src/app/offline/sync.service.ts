@@ -49,7 +49,7 @@ export class SyncService extends OfflineCrudService {
   /**
    * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when that
    * is new too. Undefined when it wasn't queued. `seen`: payloads of the versions that the user knew. `shown`: see
-   * `RequestQueueService`.
+   * `QueueOptions.shown`.
    */
   async processEstimateDraftSAveToSync(
     payload: Payload,
@@ -112,7 +112,7 @@ export class SyncService extends OfflineCrudService {
   ): Promise<void> {
     const item = snapshot(confirmation);
     await this.work.edit('estimatesConfirmed', async (queued, _, readAll) => {
-      // Without a lead's id, the lead is that of the queued save which has the same signature.
+      // A signature without a lead's id belongs to the queued save that contains the same signature.
       const signed = item.lead_id
         ? undefined
         : (await readAll()).entries.find(

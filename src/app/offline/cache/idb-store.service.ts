@@ -18,8 +18,8 @@ export class IdbStoreService {
   });
 
   /**
-   * Stores a value. `get` gives a blob back as a blob, and everything else as JSON reads it; a text that is JSON, as
-   * what it says. Fails when the value wasn't stored.
+   * Stores a value. `get` gives a blob back as a blob, and any other value as JSON keeps it. A text that is itself JSON
+   * comes back parsed: the text "[1]" as a list. Fails when the value wasn't stored.
    */
   async set(key: string, value: unknown, success?: () => void, failure?: Failure): Promise<void> {
     try {
@@ -37,7 +37,7 @@ export class IdbStoreService {
     success?.();
   }
 
-  /** Reads a value. Null when there is none; when it can't be read, too, but then `failure` is called. */
+  /** Reads a value. Null when there is none, or when it can't be read: only then is `failure` called. */
   async get<T = unknown>(
     key: string,
     success?: (stored: unknown) => void,
@@ -94,7 +94,10 @@ function errorMessageProvider(error: unknown): unknown {
   return isOlder ? 'DB version you try open is lower than actual stored' : error;
 }
 
-/** Stored form of a blob. The blob of a picked file only points to it, and private windows refuse blobs. */
+/**
+ * Stored form of a blob. A picked file's blob doesn't contain the bytes but refers to the file, and private windows
+ * refuse blobs.
+ */
 interface StoredBytes {
   bytes: Uint8Array<ArrayBuffer>;
   type: string;

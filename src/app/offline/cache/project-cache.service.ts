@@ -16,7 +16,7 @@ export interface CachedProject {
   workorder?: WorkorderModel;
   invoices?: InvoiceModel[];
   payments?: PaymentModel[];
-  /** Files of the whole project, or of the lead alone where only its client was loaded. */
+  /** Files of the whole project; only those of its lead if the project was loaded with its client's profile. */
   files?: LeadModel['files'] | FileModel[];
 }
 

@@ -59,7 +59,8 @@ export class RecordCache<T> {
 
   remove(...ids: number[]): Promise<void> {
     return this.inTurn(async () => {
-      const [before, gone] = [await this.ids(), new Set(ids)];
+      const before = await this.ids();
+      const gone = new Set(ids);
       const kept = before.filter((id) => !gone.has(id));
       if (kept.length === before.length) return;
       await this.removeRecords(before.filter((id) => gone.has(id)));
@@ -72,14 +73,14 @@ export class RecordCache<T> {
     return Promise.resolve();
   }
 
-  /** The id under which a record is cached, which may have had another one. */
+  /** The id under which a record is cached now. An estimate that was made as 1709629200000 may have moved to 30001. */
   protected async idNow(id: number | string): Promise<number | string> {
     return id;
   }
 
   /**
-   * Moves cached records to other ids, as `ids` maps them; call it in `prepare`. Where one is cached under the new id
-   * too, `latest` chooses; `isLater` tells whether the moved one was written after it.
+   * Moves cached records to other ids, as `ids` maps them; call it in `prepare`. If another version is cached under the
+   * new id already (`there`), `latest` chooses one of the two. `isLater`: whether the moved version was written last.
    */
   protected async move(
     ids: Map<number, number>,
