@@ -3,8 +3,8 @@ import { OfflineRequest, projectHold } from './offline-request';
 import { isTemporaryName } from './temporary-ids';
 
 /**
- * Storage keys that are needed only until the server has a request. Those that are names of records belong to caches, which
- * remove them.
+ * Storage keys that are needed only until the server has a request. A key that is the name of a record, such as
+ * "lead_1709629200000", belongs to a cache, which removes it itself.
  */
 const holdsOf = (request: OfflineRequest): string[] =>
   [

@@ -14,6 +14,7 @@ export class FirstTries {
   /** Registers the first try of an entry, and resolves to the function that ends it. */
   begin(mark: string): Promise<() => Promise<unknown>> {
     return new Promise((begun) => {
+      // the lock is held until somebody calls the function to which `begin` resolves
       const run = () => new Promise<void>((end) => begun(() => (end(), ended)));
       const tried = hasLocks()
         ? navigator.locks.request(PREFIX + mark, { mode: 'shared' }, run).catch(run)

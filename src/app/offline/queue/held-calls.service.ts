@@ -32,8 +32,8 @@ import { WaitingWorkService } from './waiting-work.service';
 export type KeepDecided = (body: Payload, seen: Payload) => Promise<unknown>;
 
 /**
- * Sends a call once. Resolves to the server's yes or no, or to undefined when neither has come. `seen`: what was noted
- * of the call, with the server's ids.
+ * Sends a call once. Resolves to the server's yes or no, or to undefined when neither has come. `seen`: the record as
+ * the user saw it (`Note.seen`), with the server's ids.
  */
 type Attempt<T> = (
   path: string,
@@ -263,8 +263,8 @@ export class HeldCallsService {
 }
 
 /**
- * Treats an entry that has never left the device like one made without network: those that it makes needless are
- * removed.
+ * Treats an entry that has never left the device like one made without network: earlier entries that it makes needless
+ * are removed.
  */
 const asUntried =
   <L extends TriedList>(mark: string, join: FirstTry<L, never>['join']) =>

@@ -38,8 +38,8 @@ function isNeedless({ item, note }: Noted<HeldCall>, later: Draft<HeldCall>): bo
   if (replaces === 'all') return !note.isTried || isRefused(note);
   if (replaces !== 'what it covers') return false;
   if (note.isTried && (!isRefused(note) || note.seen)) return false;
-  // A call that isn't merged sets its values whatever the server has. A later one that is merged would take them for a
-  // colleague's if it didn't follow.
+  // Olivia has set a price from 100 to 200 by a call that isn't merged, and now sets it to 250 by one that is. Without
+  // the first call, the server still has the 100, which would pass for a colleague's.
   if (!note.seen && later.note?.seen) return false;
   return coversChange(item.doc, later.item.doc) && isKnownTo(later, { item, note });
 }
@@ -75,7 +75,7 @@ const inPlaceOf = (replaced: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<H
 
 /**
  * Puts the new summary of a job where the first replaced one was, as the statuses that come with it must not go before
- * it. It comes last if an older summary of the job stays behind that place.
+ * it. If a summary that wasn't replaced comes after that place, the new one goes last.
  */
 function atFormerPlace(
   next: Draft<HeldCall>,
@@ -197,8 +197,9 @@ function joined(docs: unknown[]): Payload {
 }
 
 /**
- * Brings what the user has changed in a contact or tree into the call that makes it. `change`: the same as a call of
- * its own, which follows where the making isn't enough.
+ * Brings what the user has changed in a new contact or tree into the call that makes it. `change`: the same as a call
+ * of its own. It is queued too if the server may have the contact or tree already, or if only a later call can make the
+ * contact the primary one.
  */
 function withChangedMaking(
   queued: Noted<HeldCall>[],
@@ -214,7 +215,8 @@ function withChangedMaking(
   const changed = revised(making, { ...making.item, doc });
   const uniqueOf = (body: unknown) => uniqueIn({ path: making.item.url, body: payloadOf(body) });
   if (!isTried && uniqueOf(doc) !== uniqueOf(making.item.doc)) {
-    // A new tree gets the number of another tree, which has got a new one only after the making: so the making goes last.
+    // The new number may have become free only after the making: Olivia makes tree 8, turns tree 5 into 9, and then 8
+    // into 5. So the making goes last.
     const last = { ...changed, note: { ...changed.note, at: undefined } };
     return [...queued.filter((call) => call !== making), last];
   }

@@ -13,8 +13,9 @@ export const isSameList = (a: Notes, b: Notes) =>
   a.length === b.length && a.every(({ of }, place) => of === b[place].of);
 
 /**
- * Finds the note of each item: in the version of the notes that fits the whole list, or else one by one by the digests.
- * Of two equal items each gets a note of its own, that of an entry in `sent` last.
+ * Finds the note of each item. If one version of the notes fits the whole list, it is taken as it is. Otherwise each
+ * item is matched with a note by its digest. Two equal items get different notes: first those of entries that aren't in
+ * `sent`.
  */
 export function matchNotes(
   items: unknown[],

@@ -10,7 +10,7 @@ export interface SyncStep {
   /** Storage keys that the device no longer needs once the server has the record. */
   clearOptions?: { holds: string[] };
   backupImagesKey?: string;
-  /** Path of a request that is sent on its own. Without it the request isn't. */
+  /** Path of the request, if it is sent on its own. */
   singleUploadUrl?: string;
   currentId?: number;
   prevId?: number;
@@ -73,7 +73,8 @@ export const isChainable = (path: string) =>
   isProjectSave(path) || path === clients.create || path === lead.create;
 
 /**
- * The least id that a request takes from its record. A shorter one is the server's: a lead and a client may have the same.
+ * The least id that a request takes over from its record. Smaller ids come from the server, where a lead and a client
+ * may both have the id 20001.
  */
 const MIN_ID = 100_000_000;
 
@@ -167,14 +168,17 @@ export function createdAt(date: Date): string {
   return `${day} ${date.getHours()}:${date.getMinutes()}`;
 }
 
-/** Distance from universal time, such as "+0200", from the minutes behind it that `Date` gives. */
+/**
+ * Distance from universal time, such as "+0200". `offset`: what `Date` gives as `getTimezoneOffset`, which is -120
+ * there.
+ */
 export function gmt(offset = new Date().getTimezoneOffset()): string {
   const minutes = Math.abs(offset);
   const digits = [Math.floor(minutes / 60), minutes % 60].map((n) => String(n).padStart(2, '0'));
   return (offset > 0 ? '-' : '+') + digits.join('');
 }
 
-/** Whether queued requests of a path can be asked for. */
+/** Whether `getStoredRequestsByURL` finds the queued requests of a path. */
 export function isAllowedUrl(path: string): boolean {
   return (allowedUrls as readonly string[]).includes(path);
 }

@@ -81,7 +81,7 @@ export class ReceiptBook {
 export const sentMarks = (receipts: Receipt[]) =>
   new Set(receipts.flatMap((receipt) => ('mark' in receipt ? receipt.mark : [])));
 
-/** Entries with notes that say whether they have been tried, as the receipts do. */
+/** The entries with `isTried` in their notes as the receipts say. */
 export function notedTries<T extends Noted<unknown>>(entries: T[], receipts: Receipt[]): T[] {
   const tries = new Map(receipts.flatMap((it) => ('tried' in it ? [[it.tried, it.isTried]] : [])));
   if (!tries.size) return entries;

@@ -322,7 +322,7 @@ async function hasToStay(
   return isOfOtherTab(older, options) || isFollowed(await readAll(), at);
 }
 
-/** Whether the editor has shown another queued save of the project than this one, or none. */
+/** Whether the user didn't see this queued save of the project in the editor, as it was queued in another tab. */
 const isOfOtherTab = ({ note: { mark } }: Noted<OfflineRequest>, { note, shown }: AddOptions) =>
   !!note?.seen && shown !== undefined && shown !== mark;
 
@@ -366,7 +366,7 @@ function withStep(request: OfflineRequest, former?: SyncStep, step?: SyncStep): 
   return { ...request, nextToSync: { ...nextToSync, currentId: request.id }, syncSeparately: true };
 }
 
-/** Tells the step before a new one which is its next. */
+/** If a queued request is the step before a new one in a chain, notes there which one follows. */
 function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRequest> {
   const { item, note } = queued;
   if (!item.nextToSync || item.id !== next?.prevId) return queued;

@@ -23,7 +23,9 @@ export async function readStored<T>(store: DataStoreService, key: string): Promi
   }
 }
 
-/** Passes a failed read on, and has `instead` give the value in the place of a damaged one. */
+/**
+ * Handles a failed read: in the place of a damaged value, `instead` gives another one. Any other failure is passed on.
+ */
 export const ifDamaged =
   <T>(instead: () => T | Promise<T>) =>
   (error: unknown): T | Promise<T> => {
@@ -32,7 +34,7 @@ export const ifDamaged =
     return instead();
   };
 
-/** For a value that the queue can do without. */
+/** Handles a failed read of a value that the queue can do without: a damaged one counts as missing. */
 export const asNone = ifDamaged(() => null);
 
 /** Moves damaged values to keys of their own, where somebody may still make something of them. The user has to be told. */

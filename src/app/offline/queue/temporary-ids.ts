@@ -33,19 +33,19 @@ export const payloadOf = (body: unknown): Payload =>
 
 /** Replaces each id in a call, wherever that stands, by what `replace` makes of the record's name. */
 function mapIds({ path, body }: Call, replace: (name: string) => number | undefined): Call {
-  const ask = <T>(kind: string | undefined, id: T) =>
+  const newId = <T>(kind: string | undefined, id: T) =>
     (kind && /^[1-9]\d*$/.test(String(id)) && replace(`${kind}_${id}`)) || id;
 
   // "/clients/update/5" has the key "/clients/update/:client".
   const keyParts = keyOf(path)?.split('/') ?? [];
   const parts = path
     .split('/')
-    .map((part, at) => (keyParts[at]?.startsWith(':') ? ask(keyParts[at].slice(1), part) : part));
+    .map((part, at) => (keyParts[at]?.startsWith(':') ? newId(keyParts[at].slice(1), part) : part));
 
   const members = membersOf({ path, body });
   const inValue = (value: unknown, member: string): unknown => {
     if (Array.isArray(value)) return value.map((inner) => inValue(inner, ''));
-    if (!isRecord(value)) return ask(members[member], value);
+    if (!isRecord(value)) return newId(members[member], value);
     return Object.fromEntries(
       Object.entries(value).map(([key, inner]) => [key, inValue(inner, key)]),
     );

@@ -95,8 +95,8 @@ export class WaitingWorkService {
   }
 
   /**
-   * A call as it may go to the server now, with the server's ids in the place of temporary ones. Nothing when it would go
-   * past earlier work that it depends on. What can't be read holds nothing back.
+   * A call as it may go to the server now, with the server's ids in the place of temporary ones. Undefined when earlier
+   * work that it depends on still waits. If the queue can't be read, the call may go.
    */
   async callForNow(
     path: string,
@@ -211,7 +211,10 @@ export class WaitingWorkService {
     return this.turn('waiting_work', job);
   }
 
-  /** Updates the lists from the receipts, which go last, so it may be interrupted. Removals make room for the ids. */
+  /**
+   * Updates the lists from the receipts. These are removed last: if the app ends before that, they are applied once
+   * more. Sent entries are removed first, which makes room for the new ids.
+   */
   private async applyReceipts(owner: string, more: Receipt[] = []): Promise<void> {
     const receipts = [...(await this.book.read()), ...more];
     const marks = sentMarks(receipts);
@@ -341,10 +344,13 @@ export class WaitingWorkService {
     return noted;
   }
 
-  /** Stores a list. Its notes come first, for the new and the old list, so they fit wherever this is interrupted. */
+  /**
+   * Stores a list. Before it, the notes of both the new and the old list are written. So the app may end at any time:
+   * the stored list always has its notes.
+   */
   private async save<T>(list: List, before: Noted<T>[], after: Noted<T>[]): Promise<void> {
     const versions = [after, before].map(notesOf);
-    // New notes for the same list take one writing, and no room for a second version.
+    // If only the notes have changed, one writing is enough, and a full device needs no room for a second version.
     if (after.length && isSameList(versions[0], versions[1]))
       return writeStored(this.store, notesKey(list), versions.slice(0, 1));
 

@@ -40,7 +40,7 @@ export interface EstimateConfirmation {
   emails?: string[];
 }
 
-/** An estimate that was confirmed to become a work order, while that waits. */
+/** An estimate that was confirmed to become a work order, while the confirmation waits. */
 export interface StatusChangeHold {
   clientId: number;
   leadId: number;
@@ -106,9 +106,9 @@ export interface Note {
   /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
   isClash?: boolean;
   /**
-   * For a change that is merged: the values of its members that the server may have without a colleague's doing,
-   * version by version. They are what the user saw, and what they had changed before (`seenSince`). For a creation: its
-   * earlier versions.
+   * For a change that is merged: its members as the server may have them although no colleague has changed them, the
+   * oldest version first. Olivia saw the price 100, set it to 200 without an answer, and now sets it to 250: the
+   * versions say 100 and 200 (`seenSince`). For a creation: its earlier versions.
    */
   seen?: Payload[];
   /**
@@ -118,24 +118,30 @@ export interface Note {
   proposed?: string;
   /** Whether the entry has failed without any answer, although the server was there. */
   unanswered?: boolean;
-  /** Whether the server may have this post, save or file, as it was stored for its first try or has left the device. */
+  /** Whether the server may have this post, save or file: it was stored for its first try, or has left the device. */
   isTried?: boolean;
 
-  /** The job that the entry is about. Once the office has taken it off the plan, nothing else here knows it. */
+  /**
+   * The job that the entry is about. When the office takes the job off the plan, the caches lose it, and its client and
+   * time stand only here.
+   */
   job?: HeldJob;
   /**
-   * For a message that follows the save of an estimate, and is given up with it: whether it leaves by itself then, or the
-   * user words it first.
+   * For a message that follows the save of an estimate, and is given up with it: whether the message is sent by itself
+   * after the save, or the user words it first.
    */
   followsSave?: 'by itself' | 'by the user';
   /** Whether this status of a job's line comes of the job's summary. */
   isOfSummary?: boolean;
   /**
-   * Whether the user has given up the save that was signed here. The signature is never sent then: it would confirm
-   * another.
+   * For a signature: whether the user has given up the save that was signed. The signature is never sent then, as it
+   * would confirm another version of the estimate.
    */
   isVoid?: boolean;
-  /** The confirmed estimate of a status. Another user or company on the device may write under the same storage key. */
+  /**
+   * For the confirmation of an estimate: what is also stored under the key in `item`. Another user or company on the
+   * device may write under the same key.
+   */
   hold?: StatusChangeHold;
 
   /** Key of the `ImageBackupBranch` of the picker that a file comes from. */
@@ -146,11 +152,16 @@ export interface Note {
   firstTry?: { mark: string; sent: string };
   /** Path at which the server has stored a file. */
   path?: string;
-  /** For an edited picture: how its record gets it anew if a colleague has deleted the picture meanwhile. */
+  /**
+   * For an edited picture: the upload that adds it to its record anew if a colleague has deleted the picture meanwhile.
+   */
   record?: UploadRequest;
   /** Whether the user has deleted this file after it had left the device: what the server has of it is deleted. */
   isDeleted?: boolean;
-  /** For a deleted file: the server's paths of the files beside it, which may look the same and stay. */
+  /**
+   * For a deleted file: the server's paths of other files of its record. They stay, even if one of them is the same
+   * photo.
+   */
   kept?: string[];
 
   /** Id under which the form service has a form, with the digest of the version that it has. */
@@ -234,12 +245,14 @@ export function seenSince(
 }
 
 /**
- * The values that the user has left alone in an earlier change, as they have seen them last (`latest`). While Olivia
- * changed only the price, Marcus changed the tax from 5 to 7. She saw the 7 before she changed the price again. So her
- * earlier versions say 7 too: if the server has 5 by then, Marcus has set it back, and the 5 must not pass for hers.
+ * The values that the user has left alone in an earlier change, as they have seen them last (`latest`). Olivia changed
+ * only the price, while Marcus changed the tax from 5 to 7. Then she saw his 7, and changed the price again. So her
+ * earlier versions get the 7 too. If the server has 5 later, that is Marcus's doing again, and not an old value of
+ * hers.
  */
 function untouchedValues(body: Payload, seen: Payload[], latest: Payload): Payload {
-  // A whole estimate without a discount has none, while any other change names only what the user has changed.
+  // A change names only what the user has changed, so they have left alone what it doesn't name. The save of a whole
+  // estimate names all: if it has no discount, the user may have removed that.
   const isUntouched = (name: string) =>
     (!body.estimates_service && !(name in body)) ||
     seen.every((version) => saysSame(version[name], body[name]));
@@ -255,7 +268,7 @@ export type Entry<L extends WorkList = WorkList> = {
   [List in L]: Noted<Items[List]> & { list: List; path: string; body: Payload };
 }[L];
 
-/** The server's ids by the names of the records, which have the temporary ones. */
+/** The server's ids by the names that the records had on the device, such as 20001 for "lead_1709629200000". */
 export type ServerIds = Record<string, number | undefined>;
 
 /** All that waits for one user. */
