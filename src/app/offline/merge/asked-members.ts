@@ -1,9 +1,10 @@
 import type { SharedRecord } from './shared-record';
 import type { MergeShape } from './three-way';
 
-// Who is asked whose value stays has to read what the value is. These types are for maps of such names: a name that is left
-// out is an error of the compiler. `Body` has the members that are compared; without it, it is what `read` returns. The
-// record's `shape` has to be declared `as const`.
+// Olivia and Marcus have both changed a price, and she is asked which one stays. The question has to name the value:
+// "Price". These types are for the maps of such names, so that the compiler finds a member without a name. `Body` has
+// the members that are compared; without it, it is what `read` returns. The record's `shape` has to be declared `as
+// const`.
 
 type Described = Pick<SharedRecord, 'kind' | 'read' | 'shape'>;
 
@@ -21,7 +22,10 @@ type Listed<Shape, List extends keyof MergeShape> = {
 
 type Grouped<Shape> = Extract<Listed<Shape, 'groups'>, readonly unknown[]>;
 
-/** Members that are sent as they are, or in which both people's changes are kept. A decision keeps nobody's changes. */
+/**
+ * Members about which the user is never asked: they are sent as they are, or have both people's changes. In a decision
+ * nothing is merged, so the user is asked about texts and sets too.
+ */
 type NeverAsked<Shared extends Described> =
   | Listed<Shared['shape'], 'fixed' | 'added'>
   | (Shared['kind'] extends 'decision' ? never : Listed<Shared['shape'], 'texts' | 'sets'>);
@@ -37,7 +41,10 @@ export type MemberNames<Shared extends Described, Body = ReadBy<Shared>> = Recor
   string
 >;
 
-/** A name, or another description, for each such member; only for the first one of a group, as that is one question. */
+/**
+ * A name, or another description, for each member about which the user may be asked. A group is one question, so only
+ * its first member has one.
+ */
 export type PartNames<Shared extends Described, Body = ReadBy<Shared>, Name = string> = Record<
   | Exclude<AskedMember<Shared, Body>, Grouped<Shared['shape']>[number]>
   | Grouped<Shared['shape']>[0],

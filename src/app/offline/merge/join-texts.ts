@@ -45,14 +45,15 @@ export function joinTexts(
 ): string {
   const userLines = linesOf(mine);
   const serverLines = linesOf(theirs);
-  // Olivia's "Long ladder" still waits, and her screen shows it below Marcus's "Mind the dog". She saves that text again. The
-  // server has only his line, but nobody has deleted hers: it never had the text that the screen showed.
+  // Olivia's "Long ladder" still waits, and her screen shows it below Marcus's "Mind the dog". She saves that text
+  // again. The server has only his line, but nobody has deleted hers: it just hasn't arrived. So the text that she
+  // saves doesn't count as one that the server had.
   const versions = seen
     .map(linesOf)
     .filter((version, place) => place === 0 || !areSame(version, userLines));
   const known = nearest(versions, serverLines);
   const before = known.length ? known : commonStart(userLines, serverLines);
-  // two additions in one place both stay, but in an empty text they are two versions of the whole
+  // two additions in one place both stay, but if the text was empty, both people have written a whole text
   const chooseChange: Choose = (versions, isAddition) =>
     isAddition && known.length ? undefined : choose?.(versions, isAddition);
   const lines =
@@ -62,8 +63,9 @@ export function joinTexts(
 }
 
 /**
- * The text of one person, if it has the other's changes already: the server's after an answer that was lost, or the user's
- * after an earlier merge. These changes can then be undone in it and made again.
+ * The text of one person, if it has the other's changes already: the server's text after an answer that was lost, or
+ * the user's after an earlier merge. To find that out, the other's changes are undone in the text and made again: if it
+ * has them, that gives the same text.
  */
 function textWithBoth(
   before: string[],
@@ -110,7 +112,8 @@ export function rewritten(shown: unknown, changes: [before: unknown, after: unkn
     const oldLines = linesOf(before);
     const rewordings = changesIn(oldLines, linesOf(after)).filter(isRewording);
     const newLines = withChanges(oldLines, rewordings, 0);
-    // Olivia has made "Oak" of "Elm", and "Ash" on a screen that still showed "Elm": that changes the version before "Oak"
+    // Olivia has changed "Elm" to "Oak", and then "Elm" to "Ash" on a screen that still showed "Elm". The second change
+    // doesn't fit the version with "Oak", so it is made in the one before.
     for (const version of [...versions].reverse()) {
       const next = joinWithoutClash(oldLines, newLines, version);
       if (!next) continue;

@@ -53,7 +53,7 @@ export class MergeService {
   private readonly recordOf = injectSharedRecords();
 
   constructor() {
-    // a change that is made without network needs them too
+    // loaded ahead, as a change that is made without network needs these services too
     const sharedRecords = inject(SHARED_RECORDS);
     void prefetch(async () =>
       Promise.all(Object.values(await sharedRecords()).map((load) => load())),
@@ -77,7 +77,7 @@ export class MergeService {
     earlier: OwnChange[],
     replaced: Payload[],
   ): Promise<Payload[]> {
-    // without its code, which the network has kept from coming, each member stands for itself
+    // the record's service may not have been loaded before the network went: then each member counts as one value
     const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
     if (!record || record.open || record.kind === 'decision') return [shown];
     return ownVersions(record, body, shown, earlier, replaced);
@@ -143,8 +143,8 @@ export class MergeService {
   }
 
   /**
-   * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the record that this has taken
-   * into account. Nothing when the user gives up, or the record can't be read; they have been told of that.
+   * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the server's record with
+   * which it was merged. Nothing when the user gives up, or the record can't be read; they have been told of that.
    */
   async settle(
     call: Call,
@@ -161,7 +161,7 @@ export class MergeService {
   }
 
   /**
-   * Merges a call, asking the user about clashes. Undefined when they give it up. `onRead` gets the record as it was.
+   * Merges a call, asking the user about clashes. Undefined when they give it up. `onRead` gets the server's record.
    */
   private mergedByUser(
     call: Call,
@@ -216,7 +216,7 @@ export class MergeService {
 
   /** Asks the user whose value counts. Undefined when they don't say. */
   whatCounts(rows: ClashRow[], isDecision = false, about = ''): Promise<Choices | undefined> {
-    // these would cover the question
+    // the loading alert and the spinner would cover the question
     this.alert.destroyLoading();
     const { modalSpinner } = this.config;
     const isSpinning = modalSpinner();
@@ -246,7 +246,10 @@ export class MergeService {
   }
 }
 
-/** The server has refused to read a record, which is gone. What a `SharedRecord` itself refuses is told to the user. */
+/**
+ * Failure because the server refuses to read a record, which is gone. If a `SharedRecord` itself refuses, the user is
+ * told.
+ */
 class Gone extends Refused {}
 
 /** Reads like `read`, but fails as `Gone` where the server refuses. */
@@ -261,7 +264,10 @@ function undefinedIfGone(failure: unknown): undefined {
   if (!(failure instanceof Gone)) throw failure;
 }
 
-/** The versions without what a call of the kind "changes" doesn't name, as that stays as it is. */
+/**
+ * The versions as they are compared. A call of the kind "changes" names only some members, and the server keeps the
+ * others: so only the named ones count.
+ */
 function comparedVersions(record: SharedRecord, { seen, mine, theirs }: Versions): Versions {
   if (record.kind !== 'changes') return { seen, mine, theirs };
   const named = (version: Payload) => only(version, Object.keys(mine), record);
@@ -295,7 +301,7 @@ function only(body: Payload, members: string[], { shape }: SharedRecord): Payloa
 
 /** What has changed in a record since the user saw it and decided. */
 function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord): Clash[] {
-  // what an earlier change of the user's has brought along is no part of the record
+  // `added` has what the user's own calls bring along, such as new photos, and nothing that the server's record has
   const fixed = [...(shape.fixed ?? []), ...(shape.added ?? [])];
   const changed = seen.map((version) => changedMembers(theirs, version, { ...shape, fixed }));
   if (changed.some((members) => !members.length)) return [];

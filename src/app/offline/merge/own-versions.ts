@@ -34,7 +34,8 @@ export function ownVersions(
       .map((name): Value => [name, latestValue(name, shown[name], changes)]),
     ...texts.map((name): Value => [name, latestText(name, shown[name], changes)]),
   ]);
-  // the server has the text that a queued change replaces until it takes that change, which it may refuse at first
+  // Olivia's change of a text from "Oak" to "Elm" is still queued, or was refused at first. Until the server takes it,
+  // the server has "Oak", which is no colleague's text.
   const older = replaced.map(rename).map((version) => {
     const known = texts.filter((name) => name in version);
     return withValues(

@@ -35,10 +35,16 @@ export function clashInMembers(
   return { name: members.map(nameOf).join(', '), mine: textsIn(mine), theirs: textsIn(theirs) };
 }
 
-/** Names the parts of a record that can be changed, by the first member of their group, with their values in words. */
+/**
+ * The parts of a record that can be changed, by their member, or the first one of a group: the key of the part's name,
+ * and a function that gives its value in words.
+ */
 export type Parts = Record<string, [key: string, textOf: (record: Payload) => string]>;
 
-/** Describes a clash in one of the `parts` of a record; a part without a row has its raw name. `nameOf` gives a key's text. */
+/**
+ * Describes a clash in one of the `parts` of a record. If a member isn't among them, its raw name is shown. `nameOf`
+ * gives a key's text.
+ */
 export function clashInParts(
   { members: [member], mine = {}, theirs = {} }: Clash,
   { groups = [] }: MergeShape,

@@ -33,7 +33,7 @@ export interface MergeShape {
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
   ranges?: readonly (readonly [from: string, to: string])[];
-  /** Members that say which record is meant, or nothing that a user could have changed. The caller's values count. */
+  /** Members that say which record is meant, or that no user can change. The caller's values count. */
   fixed?: readonly string[];
 }
 
@@ -230,9 +230,9 @@ function mergeMembers(
   const [name] = members;
   const rowShape = shape.rows?.[name];
   if (rowShape) return mergeLists(name, versions, rowShape, choices);
-  if (hasUserLeft(members, versions, shape))
+  if (isUnchangedByUser(members, versions, shape))
     return { merged: valuesOf(members, versions.theirs), clashes: [] };
-  if (haveOthersLeft(members, versions, shape)) return { merged: {}, clashes: [] };
+  if (isUnchangedByOthers(members, versions, shape)) return { merged: {}, clashes: [] };
 
   const values = valuesIn(name, versions);
   if (shape.texts?.includes(name)) return { merged: { [name]: joinTexts(...values) }, clashes: [] };
@@ -255,7 +255,11 @@ const valuesIn = (
 ];
 
 /** Whether the user has left members as they saw them, or doesn't know them yet. */
-function hasUserLeft(members: string[], { seen, mine }: Versions, shape: MergeShape): boolean {
+function isUnchangedByUser(
+  members: string[],
+  { seen, mine }: Versions,
+  shape: MergeShape,
+): boolean {
   const [name] = members;
   const isKnown = (version: Payload) =>
     !shape.maybeUnknown?.includes(name) || (version[name] !== undefined && version[name] !== null);
@@ -264,7 +268,7 @@ function hasUserLeft(members: string[], { seen, mine }: Versions, shape: MergeSh
 }
 
 /** Whether the server has members as the user saw or made them, so that nobody else has changed them. */
-function haveOthersLeft(
+function isUnchangedByOthers(
   members: string[],
   { seen, mine, theirs }: Versions,
   shape: MergeShape,
@@ -273,7 +277,10 @@ function haveOthersLeft(
   return [...seen, mine].some((version) => areSame(chosen, version, theirs, shape));
 }
 
-/** Joins sets, in the form of the user's. What any version in `seen` had, and the user's hasn't, they have removed. */
+/**
+ * Joins sets. Olivia saw the tags "oak" and "elm", and has only "oak" now: she has removed "elm", and whatever Marcus
+ * has added since stays. The result is a text if the user's set is one.
+ */
 function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
   const [userItems, serverItems] = [mine, theirs].map(itemsOf);
   const firstItems = itemsOf(seen[0]);
@@ -387,7 +394,8 @@ function pairRows(lists: Lists): RowPair[] {
   const pairs: RowPair[] = [];
   const isPaired = (row: Payload) => pairs.some(({ userRow }) => userRow === row);
   for (const serverRow of theirs) {
-    // Olivia adds a row, and its answer is lost. If the server has forgotten the device's id, only the content tells it.
+    // Olivia adds a row, and the answer is lost. If the server doesn't keep the device's id, its row is known only by
+    // the content.
     const isSentAs = (row: Payload) =>
       !isPaired(row) && isAmong(sentVersions(row, lists), serverRow, shape);
     const isNew = !seenVersions(serverRow, lists).length;
@@ -504,7 +512,8 @@ function mergeMissingOnServer(userRow: Payload, lists: Lists): RowMerge {
   const clash = deletionClash({ userRow }, lists);
   const choice = choices[clash.key];
   if (choice === 'theirs') return { clashes: [clash] };
-  // The server makes the row anew, under another id. Until the user has decided, the next merge asks by the old one.
+  // If the user keeps the row, the server makes it anew, under another id. Until they have decided, it has its old id,
+  // by which the next merge finds the clash again.
   const isRenewed = hasServerIds(shape) && choice === 'mine';
   return { row: isRenewed ? { ...userRow, [id]: undefined } : userRow, clashes: [clash] };
 }

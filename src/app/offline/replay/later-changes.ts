@@ -86,7 +86,10 @@ export function clientChange(body: Payload, client_id: number): Call<ComparedPat
   };
 }
 
-/** `seen`: the body with the values of the earlier versions. If the server has one of these, no colleague has changed it. */
+/**
+ * `seen`: the same members as the earlier versions of the creation had them. If the server has one of these values, no
+ * colleague has changed it.
+ */
 export interface LaterChange extends Call<ComparedPath> {
   seen?: Payload[];
 }

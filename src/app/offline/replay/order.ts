@@ -152,9 +152,9 @@ const photosWithoutStep = (photos: Map<Entry, Entry<'uploadRequests'>[]>) =>
   [...photos].flatMap(([{ path }, files]) => files.filter(({ note }) => note.path || isForm(path)));
 
 /**
- * What has to be sent before the deletion of a contact, with which the server gives the contact's projects to the
- * client's primary contact. Olivia adds the contact Ann, gives Bob's project to her, and deletes Bob: Ann and that
- * project come first, or the project may go to somebody else.
+ * What has to be sent before the deletion of a contact. The server gives the projects of a deleted contact to the
+ * client's primary contact. Olivia adds the contact Ann, gives Bob's project to her, and deletes Bob: if the deletion
+ * came first, the project might go to somebody else.
  */
 function neededByDeletion(deletion: Entry, oldestFirst: Entry[], ids: ServerIds): Entry[] {
   if (keyOf(deletion.path) !== '/contacts/delete/:contact') return [];
@@ -201,8 +201,8 @@ const isAddition = (call: Call) => deedOf(call) === 'adds';
 function heldBackBy(entry: Entry, subjects: string[]): string[] {
   const changed = subjects.filter((subject) => !isAddition(entry) || kindOf(subject) === 'primary');
   if (!isRefused(entry.note)) return changed;
-  // A refused booking has left the crew's day as it was, and a refused signature the estimate: that may be changed
-  // until its client signs anew.
+  // A refused booking hasn't changed the crew's day, so later changes of the day needn't wait for it. The same holds
+  // for a refused signature: the estimate may be changed until its client signs anew.
   const hasNoEffect = entry.list === 'post_requests' && deedOf(entry) === 'makes';
   if (hasNoEffect || entry.list === 'estimatesConfirmed') return [];
   // After refused working times or expenses the user enters the right ones. A crew's day goes on without a job that
@@ -271,7 +271,8 @@ export const messagesAfter = ({ note }: Entry, waiting: Waiting): Entry[] =>
     .filter((entry) => entry.note.followsSave);
 
 /**
- * The records whose changes keep their order with this entry. A file has none: no change waits for it, nor it for one.
+ * The records whose changes keep their order with this entry. A file has none: it waits for no change, and no change
+ * waits for it.
  */
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
@@ -293,7 +294,8 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   // on, but not its later notes (`heldBackBy`).
   if (of === 'crew')
     return [...subjects, ...subjects.map((subject) => subject.replace('team_', 'crew_'))];
-  // Whoever is made the client's primary contact last has to stay it. A deletion depends on who that is.
+  // If Olivia makes Ann the client's primary contact, and then Bob, it has to be Bob in the end. A deletion depends on
+  // who it is.
   const isAboutPrimary = Number(body.cc_primary) > 0 || deedOf(entry) === 'deletes';
   const client = clientOf(entry, ids);
   return client && isAboutPrimary ? [...subjects, `primary_${client}`] : subjects;

@@ -76,7 +76,10 @@ interface Run {
   withRefused: boolean;
   /** The marks of the entries that have had their try. */
   tried: Set<string>;
-  /** When the forms go that the form service still has to take. It may be silent while the company's server is there. */
+  /**
+   * When the forms are sent that the form service doesn't have yet. It may be silent while the company's server
+   * answers.
+   */
   forms: 'in order' | 'last' | 'not now';
   isServerThere: boolean;
   /** Numbers of entries. */
@@ -115,7 +118,10 @@ export class ReplayService {
   /** The user's work that the server doesn't have yet, in its order. */
   readonly waiting = this.left.asReadonly();
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
-  /** Whether an entry will be sent by itself. One without an answer is, although the user is told that it isn't saved. */
+  /**
+   * Whether an entry will be sent by itself. That includes an entry that has got no answer, although the user is told
+   * that it isn't saved.
+   */
   private readonly hasDue = computed(() => this.left().some(({ note }) => !isRefused(note)));
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());

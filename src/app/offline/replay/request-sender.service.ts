@@ -44,7 +44,10 @@ export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'status' | 'isClash' | 
 /** Whether a call makes, changes or deletes a contact or a tree. */
 const isOfPart = (path: string) => rowOf(path).replaces === 'joined';
 
-/** Fails. A server that has stumbled while it read a record hasn't refused the entry, which is sent again then. */
+/**
+ * Passes a failure on. If the server had an error of its own while it read a record, it hasn't refused the entry: this
+ * counts as no answer, and the entry is sent again.
+ */
 function asSilence(failure: unknown): never {
   throw failure instanceof Fault ? new Unanswered(failure.message) : failure;
 }
@@ -143,7 +146,8 @@ export class RequestSenderService {
     round: Round,
   ): Promise<void> {
     const { owner, mark, isTried } = entry.note;
-    // Whether the user may still replace these calls or take them back depends on whether the server may have them.
+    // The user may replace these calls or take them back as long as the server can't have them. So it is noted when one
+    // leaves.
     const isTryNoted =
       isReplaceable(entry.item) || isLibraryCopy(path) || path === SyncEndpoints.schedule.book;
     if (isTryNoted && !(await this.mayLeave(entry, round))) return;
@@ -215,7 +219,10 @@ export class RequestSenderService {
     return this.isWaiting(entry);
   }
 
-  /** Fails. An entry that was refused at its only try isn't on the server: the user can change it and take it back again. */
+  /**
+   * Passes a failure on. An entry that was refused at its only try isn't on the server: the user can change it and take
+   * it back again.
+   */
   private async forgetTry(
     { list, note: { mark, owner } }: Entry,
     failure: unknown,
@@ -335,8 +342,8 @@ export class RequestSenderService {
   }
 
   /**
-   * Loads the contacts of a new client, as the answer to the creation doesn't tell their ids. When that fails, there are
-   * none, unless something depends on them.
+   * Loads the contacts of a new client, as the answer to the creation doesn't tell their ids. If the server refuses to
+   * give them, the list is empty. But if something depends on them, this fails.
    */
   private async contactsOf(
     owner: string,
