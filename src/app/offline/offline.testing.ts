@@ -147,11 +147,12 @@ export class Device {
 
   /** Switches the network on or off. Resolves when the replay that this starts has ended. */
   async online(value: boolean): Promise<void> {
-    if (value && !this.isOnline()) await this.replay.sync(); // one that is looking around has ended
+    // waits until a replay that has begun without network has ended
+    if (value && !this.isOnline()) await this.replay.sync();
     this.isOnline.set(value);
     this.isOnline$.next(value);
     TestBed.inject(CoreService).emit('online', value);
-    await this.replay.sync(); // the same one: it hasn't begun yet
+    await this.replay.sync(); // gives the replay that "online" has asked for, as it hasn't begun yet
   }
 
   /** Sends nothing more, and tells nobody: as when the app has been killed. */

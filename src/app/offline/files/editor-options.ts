@@ -5,7 +5,7 @@ export const CHAT_ATTACHMENT = 'chatAttachment';
 
 /** Keeps pictures on the device while they are in the editor, in case the app ends. */
 export interface PictureKeeper {
-  /** Whether the pictures come from there, so that the user would lose earlier work by leaving. */
+  /** Whether the pictures come from the device, so that the user would lose earlier work by leaving. */
   isRestored: boolean;
   /** Called after each change, with records of all pictures. Their `objects` are what is drawn on them by now. */
   keep(pictures: MediaFile[]): void;

@@ -76,7 +76,10 @@ interface Job<T> {
 
 /** The files of an upload that are also stored on the device until the upload has ended. */
 interface UploadBackup {
-  /** Waits until files that are just being stored are there. If none are, they won't be because of a slow upload. */
+  /**
+   * Waits until the device has the files, if it is storing them. If it hasn't begun to, it no longer does so because
+   * the upload is slow.
+   */
   settle: () => Promise<void>;
   /** Does the same for files that the user has taken back: these aren't stored at a sign-out either. */
   stop: () => Promise<void>;
@@ -419,8 +422,8 @@ export class FileUploadService {
   }
 
   /**
-   * Uploads files. Undefined if that has ended: the server has the files, or nobody needs them. Otherwise they have to go
-   * into the queue.
+   * Uploads files. Undefined when nothing is left to do: the server has the files, or nobody needs them. Otherwise they
+   * have to go into the queue.
    */
   private async sendFiles<T>(
     options: FileUploadOptions<T>,

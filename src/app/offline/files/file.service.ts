@@ -103,7 +103,7 @@ export class FileService {
     return closed;
   }
 
-  /** Makes a file ready to be shown and uploaded whose content has been read before. */
+  /** Makes a file ready to be shown and uploaded. Its content has been read already: `dataUrl`. */
   prepareImageFile(
     file: PickedFile,
     dataUrl: string,

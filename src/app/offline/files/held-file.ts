@@ -45,7 +45,10 @@ export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null)
 
 const namesFound = new WeakMap<object, Set<string>>();
 
-/** The last parts of all texts in a value. They are cached, as each held file asks each queued creation. */
+/**
+ * The file names in a value: the last part of each text. They are cached, as each held file is looked for in each
+ * queued save.
+ */
 function fileNamesIn(value: object): Set<string> {
   let names = namesFound.get(value);
   if (!names) {
@@ -109,11 +112,11 @@ export function isShown({ item }: FileEntry, save: Payload): boolean {
 }
 
 /** Adds the file of a line to the save that names the line. The file is on the server by now. */
-export function withLineFile(save: Payload, file: FileEntry, path: string, web: string): Payload {
+export function withLineFile(save: Payload, file: FileEntry, path: string, site: string): Payload {
   const { name, type } = file.item.files[0];
   const show_client = isShown(file, save);
   const add = (list: unknown) => [...listIn<unknown>(list).filter((it) => it !== path), path];
-  const uploaded = { file: web + path, filepath: path, isNew: true, name, type, show_client };
+  const uploaded = { file: site + path, filepath: path, isNew: true, name, type, show_client };
   const named = mapLines(save, (line) => {
     if (!isLineOf(file, line)) return line;
     const others = listIn(line.pre_uploaded_files).filter(({ filepath }) => filepath !== path);

@@ -68,10 +68,11 @@ export class HeldFilesService {
   readonly awaited = new Set<string>();
 
   /**
-   * Puts a file into the queue, or the newer version of one that is there, and returns its path on the device. Fails when
-   * the device can't store it. `cutOff`: an upload of the file has had no answer, so the server may have it; with the
-   * upload's mark if it had no other file. `more` goes into the note of the entry; its `owner` is for a file whose user has
-   * just been signed out.
+   * Puts a file into the queue, or the newer version of one that is there, and returns its path on the device. Fails
+   * when the device can't store it.
+   * `cutOff` is given if an upload of the file has had no answer, so that the server may have it. It has the mark of
+   * that upload, unless other files were in it.
+   * `more` goes into the note of the entry; its `owner` is for a file whose user has just been signed out.
    */
   async hold(
     file: MediaFile,
@@ -214,8 +215,8 @@ export class HeldFilesService {
    * the same photo twice and deleted one: the files at the paths `kept` stay, though they look the same.
    */
   removeHeldFile(uuid: string, kept?: string[]): Promise<boolean> {
-    const isDeleted = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
-    return this.remove(isDeleted, currentOwner(this.http), (held) =>
+    const isMeant = ({ item, note }: Held) => item.files[0].uuid === uuid && !note.isDeleted;
+    return this.remove(isMeant, currentOwner(this.http), (held) =>
       mayBeOnRecord(held) ? deletionOf(held, kept) : undefined,
     );
   }

@@ -104,9 +104,9 @@ export class FormSubmissionsService {
   }
 
   /** Finds a form that was refused after it had waited. */
-  async refused(isIt: (form: RefusedForm) => boolean): Promise<RefusedForm | undefined> {
+  async refused(isWanted: (form: RefusedForm) => boolean): Promise<RefusedForm | undefined> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
-    return waiting.find((form) => form.note.refusal !== undefined && isIt(form));
+    return waiting.find((form) => form.note.refusal !== undefined && isWanted(form));
   }
 
   /**

@@ -10,7 +10,8 @@ export async function readDrafts(store: DataStoreService): Promise<(name: string
   const all = await store.keys('');
   const keys = all.filter((key) => kindOfKey(DATA_PREFIX + key) === 'draft');
   const texts = await Promise.all(keys.map((key) => readText(store, key)));
-  // No keys at all: they couldn't be read. A draft without a text has just moved to another key.
+  // Without any keys, the device couldn't be read. A draft without a text has just moved to another key. In both cases
+  // nobody knows what the drafts name, so all counts as named.
   const isUnknown = !all.length || texts.includes(null);
   return (name) => isUnknown || [...keys, ...texts].some((text) => text?.includes(name));
 }

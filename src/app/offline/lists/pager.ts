@@ -136,8 +136,8 @@ export class Pager<T extends Listed, Query> {
     const page = wasOnline ? await this.answer(run, isWanted) : undefined;
     if (!page && run.isQuiet) return false;
     const isOnline = wasOnline && this.source.online();
-    // When the server doesn't answer, the user sees the cached records as without network. Only rows that answer the same
-    // query already stay.
+    // When the server doesn't answer, the user sees the cached records, as without network. But if the listed rows
+    // already answer this query, these stay.
     const isShown = deepEqual(this.shownFor(), run.query);
     const fromDevice = !page && (!isOnline || !isShown || !this.rows().length);
     const stored = fromDevice ? await this.source.stored(run.query) : undefined;

@@ -183,8 +183,8 @@ export abstract class RecordListService<
 
   /** Picks the cached records that pass the filters, and sorts them, the newest first. */
   offlineFilter(records: T[], filters = this.listFilters()): T[] {
-    const own = this.ownOnly(filters);
-    return newestFirst(records.filter((record) => this.passes(record, own)));
+    const permitted = this.permittedFilters(filters);
+    return newestFirst(records.filter((record) => this.passes(record, permitted)));
   }
 
   /** Makes a pager of all records that hold a text, whatever the list screen shows. What it loads is cached. */
@@ -254,10 +254,11 @@ export abstract class RecordListService<
   }
 
   private asked(filters: Filters[Type], page: number): [string, unknown] {
-    return this.request(this.ownOnly(filters), page);
+    return this.request(this.permittedFilters(filters), page);
   }
 
-  private ownOnly(filters: Filters[Type]): Filters[Type] {
+  /** The filters, limited to the user's own records if they may see no others. */
+  private permittedFilters(filters: Filters[Type]): Filters[Type] {
     const isOfSales = this.type !== 'client' && this.type !== 'lead';
     return isOfSales ? this.savedFilters.ofSales(filters) : filters;
   }
@@ -295,14 +296,15 @@ export abstract class RecordListService<
   }
 
   /**
-   * Caches records as documents, for the services that do so. `isFresh` is that of `keep`: of the records that are cached
-   * already, only those stay that the server doesn't have yet.
+   * Caches records as documents, for the services that do so. With `isFresh` (see `keep`), the documents cached so far
+   * are removed, except for those that the server doesn't have yet.
    */
   protected async keepDocuments(records: T[], limit: number, isFresh = false): Promise<void> {
     const owner = currentOwner(this.http);
     await this.restoreDocuments();
     if (currentOwner(this.http) !== owner) return;
     const others = this.getDocuments(({ _id }) => !isFresh || isTemporaryId(_id));
+    // the new records come first, and also take the place of older versions
     const all = appendPage(appendPage(records, others), records);
     const kept = idsToKeep(
       all.map(({ _id }) => _id),

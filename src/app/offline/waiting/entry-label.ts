@@ -42,8 +42,8 @@ export function labelOf({ list, item, path, body, note }: Entry, client = '') {
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
   const recipients = isMessage(path) ? [body.to ?? body.number].flat() : [];
   const tree = said.ti_tree_number && `Tree #${said.ti_tree_number}`;
-  const told = [recipients.join(', '), tree ?? words ?? project].filter(Boolean).join(' · ');
-  const name = list === 'uploadRequests' ? item.files[0].name : told;
+  const description = [recipients.join(', '), tree ?? words ?? project].filter(Boolean).join(' · ');
+  const name = list === 'uploadRequests' ? item.files[0].name : description;
   return {
     kind,
     icon,

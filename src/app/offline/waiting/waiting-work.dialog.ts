@@ -90,7 +90,10 @@ export class WaitingWorkModalComponent {
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
-  /** The refused work behind which an entry waits, by that entry: an estimate waits for a refused change of its lead. */
+  /**
+   * For each entry that waits behind refused work: the refused entry. An estimate may wait for a refused change of its
+   * lead.
+   */
   private readonly unsaved = computed(() => {
     const found = new Map<Entry, Entry>();
     const waiting = { entries: this.replay.waiting(), ids: this.replay.ids() };
