@@ -92,17 +92,17 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return this.queue.getStoredRequestsByURL(path, remove);
   }
 
-  /** Removes a queued request. Resolves to false when nothing was removed. */
-  removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
-    return this.queue.removeStoredUnit(id, byLeadId);
-  }
-
   // Part of the service's interface, not used by the app's screens.
 
   private readonly calls = inject(HeldCallsService);
 
   new(): Partial<T> {
     return {};
+  }
+
+  /** Removes a queued request. Resolves to false when nothing was removed. */
+  removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
+    return this.queue.removeStoredUnit(id, byLeadId);
   }
 
   /** Removes the first cached record that passes the test. The device stores that with the next save. */

@@ -36,6 +36,12 @@ export class SyncService extends OfflineCrudService {
 
   readonly syncInProgress = this.replay.isSending;
 
+  /**
+   * Keys of held images that belong to the estimate being made. The next save that is queued gets the first one. The
+   * app's own screens tie their files to the save in another way and add none.
+   */
+  readonly backupKeysDelayedToNext = new Set<string>();
+
   constructor() {
     super('syncs');
     this.core.on('logout').subscribe(() => {
@@ -141,8 +147,6 @@ export class SyncService extends OfflineCrudService {
 
   // Part of the service's interface, not used by the app's screens.
 
-  /** Keys of held images that belong to the estimate being made. The next save that is queued gets the first one. */
-  readonly backupKeysDelayedToNext = new Set<string>();
   /** Keys of the held images of estimates that were saved before the server had given them an id. */
   readonly allowShowPhotosPickerOnEditor = new Set<string>();
 

@@ -12,7 +12,7 @@ export class UiService {
 
   /** Title in the top bar. */
   readonly pageTitle = inject(FrameService).pageTitle;
-  /** Whether the language is being changed. */
+  /** Whether the language is being changed, for other code that draws texts by itself; no screen reads it. */
   readonly translating = signal(false);
 
   /** The CSS custom properties that are kept on the device. */
