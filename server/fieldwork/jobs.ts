@@ -12,7 +12,7 @@ import { events, eventState, type StoredEvent, teams, workorders } from '../work
 import { noteOnWorkorder } from '../workorders/workorders.changes.ts';
 import { jobForms } from './forms/forms.ts';
 import { emptyReport, isInCrew, isJob, jobRow, jobsBetween } from './jobs.rows.ts';
-import type { AgendaEntry, FormRef, JobReport } from './records.ts';
+import type { AgendaEntry, FormRef, JobReport, JobState } from './records.ts';
 
 const jobOf = ({ store }: CallRequest, id: unknown): StoredEvent =>
   existing(store.get(events, idOf(id)), 'job');
@@ -46,11 +46,12 @@ function fetch(request: CallRequest): AgendaEntry {
   return jobRow(request, job, place);
 }
 
+/** What the history of the work order says about a job that has reached a state. */
 const reached = {
   [eventState.onTheWay]: 'has a crew on its way',
   [eventState.inProgress]: 'is being worked on',
   [eventState.finished]: 'was worked on',
-} as const;
+} as const satisfies Record<Exclude<JobState, typeof eventState.scheduled>, string>;
 
 /** Stores a crew's report. A job never returns to an earlier state. */
 function report(

@@ -76,11 +76,14 @@ export interface FormRef {
   submission_id: string;
 }
 
+/** Scheduled, on the way, in progress, finished. The order counts: see `src/app/fieldwork/job.model.ts`. */
+export type JobState = 0 | 1 | 2 | 3;
+
 export interface AgendaEntry {
   // a job: one schedule event as its crew sees it
   id: number;
   index: number;
-  event_state: 0 | 1 | 2 | 3; // scheduled, on the way, in progress, finished
+  event_state: JobState;
   formatted_event_start: DateTime;
   formatted_event_end: DateTime;
   event_start: number;

@@ -15,7 +15,7 @@ import type {
   Url,
 } from '../core/records.ts';
 import type { Estimate, Line } from '../estimates/records.ts';
-import type { JobReport } from '../fieldwork/records.ts';
+import type { JobReport, JobState } from '../fieldwork/records.ts';
 import type { Crew } from '../company/records.ts';
 import type { Person } from '../signin/records.ts';
 
@@ -93,7 +93,7 @@ export interface ScheduleEvent {
   event_crew: string;
   event_equipment: string;
   color: string;
-  event_state: 0 | 1 | 2 | 3;
+  event_state: JobState;
   event_note: string;
   event_report: JobReport | null;
   event_confirmed: Flag;

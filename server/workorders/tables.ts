@@ -1,8 +1,7 @@
 /** The tables of work orders, crews, and the crew schedule. */
 import type { DateTime, Day, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
-import type { AgendaEntry, JobReport } from '../fieldwork/records.ts';
-import type { ScheduleEvent } from './records.ts';
+import type { AgendaEntry, JobReport, JobState } from '../fieldwork/records.ts';
 
 export interface StoredWorkorder extends Row {
   estimate: number;
@@ -46,7 +45,7 @@ export interface StoredEvent extends Row {
   /** Ids of the estimate's lines to be done. A bundle includes its own lines. */
   lines: number[];
   note: string;
-  state: ScheduleEvent['event_state'];
+  state: JobState;
   /** The crew's report; null until the crew is on its way. */
   report: JobReport | null;
   /** Whether the leader has written the summary. */
@@ -57,8 +56,13 @@ export interface StoredEvent extends Row {
   classifications?: Record<number, number>;
 }
 
-/** The states of an event. */
-export const eventState = { scheduled: 0, onTheWay: 1, inProgress: 2, finished: 3 } as const;
+/** The states of an event, which is a job of its crew. Their order counts: see `JobState`. */
+export const eventState = {
+  scheduled: 0,
+  onTheWay: 1,
+  inProgress: 2,
+  finished: 3,
+} as const satisfies Record<string, JobState>;
 
 export const workorders = table<StoredWorkorder>('workorders', {
   firstId: 60001,

@@ -1,11 +1,21 @@
 import type { Line } from '../../../server/estimates/records';
-import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import type { AgendaEntry, JobReport, JobState } from '../../../server/fieldwork/records';
 import { type CallKey, keyOf } from '../offline/calls';
 import { type ContactModel, getFormattedContact } from '../company/models/contact.model';
 import { type Raw, toArray } from '../company/models/raw';
 import type { JobLine } from './job-items/job-line';
 
-/** State of a job whose crew is on its way. Before that the state is 0; the states below follow. */
+/*
+ * The states of a job. Their order counts: a job never returns to an earlier state, so the highest number wins where two
+ * versions of a job meet (`withKnown`, `afterForm`, `showProgress`; on the server `report` in `server/fieldwork/jobs.ts`).
+ *
+ * A new state begins in `JobState`, and the compiler asks for its name, its look and its text in the history of the work
+ * order. It doesn't ask for
+ * - the call that leads to the state: `STATE_AFTER`, `job/open-job.service.ts` with the button in
+ *   `job/job-profile.component.ts`, and `server/fieldwork/jobs.ts`;
+ * - what the crew can do in it: search for the names of the states below, and on the server for `eventState`.
+ */
+const SCHEDULED = 0;
 export const ON_MY_WAY = 1;
 export const IN_PROGRESS = 2;
 export const FINISHED = 3;
@@ -13,12 +23,21 @@ export const FINISHED = 3;
 /** Whether the crew has set out and hasn't finished. */
 export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
 
-const STATE_NAMES = ['f.scheduled', 'f.onMyWay', 'f.inProgress', 'f.finished'];
+const STATE_NAMES = {
+  [SCHEDULED]: 'f.scheduled',
+  [ON_MY_WAY]: 'f.onMyWay',
+  [IN_PROGRESS]: 'f.inProgress',
+  [FINISHED]: 'f.finished',
+} satisfies Record<JobState, string>;
+
+/** The state as which a job is shown. A number that only a newer server knows counts as finished. */
+export const shownState = (state: number) => (state in STATE_NAMES ? state : FINISHED) as JobState;
 
 /** The translation key of a job's state. */
-export const stateName = (state: number) => STATE_NAMES[state] ?? STATE_NAMES[FINISHED];
+export const stateName = (state: number) => STATE_NAMES[shownState(state)];
 
-const STATES: Partial<Record<CallKey, number>> = {
+/** The state of a job after a call. */
+const STATE_AFTER: Partial<Record<CallKey, JobState>> = {
   '/jobs/ride/:job': ON_MY_WAY,
   '/jobs/start/:job': IN_PROGRESS,
   '/jobs/stop/:job': FINISHED,
@@ -34,7 +53,7 @@ export interface JobStep {
 /** Reads the step from a request's path. Undefined for a request that is none. */
 export function stepOf({ path }: { path: string }): JobStep | undefined {
   const key = keyOf(path);
-  const state = key ? STATES[key] : undefined;
+  const state = key ? STATE_AFTER[key] : undefined;
   return state === undefined ? undefined : { job: Number(path.split('/').at(-1)), state };
 }
 
@@ -178,8 +197,8 @@ export interface JobWork {
 export type KnownEntry = AgendaEntry & Pick<JobWork, 'chosen'>;
 
 /**
- * Whether the server knows all of this work, or somebody else has taken the job further. It takes the arrival of the finish
- * form for the end of the work, so a tap on "Finish work" counts until the summary is there.
+ * Whether the server knows all of this work, or somebody else has taken the job further. The server takes the arrival of
+ * the finish form for the end of the work, so the time of a tap on "Finish work" counts until the summary is there.
  */
 export function isOutdated({ event_state, event_report }: JobWork, sent: AgendaEntry): boolean {
   const [ours, state] = [Number(event_state ?? 0), Number(sent.event_state)];
