@@ -50,7 +50,7 @@ export interface TreeWorkType {
   ip_name_short: string;
 }
 
-/** A client's tree projects, with the species and types of work to choose from. */
+/** A client's tree projects, whose trees are in `points`. `trees` are the species to choose from. */
 export interface TreeInventoryData {
   client: {
     client_lat: number;

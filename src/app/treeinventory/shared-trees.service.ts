@@ -14,7 +14,7 @@ import { type Clash, type MergeShape, saysSame } from '../offline/merge/three-wa
 import type { Payload } from '../offline/queue/offline-request';
 import type { Call } from '../offline/queue/temporary-ids';
 import { MoneyPipe } from '../company/format/money.pipe';
-import { type ProjectFields, projectFields, type TreeFields, treeFields } from './tree-payload';
+import { type ProjectFields, projectFields, type TreeFields, savedTree } from './tree-payload';
 import { PRIORITIES, speciesName, sumOfTrees } from './trees';
 
 const fetchAll = async (clientId: unknown, read: Read) =>
@@ -63,7 +63,7 @@ export class SharedTree implements SharedRecord {
     this.workTypes = data?.work_types ?? [];
     const trees = data?.client.schemes.flatMap(({ points }) => points);
     const tree = trees?.find(({ ti_id }) => ti_id === body.ti_id);
-    return tree && treeFields(tree);
+    return tree && savedTree(tree);
   }
 
   async taken({ body, isTried }: MergedCall, read: Read): Promise<string[] | undefined> {
@@ -170,7 +170,7 @@ export class SharedTreeProject implements SharedRecord {
 
 export const projectToDelete = ({ tis_client_id, points }: TreeProject): Payload => ({
   tis_client_id,
-  trees: points.map(treeFields),
+  trees: points.map(savedTree),
 });
 
 /** Deletes a project with its trees only if these are still as the user has seen them. */

@@ -9,7 +9,7 @@ import { MARK } from '../offline/replay/outcome';
 import { AskService } from '../offline/ask.service';
 import { SharedTree, SharedTreeDeletion } from './shared-trees.service';
 import { TreeInventoryService } from './tree-inventory.service';
-import { type ProjectFields, treeFields, type TreeFields } from './tree-payload';
+import { type ProjectFields, savedTree, type TreeFields } from './tree-payload';
 import type { WaitingTree } from './waiting-trees';
 
 const SAVE = '/treeinventory/save';
@@ -34,7 +34,7 @@ describe('trees', () => {
     (await service().fetch(CLIENT)).data!.client.schemes[0].points;
   const saves = () => device.server.bodiesOf(SAVE);
   const record = (number: string, ...photos: string[]) => {
-    const { ti_id: _, ...fields } = treeFields(tree({ ti_tree_number: number }));
+    const { ti_id: _, ...fields } = savedTree(tree({ ti_tree_number: number }));
     return service().saveTree(
       fields,
       photos.map((name) => pickedFile(name)),
@@ -42,11 +42,11 @@ describe('trees', () => {
   };
   /** Adds a tree whose number only the app has proposed. */
   const add = (proposed: string) => {
-    const { ti_id: _, ...fields } = treeFields(tree({ ti_tree_number: proposed, ti_lat: 45 }));
+    const { ti_id: _, ...fields } = savedTree(tree({ ti_tree_number: proposed, ti_lat: 45 }));
     return service().saveTree(fields, [], [], undefined, proposed);
   };
   const change = (before: Tree, changes: Partial<TreeFields>, ...photos: string[]) => {
-    const fields = treeFields(before);
+    const fields = savedTree(before);
     const added = photos.map((name) => pickedFile(name));
     return service().saveTree({ ...fields, ...changes }, added, [fields]);
   };

@@ -26,7 +26,7 @@ import { type Entry, isRefused } from '../offline/queue/waiting-work';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../offline/ask.service';
 import { projectToDelete } from './shared-trees.service';
-import { type ProjectFields, treeFields, type TreeFields, type TreeSave } from './tree-payload';
+import { type ProjectFields, savedTree, type TreeFields, type TreeSave } from './tree-payload';
 import {
   isTreeChange,
   settled,
@@ -183,7 +183,7 @@ export class TreeInventoryService {
     const { ti_id, ti_client_id } = tree;
     const outcome = await this.changes.update(TREE_DELETION, {
       body: { ti_id },
-      seen: treeFields(tree) as Payload,
+      seen: savedTree(tree) as Payload,
     });
     if (outcome !== 'failed') await this.changeCached(ti_client_id, without(ti_id));
     return outcome;

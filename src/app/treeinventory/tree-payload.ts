@@ -1,19 +1,9 @@
 import type { Tree, TreeProject } from '../../../server/treeinventory/records';
 
-/** The fields of a tree that are saved. A new tree has no `ti_id`. */
-export type TreeFields = Pick<
+/** The fields of a tree that are saved, and compared with a colleague's changes. A new tree has no `ti_id`. */
+export type TreeFields = Omit<
   Tree,
-  | 'ti_lat'
-  | 'ti_lng'
-  | 'ti_client_id'
-  | 'ti_tis_id'
-  | 'ti_tree_number'
-  | 'ti_tree_type'
-  | 'ti_tree_priority'
-  | 'ti_size'
-  | 'ti_remark'
-  | 'ti_cost'
-  | 'ti_stump_cost'
+  'ti_id' | 'ti_file' | 'ti_files' | 'tree_type' | 'work_types'
 > & {
   ti_id?: number;
   /** Ids of the types of work. */
@@ -29,7 +19,7 @@ export interface TreeSave extends TreeFields {
   files: string[];
 }
 
-export const treeFields = (tree: Tree): TreeFields => ({
+export const savedTree = (tree: Tree): TreeFields => ({
   ti_id: tree.ti_id,
   ti_lat: tree.ti_lat,
   ti_lng: tree.ti_lng,

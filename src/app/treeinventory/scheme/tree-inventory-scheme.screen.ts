@@ -41,7 +41,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import { fullAddress } from '../../company/models/server-image';
 import { UxService } from '../../company/ux.service';
 import { TreeInventoryService } from '../tree-inventory.service';
-import { treeFields } from '../tree-payload';
+import { savedTree } from '../tree-payload';
 import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';
 import type { WaitingTree } from '../waiting-trees';
 import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
@@ -387,12 +387,12 @@ export class TreeInventorySchemeComponent {
   /** Shows a tree at its new position at once, and saves it. After a failure the pin goes back. */
   private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
     const { savedPlaces } = this;
-    const shown = treeFields(tree);
+    const shown = savedTree(tree);
     const { lat, lng } = savedPlaces.get(tree) ?? { lat: tree.ti_lat, lng: tree.ti_lng };
     savedPlaces.set(tree, { lat, lng });
     this.store.moveTree(tree, place);
     const seen = [{ ...shown, ti_lat: lat, ti_lng: lng }, shown];
-    const outcome = await this.service.saveTree(treeFields(tree), [], seen, (now) => {
+    const outcome = await this.service.saveTree(savedTree(tree), [], seen, (now) => {
       // a colleague may have changed it too
       const { ti_lat, ti_lng, ...saved } = now;
       savedPlaces.set(tree, { lat: ti_lat, lng: ti_lng });
