@@ -21,7 +21,7 @@ import {
 } from './event-changes';
 import {
   type Booking,
-  type CrewNotesBody,
+  type TeamNotesBody,
   type EditedTeam,
   eventOf,
   withNotes,
@@ -44,7 +44,9 @@ export interface TypedChange extends OwnChange {
   seen: Payload | Payload[];
   /** Key of what is changed. A later change with the same key replaces an unsent one. */
   record: string;
-  /** What the user saw before earlier changes of the same record that were still being sent, or texts that have failed. */
+  /**
+   * What the user saw before each earlier change of this record that is still being sent, or that was a text and has failed.
+   */
   earlier?: (Payload | Payload[])[];
   /** For a change of events: the events as they are now. */
   events?: ScheduleEventModel[];
@@ -87,7 +89,7 @@ export class OwnChangesService {
     // the day shows the others, as it includes what is queued
     fromKept: (change) => ({
       ...change,
-      show: change.isText ? withNotes(change.body as CrewNotesBody) : () => undefined,
+      show: change.isText ? withNotes(change.body as TeamNotesBody) : () => undefined,
     }),
   });
   /** What the user saw before texts that have failed, by record: their fields still show them. */

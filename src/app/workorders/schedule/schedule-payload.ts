@@ -87,7 +87,7 @@ export function itemsPayload(items: TeamItem[]) {
   };
 }
 
-export interface CrewNotesBody {
+export interface TeamNotesBody {
   team_id?: number | null;
   team_note: string;
   hidden_team_note: string;
@@ -95,7 +95,7 @@ export interface CrewNotesBody {
 
 /** Shows the user's notes in their team. A locked team shows those that it has, as nobody can change them. */
 export const withNotes =
-  ({ team_id, team_note: note, hidden_team_note: hiddenNote }: CrewNotesBody) =>
+  ({ team_id, team_note: note, hidden_team_note: hiddenNote }: TeamNotesBody) =>
   ({ _id, isClosed }: TeamModel): EditedTeam | undefined =>
     _id === team_id && !isClosed ? { note, hiddenNote } : undefined;
 

@@ -51,7 +51,8 @@ interface TeamFigures {
   team_estimated_hours: number;
 }
 
-export interface CrewNotes {
+/** The notes of a crew on one day. The "crew notes" of estimates and work orders are other texts. */
+export interface TeamNotes {
   note: string;
   hiddenNote: string;
 }
@@ -450,9 +451,9 @@ export class ScheduleService {
   }
 
   /** Changes a team's notes, and saves them when the user pauses. `seen` are the notes before the change. */
-  changeTeamNotes({ _id: id }: TeamModel, notes: CrewNotes, seen: CrewNotes): void {
+  changeTeamNotes({ _id: id }: TeamModel, notes: TeamNotes, seen: TeamNotes): void {
     const date = this.date();
-    const bodyOf = ({ note, hiddenNote }: CrewNotes) => ({
+    const bodyOf = ({ note, hiddenNote }: TeamNotes) => ({
       team_id: id,
       team_note: note,
       hidden_team_note: hiddenNote,

@@ -24,7 +24,7 @@ import {
   teamPayload,
 } from './schedule-payload';
 import { idOf, type MergedCrew } from './sharing/crew-items';
-import { SharedCrewHours, SharedCrewNotes, SharedCrews } from './sharing/shared-crews.service';
+import { SharedCrewHours, SharedTeamNotes, SharedCrews } from './sharing/shared-crews.service';
 import { SharedEvents } from './sharing/shared-events.service';
 
 export interface ScheduleDay {
@@ -45,7 +45,7 @@ export class WaitingChangesService {
   private readonly crews = inject(SharedCrews);
   private readonly events = inject(SharedEvents);
   private readonly hours = inject(SharedCrewHours);
-  private readonly notes = inject(SharedCrewNotes);
+  private readonly notes = inject(SharedTeamNotes);
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 

@@ -41,7 +41,7 @@ import { clockAt, minutesOf, Span, spanOf } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { CrewColumnComponent, Opened } from './crew-column.component';
 import { CrewFiguresComponent } from './crew-figures.component';
-import { CrewNotesComponent } from './crew-notes.component';
+import { TeamNotesComponent } from './team-notes.component';
 
 const APPOINTMENT = '/estimator/workorder/appointment';
 const HOUR = 60;
@@ -60,7 +60,7 @@ const dayIn = (text: string | null) => /^\d{4}-\d\d-\d\d$/.exec(text ?? '')?.[0]
   imports: [
     CrewColumnComponent,
     CrewFiguresComponent,
-    CrewNotesComponent,
+    TeamNotesComponent,
     DatePickerComponent,
     IconComponent,
     LoadFailureComponent,

@@ -159,7 +159,7 @@ export class SharedCrewDeletions extends CrewNow implements SharedRecord {
 
 /** Merges changes of a crew's two notes, so that the words of all authors are kept. */
 @Service()
-export class SharedCrewNotes extends CrewNow implements SharedRecord {
+export class SharedTeamNotes extends CrewNow implements SharedRecord {
   readonly kind = 'whole';
   readonly shape = {
     fixed: ['team_id', 'team_date'],
