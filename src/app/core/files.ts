@@ -1,3 +1,6 @@
+/** The most pixels that a photo's longer side keeps. */
+export const LARGEST_PHOTO_SIDE = 1920;
+
 export const imageExtensions = ['jpg', 'jpeg', 'png', 'heic'];
 export const audioExtensions = 'aac alac aiff dsd flac mp3 mqa ogg wav m4a webm'.split(' ');
 export const videoExtensions = (

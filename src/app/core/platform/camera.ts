@@ -1,4 +1,5 @@
 import { InjectionToken } from '@angular/core';
+import { LARGEST_PHOTO_SIDE } from '../files';
 import { openMedia, releaseMedia } from './user-media';
 
 /** Side of the phone that a camera is on: "environment" is the back camera, "user" the front one. */
@@ -26,8 +27,8 @@ export interface CameraAbility {
 // a phone's web view reaches the camera as a browser does
 const camera: CameraAbility = {
   async start(facing, onLost) {
-    // a photo keeps no more pixels than `LARGEST_PHOTO_SIDE`
-    const stream = await openMedia({ video: { facingMode: facing, width: 1920, height: 1440 } });
+    const size = { width: LARGEST_PHOTO_SIDE, height: (LARGEST_PHOTO_SIDE * 3) / 4 };
+    const stream = await openMedia({ video: { facingMode: facing, ...size } });
     const [track] = stream.getVideoTracks();
     track.addEventListener('ended', onLost);
     // zoom is missing from the DOM's types

@@ -13,7 +13,7 @@ import type { BehaviorSubject } from 'rxjs';
 import type { LiveCamera } from '../../core/platform/camera';
 import { IconComponent } from '../../core/ui/icon.component';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
-import { LARGEST_PHOTO_SIDE } from '../../offline/files/picked-file';
+import { LARGEST_PHOTO_SIDE } from '../../core/files';
 import { fitWithin } from '../../offline/files/pictures';
 import { CameraZoomDirective } from './camera-zoom.directive';
 

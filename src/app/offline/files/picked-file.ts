@@ -1,10 +1,7 @@
 import { readFileAsDataURL } from '../../core/bytes';
-import { extensionOfName, imageExtensions, newFileKey } from '../../core/files';
+import { extensionOfName, imageExtensions, LARGEST_PHOTO_SIDE, newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { resizeDataURL } from './pictures';
-
-/** The most pixels that a photo's longer side keeps. */
-export const LARGEST_PHOTO_SIDE = 1920;
 
 /** File from a picker. On a phone its type is in `mimeType`. */
 export type PickedFile = File & { mimeType?: string };

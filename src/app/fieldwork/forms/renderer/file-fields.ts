@@ -1,6 +1,6 @@
 import { Components } from '@formio/js/form';
 import { dataUrlToBlobConversion, readFileAsDataURL } from '../../../core/bytes';
-import { LARGEST_PHOTO_SIDE } from '../../../offline/files/picked-file';
+import { LARGEST_PHOTO_SIDE } from '../../../core/files';
 import { resizeDataURL } from '../../../offline/files/pictures';
 
 /** The parts of the renderer's file field that are used here. */
