@@ -15,8 +15,8 @@ import { answer } from './answer.ts';
 import { once } from './marks.ts';
 
 const timer = '/tracker/timer';
-/** Paths of calls that refuse only by a `Refusal`, whatever their reply looks like. */
-const taken = [
+/** Calls that may come in a /sync request. Each refuses only by a `Refusal`, whatever its reply looks like. */
+const syncable = [
   '/clients/create',
   '/leads/create_lead',
   '/leads/update_lead',
@@ -55,7 +55,7 @@ function paramsOf(pattern: string, path: string): Record<string, string> | undef
 function run(request: CallRequest, entry: Body, domains: Domain[]): void {
   const { store, user } = request;
   const path = pathOf(entry);
-  const pattern = taken.find((one) => paramsOf(one, path));
+  const pattern = syncable.find((one) => paramsOf(one, path));
   const call = domains.map(({ calls }) => calls?.[`POST ${pattern}`]).find(Boolean);
   if (!call || !pattern) throw new Refusal(404, 'This request cannot be synchronized');
 

@@ -37,7 +37,7 @@ const NEW_TASK = '/estimator/task/create';
 /** The menu of a lead, and the ways to its screen. */
 @Service()
 export class LeadMenuService {
-  private readonly clientDetails = inject(ClientDetailsService);
+  private readonly clientProfiles = inject(ClientDetailsService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly estimates = injectLazy(
@@ -95,7 +95,7 @@ export class LeadMenuService {
       {
         name: 'clientProfile',
         hidden: !clientId,
-        click: () => this.clientDetails.navigateToProfile(clientId),
+        click: () => this.clientProfiles.navigateToProfile(clientId),
       },
       { name: 'edit', click: () => this.edit(lead, options.edit, changed) },
       {

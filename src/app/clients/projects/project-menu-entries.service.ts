@@ -27,7 +27,7 @@ export interface MenuProject {
 /** The menu entries that estimates, work orders and invoices have in common. */
 @Service()
 export class ProjectMenuEntries {
-  private readonly clientDetails = inject(ClientDetailsService);
+  private readonly clientProfiles = inject(ClientDetailsService);
   private readonly clientCache = inject(ClientDetailsCache);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
@@ -102,7 +102,7 @@ export class ProjectMenuEntries {
     return {
       name: 'clientProfile',
       hidden: !client,
-      click: () => this.clientDetails.navigateToProfile(client?._id),
+      click: () => this.clientProfiles.navigateToProfile(client?._id),
     };
   }
 

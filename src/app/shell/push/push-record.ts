@@ -4,7 +4,8 @@ import type { Role } from '../../signin/user.service';
 
 /**
  * What a push message can be about. A new kind also needs its screen in `pushTarget`, and a place in `isAskedInForeground`
- * if it may interrupt the user. `leadMap`, `user` and `web` open no screen.
+ * if it may interrupt the user. `leadMap`, `user` and `web` open no screen. The values are the server's names, as which a
+ * task is "Agenda/est".
  */
 export const PushNotificationAction = Object.freeze({
   chat: 'Chat/message',
@@ -39,6 +40,7 @@ type Values = Record<string, string | undefined>;
 
 const { chat, estimate, emailFail, task } = PushNotificationAction;
 
+/** Reads the company's record from a push message; null if it has none. */
 export function getQuorvDataNotification({ data }: PushNotification): PushRecord | null {
   const text = data?.['quorvin_data'];
   if (typeof text !== 'string') return null;
@@ -60,6 +62,7 @@ export function isAskedInForeground(record: PushRecord): boolean {
 export function pushTarget(record: PushRecord, role: Role): PushTarget {
   const { from, lead_id, task_id } = valuesOf(record.params);
   if (isAbout(record, chat) && from) {
+    // part of a chat's address, which the screen doesn't read: it loads the chat again after each connection
     return { path: ['/chat', from], queryParams: { getUnread: '1' }, queryParamsHandling: 'merge' };
   }
   if (isAbout(record, estimate) && lead_id) {
@@ -105,6 +108,7 @@ function handleEmailFailNotifications(mail: Values, role: Role): PushTarget {
   }
 }
 
+/** Whether a value is the record of a push message. */
 function objIsQuorvData(value: unknown): value is PushRecord {
   return isRecord(value) && 'action' in value;
 }

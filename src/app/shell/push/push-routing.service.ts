@@ -28,8 +28,8 @@ export class PushRoutingService {
   private readonly storage = inject(LocalStorageService);
   private readonly users = inject(UserService);
 
-  /** Number of push messages since the user last answered one. */
-  private unread = 0;
+  /** Number of push messages since the user has answered one. */
+  private unanswered = 0;
 
   /**
    * Asks the user whether to open a message that arrives while the app is open. A newer message replaces the question.
@@ -41,14 +41,14 @@ export class PushRoutingService {
     // after a sign-out without network the server goes on sending
     if (!this.users.isAuthorized()) return;
     const go = () => void this.open(record).catch(console.error);
-    const count = ++this.unread > 1 ? ` (${this.unread})` : '';
+    const count = ++this.unanswered > 1 ? ` (${this.unanswered})` : '';
     await this.alert.show({
       type: 'question',
       text: String(record.message?.body ?? '') + count,
       timeout: 0,
       unique: 'push',
       buttons: [{ text: this.translate.instant('c.go'), callback: go }],
-      onClose: () => (this.unread = 0),
+      onClose: () => (this.unanswered = 0),
     });
   }
 
