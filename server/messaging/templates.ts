@@ -21,7 +21,7 @@ import type { EmailTemplate } from './records.ts';
 import { emailTexts, smsTexts } from './templates.texts.ts';
 import { isAboutInvoice, type Topic, topicOf } from './topic.ts';
 
-/** Values by their placeholders, such as "[ADDRESS]". */
+/** Values by their placeholders, such as "[ADDRESS]". The words around them are in `templates.texts.ts`. */
 type Values = Record<string, string | undefined>;
 
 export const templatesDomain: Domain = {
@@ -31,6 +31,7 @@ export const templatesDomain: Domain = {
   },
 };
 
+/** The name of a placeholder has capital letters only. */
 const placeholders = /\[[A-Z]+\]/g;
 
 const fill = (pattern: string, values: Values): string =>
@@ -58,7 +59,7 @@ function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
   const estimator = store.get(users, task?.assignee ?? estimate?.estimator ?? 0);
   return {
     '[NAME]': contact?.name || client?.name,
-    '[PHONE]': contact?.phone,
+    '[PHONE]': contact?.phone, // the client's
     '[ADDRESS]': (task?.place ?? lead?.place ?? client?.place)?.address,
     '[NUMBER]':
       estimate && (invoice ? invoiceNo(estimate.lead, invoice.part) : estimateNo(estimate.lead)),
@@ -72,7 +73,7 @@ function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
     '[TIME]': start?.slice(11, 16),
     '[ESTIMATOR]': estimator && `${estimator.firstname} ${estimator.lastname}`,
     '[SENDER]': `${user.firstname} ${user.lastname}`,
-    '[OFFICE]': settings.support_phone,
+    '[OFFICE]': settings.support_phone, // the company's phone number
   };
 }
 

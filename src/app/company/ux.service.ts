@@ -41,10 +41,8 @@ export class UxService extends Formatters {
   readonly showUploadAlert = this.frame.showUploadAlert;
   readonly uploadAlertData = this.frame.uploadAlertData;
 
-  /**
-   * Whether the user has hidden the estimator agenda's map. This and the next four flags outlast the screens, so that a
-   * screen looks the same when the user returns.
-   */
+  // ── what the user has hidden on a screen, which looks the same when they return ──
+
   readonly hideMapAgendaEst = signal(false);
   readonly hideMapAgendaFw = signal(false);
   readonly hideMapWoSelect = signal(false);

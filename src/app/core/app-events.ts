@@ -1,4 +1,7 @@
-/** The ids of the stores of map markers. Each store's latches are named after it. */
+/**
+ * The ids of the stores of map markers. Each store's latches are named after it. The misspelt `AgendaFieldworkoerMap` is part
+ * of the app's interface, so it stays.
+ */
 export type MarkerStoreId =
   'LeadMap' | 'WorkorderMap' | 'AgendaEstimatorMap' | 'AgendaFieldworkoerMap' | 'TiSchemeMap';
 

@@ -218,7 +218,9 @@ export class ChatSocketService {
 
   // ── messages ──
 
-  /** Loads the unread messages from the server. Call it after the user has read a chat. */
+  /**
+   * Loads the unread messages, which `unreadCounts` and `unreadTotalCount` count. Call it after the user has read a chat.
+   */
   async getUnreadMessagesCount(): Promise<void> {
     const request = ++this.lastRequest;
     const { reply } = await this.server.post('/chat/getListUnreadMessages', null);
@@ -247,7 +249,7 @@ export class ChatSocketService {
       if (info && !(await this.alert.confirm(question))) return;
       this.modal.destroy();
       await this.router.navigate(['/chat', id], {
-        queryParams: { getUnread: 1 },
+        queryParams: { getUnread: 1 }, // not read by the screen: see `pushTarget`
         queryParamsHandling: 'merge',
         info,
       });

@@ -75,6 +75,7 @@ export class OpenJobService {
 
   readonly invoices = computed(() => invoicesOf(this.job()?.services ?? []));
   readonly isLeader = computed(() => areIdsEqual(this.job()?.leaderId, this.users.user().id));
+  /** The company's setting for amounts in PDFs counts on the screen too: 2 for everybody, 1 for the crew's leader. */
   readonly showsPrices = computed(() => {
     const amounts = String(this.config.showWorkorderPdfAmounts());
     return amounts === '2' || (amounts === '1' && this.isLeader());

@@ -23,6 +23,7 @@ export const fieldworkDictionary = {
   clockIn: { en: 'Clock in', sp: 'Registrar entrada', fr: "Pointage à l'entrée", ar: 'تسجيل الدخول' },
   addTime: { en: 'Add time', sp: 'Agregar periodo', fr: 'Ajouter une période', ar: 'إضافة فترة' },
   alreadyPaid: { en: 'Already paid', sp: 'Ya pagado', fr: 'Déjà payé', ar: 'مدفوع بالفعل' },
+  // breakfast, lunch and dinner: what a member has paid for meals (`lunch`)
   bld: { en: 'B.L.D.', sp: 'B.L.D.', fr: 'B.L.D.', ar: 'ب.ل.د' },
   extra: { en: 'Extra', sp: 'Extra', fr: 'Extra', ar: 'إضافي' },
   expenseNote: { en: 'Expense note', sp: 'Nota del gasto', fr: 'Note sur la dépense', ar: 'ملاحظة المصروف' },
