@@ -23,14 +23,14 @@ export function docsPrefix({ url }: HttpService): string {
 // Beside each list, its owner's id and server are stored; nobody else gets to see it. When another user writes a list
 // of that name, the former one is put aside until its owner is back.
 
-const idMark = (name: string) => `${name}_data_id`;
-const urlMark = (name: string) => `${name}_data_url`;
+const ownerIdKey = (name: string) => `${name}_data_id`;
+const ownerUrlKey = (name: string) => `${name}_data_url`;
 
 const asideKey = (key: string, url: string | null, id: string | null) => `${key} ${url} ${id}`;
 
 function isOwn(name: string, { url }: HttpService): boolean {
-  const server = localStorage.getItem(urlMark(name)) ?? url; // older lists have no mark of the server
-  return (localStorage.getItem(idMark(name)) ?? '') === userId() && server === url;
+  const server = localStorage.getItem(ownerUrlKey(name)) ?? url; // older lists have no such key
+  return (localStorage.getItem(ownerIdKey(name)) ?? '') === userId() && server === url;
 }
 
 export async function readUserList<T>(
@@ -56,8 +56,8 @@ export async function writeUserList(
   if (owner && !isOwn(name, http) && !(await putAside(store, name, key))) return false;
   if (!owner || owner !== currentOwner(http)) return false; // the list's user has left
   try {
-    localStorage.setItem(idMark(name), userId());
-    localStorage.setItem(urlMark(name), http.url);
+    localStorage.setItem(ownerIdKey(name), userId());
+    localStorage.setItem(ownerUrlKey(name), http.url);
   } catch {
     return false; // storage full
   }
@@ -66,6 +66,7 @@ export async function writeUserList(
 
 async function putAside(store: DataStoreService, name: string, key: string): Promise<boolean> {
   const list = await store.get(key);
-  const [url, id] = [urlMark(name), idMark(name)].map((mark) => localStorage.getItem(mark));
+  const url = localStorage.getItem(ownerUrlKey(name));
+  const id = localStorage.getItem(ownerIdKey(name));
   return !list || ((await store.set(asideKey(key, url, id), list)) && store.remove(key));
 }

@@ -19,6 +19,6 @@ export function createNamesArrFromImages(images: NamedImage[]): string[] {
 export function imagesAreEqual(a: NamedImage, b: NamedImage): boolean {
   if (a.uuid && b.uuid) return a.uuid === b.uuid;
   if (a.id && b.id) return String(a.id) === String(b.id);
-  const mark = (['fileName', 'file'] as const).find((name) => a[name] && b[name]) ?? 'name';
-  return (a[mark] ?? '').toLowerCase() === (b[mark] ?? '').toLowerCase();
+  const member = (['fileName', 'file'] as const).find((name) => a[name] && b[name]) ?? 'name';
+  return (a[member] ?? '').toLowerCase() === (b[member] ?? '').toLowerCase();
 }

@@ -27,7 +27,7 @@ export function startLists(kept: Record<string, string> = signedIn(), providers:
       },
     },
   ]);
-  // the texts come at some time: the tests read their keys
+  // the texts are loaded late, so the tests read their keys
   TestBed.inject(TranslateService).instant = (key) => key;
 
   /** Answers the one request to a path, and gives its body. */

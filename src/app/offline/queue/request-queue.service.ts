@@ -54,7 +54,7 @@ export interface QueueOptions {
   /** For a change, the payloads of the versions that the user knew, so that it is merged (see `SharedRecord`). */
   seen?: Payload[];
   /**
-   * The place in a chain of a request that makes a record; by default the one that `NextToSyncService` has prepared.
+   * For a request that makes a record: its place in a chain; by default the one that `NextToSyncService` has prepared.
    */
   step?: SyncStep;
   /**
@@ -65,7 +65,7 @@ export interface QueueOptions {
 }
 
 interface AddOptions extends Pick<QueueOptions, 'shown' | 'step'> {
-  /** Whether the caller has queued the user's change of a creation by itself, where that was needed. */
+  /** Whether the caller has queued the user's change of a creation as a request of its own, where that was needed. */
   hasChange?: boolean;
   note?: Partial<Note>;
   /** Function that is awaited in the edit that stores the request. */
@@ -256,7 +256,7 @@ export class RequestQueueService {
 
   /**
    * Adds a new version of a queued creation to what the user saw before the changes that wait behind it. When these
-   * changes are merged, the server has that version, which would pass for a colleague's work.
+   * changes are merged, the server has that version, which would otherwise pass for a colleague's work.
    */
   private async noteInLaterChanges(path: WaitingPath, obj: Payload): Promise<void> {
     const version = asChange(path, obj);

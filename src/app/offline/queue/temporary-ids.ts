@@ -84,7 +84,7 @@ export const seenWithServerIds = (
 export const contactNames = ({ contacts }: Payload): string[] =>
   listIn(contacts).map(({ _id }) => `contact_${_id}`);
 
-/** The records with temporary ids that get the server's from the answer to this request. */
+/** Names of the records that this request makes. They have temporary ids until the answer brings the server's. */
 export function namesMadeBy({
   url,
   obj = {},
@@ -117,7 +117,7 @@ export function namesMadeBy({
   return [...new Set(names.filter(isTemporaryName))];
 }
 
-/** The records with temporary ids that get the server's from the answer to this entry. */
+/** Names of the records that this entry makes, as in `namesMadeBy`. */
 export function madeBy({ list, item, path, body }: Entry): string[] {
   if (list === 'requests') return namesMadeBy(item);
   return list === 'post_requests' ? madeByPost({ path, body }) : [];

@@ -55,7 +55,10 @@ export class WaitingWorkService {
   private readonly turn = createMutex();
   private readonly book = new ReceiptBook(this.store);
 
-  /** Entries on their first try. It begins in the edit that stores an entry, and ends after the one that removes it. */
+  /**
+   * Entries on their first try. Such a try begins in the edit that stores the entry, and ends after the one that
+   * removes it.
+   */
   readonly firstTries = new FirstTries();
   /** Emits after each edit in this tab; true when it has brought something new to send. */
   readonly changed$ = new Subject<boolean>();

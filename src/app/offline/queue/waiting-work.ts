@@ -168,7 +168,7 @@ export interface Note {
   submitted?: { id: string; sent: string };
 }
 
-/** Whether an entry was refused, which only the user can answer. */
+/** Whether an entry was refused, so that only the user can decide what becomes of it. */
 export const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
 
 /** Time at which an entry was made. Notes of older app versions have only its place, which was close to the time. */

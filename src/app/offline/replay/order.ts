@@ -254,7 +254,7 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
 }
 
 /** Entries with the statuses that the summary of a job gives its lines. None while another summary of the job waits. */
-export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
+export function lineStatusesOf(summary: Entry, { entries }: Waiting): Entry[] {
   const isSummary = keyOf(summary.path) === '/jobs/stop_summary/:job';
   const job = summary.path.split('/').at(-1);
   const isOther = ({ path, note }: Entry) =>

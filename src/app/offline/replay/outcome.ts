@@ -18,7 +18,7 @@ export class Refused extends Error {
 /** Failure of a call at which the server had an error of its own (status 500), which says nothing about the record. */
 export class Fault extends Refused {}
 
-/** Whether the server has refused a call, which an error of its own isn't. */
+/** Whether the server has refused a call. An error of its own (status 500) is no refusal. */
 export const hasRefused = (failure: unknown): failure is Refused =>
   failure instanceof Refused && !(failure instanceof Fault);
 

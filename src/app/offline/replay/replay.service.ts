@@ -47,7 +47,7 @@ import {
   isChange,
   isLoose,
   isPlain,
-  linesOf,
+  lineStatusesOf,
   messagesAfter,
   plan,
   signaturesOf,
@@ -61,7 +61,7 @@ import { ServerIdsService } from './server-ids.service';
 /** Milliseconds before the next replay when the server was away; twice as many each time. */
 const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 60_000;
-/** Milliseconds for which the alert stays that leads to the refused entries, as long as a question. */
+/** Milliseconds for which the alert about refused entries stays, which leads to them: as long as a question. */
 const TIME_TO_TAP = 4000;
 /** How often a request may stay without an answer from a server that is there, before the others go past it. */
 const PATIENCE = 3;
@@ -256,7 +256,7 @@ export class ReplayService {
     if (entry.list === 'wo_update_status_payload_holds') await this.localRecords.afterStatus(entry);
     const all = await this.work.readAll(entry.note.owner);
     for (const message of messagesAfter(entry, all)) await this.giveUp(message);
-    const lines = linesOf(entry, all);
+    const lines = lineStatusesOf(entry, all);
     for (const { note } of [entry, ...lines]) this.work.failedHere.add(note.mark);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
@@ -302,7 +302,7 @@ export class ReplayService {
    */
   private async removeStatusesOfLines(summary: Entry): Promise<void> {
     const { owner } = summary.note;
-    const lines = linesOf(summary, await this.work.readAll(owner));
+    const lines = lineStatusesOf(summary, await this.work.readAll(owner));
     const marks = lines.map(({ note }) => note.mark);
     await this.work.remove('post_requests', ({ note }) => marks.includes(note.mark), owner);
   }
@@ -404,7 +404,7 @@ export class ReplayService {
     const dueNext = () => round.next((step) => isDue(step, run) && !isOnFirstTry(step.entry));
     let next = dueNext();
     if (!next.length && run.forms !== 'last') {
-      // A first try may be another tab's, which may be closed before that has ended.
+      // A first try may be that of another tab, which may be closed before the try has ended.
       run.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
       return false;
     }
