@@ -128,21 +128,24 @@ describe('a change that is made with network', () => {
     expect([stored('post_requests'), stored('requests')]).toEqual([null, null]);
   });
 
-  it.each(['the user', 'a returning network'])('has a hanging replay ended by %s', async (who) => {
-    vi.useFakeTimers();
-    answerFirst(0);
-    await send(1);
-    server.waitWith(STATUS);
-    await vi.advanceTimersByTimeAsync(3000);
-    expect(statuses()).toEqual([1, 1]);
-    server.answer = () => ({ status: true });
-    if (who === 'the user') void device.replay.tryAgain();
-    else for (const online of [false, true]) TestBed.inject(CoreService).emit('online', online);
-    await vi.advanceTimersByTimeAsync(100);
-    expect([statuses(), stored('post_requests')]).toEqual([[1, 1, 1], null]);
-  });
+  it.each(['the user', 'a returning network'])(
+    'is sent again as soon as %s ends a replay that hangs',
+    async (who) => {
+      vi.useFakeTimers();
+      answerFirst(0);
+      await send(1);
+      server.waitWith(STATUS);
+      await vi.advanceTimersByTimeAsync(3000);
+      expect(statuses()).toEqual([1, 1]);
+      server.answer = () => ({ status: true });
+      if (who === 'the user') void device.replay.tryAgain();
+      else for (const online of [false, true]) TestBed.inject(CoreService).emit('online', online);
+      await vi.advanceTimersByTimeAsync(100);
+      expect([statuses(), stored('post_requests')]).toEqual([[1, 1, 1], null]);
+    },
+  );
 
-  it('is dated by the clock of its own moment, and ordered whatever that says', async () => {
+  it('keeps the time at which it was made, and its order although the clock was set back', async () => {
     await device.online(false);
     const times = [Date.UTC(2031, 0, 1), Date.UTC(2030, 0, 1)];
     for (const time of times) {

@@ -291,7 +291,7 @@ describe('OfflineCrudService', () => {
       expect(queued()).toHaveLength(3);
     });
 
-    it('lets go of a lead without the estimate that was made for it', async () => {
+    it('removes a lead by its temporary id, and keeps the estimate that was made for it', async () => {
       const lead = { tmp_lead_id: 1709629200000, client_id: 10001 };
       await events.storeRequestOffline('/estimates/save', 'post', { ...lead, lead_id: false });
       await events.storeRequestOffline('/leads/update_lead', 'post', { ...lead, lead_id: 20001 });
@@ -301,7 +301,7 @@ describe('OfflineCrudService', () => {
       expect(await events.getStoredUnitById(1709629200000)).toBeUndefined();
     });
 
-    it('keeps the files of a lead that is taken out and queued again, whatever id it has got', async () => {
+    it('keeps the files of a lead that is removed and queued again, also under another id', async () => {
       const id = 1709629200000;
       const create = (step?: SyncStep) =>
         events.storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: id }, { step });
@@ -313,7 +313,7 @@ describe('OfflineCrudService', () => {
       expect(queued()[0].nextToSync).toMatchObject({ backupImagesKey: 'its files' });
     });
 
-    it('shows and changes only what is the own of who is signed in', async () => {
+    it('shows and changes only the requests of the signed-in user', async () => {
       await save(10001);
       signOut();
       signIn('bob');
@@ -364,7 +364,7 @@ describe('OfflineCrudService', () => {
       expect(queued()).toHaveLength(1);
     });
 
-    it('takes an answer for the user who asked, when another one has signed in', async () => {
+    it('applies an answer to the requests of the user who sent them, although another one has signed in', async () => {
       await save(10001);
       const answer = server.waitWith('/sync');
       const sending = device.online(true);

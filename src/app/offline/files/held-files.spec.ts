@@ -139,7 +139,7 @@ describe('held files', () => {
     },
   );
 
-  it('that a form may not have stay with their form, if they are photos', async () => {
+  it('that the server refuses for an unsaved form stay with the form, if they are photos', async () => {
     await device.online(true);
     answers['/leads/preupload'] = [413, 413];
     for (const file of [
@@ -169,31 +169,34 @@ describe('held files', () => {
   });
 
   it.each([
-    ['its own bytes', 'a.pdf', 1],
-    ['a namesake', 'other', 2],
-    ['a namesake that is gone', 404, 2],
-  ])('whose upload was cut off find %s on their record', async (_, content, uploads) => {
-    await device.online(true);
-    server.waitWith('/leads/upload');
-    const adding = add([pickedFile('a.pdf')]);
-    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
-    await device.online(false);
-    await adding;
+    ['the same file', 'a.pdf', 1],
+    ['another file of this name', 'other', 2],
+    ['a file of this name that is gone', 404, 2],
+  ])(
+    'whose upload was cut off are uploaded again, unless they are there: the record lists %s',
+    async (_, content, uploads) => {
+      await device.online(true);
+      server.waitWith('/leads/upload');
+      const adding = add([pickedFile('a.pdf')]);
+      await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+      await device.online(false);
+      await adding;
 
-    const files = [{ original_filename: 'a.pdf', filepath: 'uploads/1' }];
-    const downloads = [500, typeof content === 'number' ? content : new Blob([content])];
-    server.answer = (path) =>
-      path === '/uploads/1'
-        ? downloads.shift()!
-        : { data: path.endsWith('upload') ? files : { files } };
-    await device.online(true);
-    await device.replay.sync();
-    expect([server.bodiesOf('/leads/upload').length, stored('uploadRequests')]).toEqual([
-      uploads,
-      null,
-    ]);
-    expect(cb.mock.lastCall![0].data).toEqual(files);
-  });
+      const files = [{ original_filename: 'a.pdf', filepath: 'uploads/1' }];
+      const downloads = [500, typeof content === 'number' ? content : new Blob([content])];
+      server.answer = (path) =>
+        path === '/uploads/1'
+          ? downloads.shift()!
+          : { data: path.endsWith('upload') ? files : { files } };
+      await device.online(true);
+      await device.replay.sync();
+      expect([server.bodiesOf('/leads/upload').length, stored('uploadRequests')]).toEqual([
+        uploads,
+        null,
+      ]);
+      expect(cb.mock.lastCall![0].data).toEqual(files);
+    },
+  );
 
   it.each(['first try', 'replay'])(
     'that the user deletes while their %s has no answer are deleted on the server, but not those beside them',
@@ -310,7 +313,7 @@ describe('held files', () => {
     expect(stored('uploadRequests')).toBeNull();
   });
 
-  it('tell where a drawing is whose picture has been deleted meanwhile', async () => {
+  it('give the new path of a drawing if its picture has been deleted meanwhile', async () => {
     const image = picture({ serverUrl: 'uploads/a.png' });
     await add([image], request('/paint/save', {}));
     answers['/paint/save'] = [{ data: { filepath: 'uploads/new.png' } }];

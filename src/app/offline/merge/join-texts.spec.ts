@@ -127,7 +127,7 @@ it.each<[string, seen: string, mine: string, theirs: string, asked: string[][], 
   expect(result.text).toBe(text(joined));
 });
 
-it('loses nothing that one has written or both have left, and brings nothing back', () => {
+it('keeps each line that somebody has added or both have left, and no line that somebody has deleted', () => {
   let dice = 7;
   const roll = (sides: number) => (dice = (dice * 48271) % 0x7fffffff) % sides;
   let count = 0;

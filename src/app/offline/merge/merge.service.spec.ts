@@ -164,7 +164,7 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(WHOLE)).toEqual(Array(2).fill({ ...now, id: 1, name: 'Oak' }));
   });
 
-  it('asks once whether a change holds whose ground has changed, also after it has waited', async () => {
+  it('asks once whether a change still holds if what it rests on has changed, also after it has waited', async () => {
     now = { ...seen, signed: 'by noon' };
     await update(WHOLE, { note: 'Mind the cat' });
     expect([asked, sent(WHOLE).length]).toEqual([[], 1]);
@@ -441,7 +441,7 @@ describe('a change of a record that a colleague changes too', () => {
     expect(bodies).toMatchObject([{ request_mark: entry.note.mark }]);
   });
 
-  it('repeats a decision whose answer was lost although it has taken the record away', async () => {
+  it('sends a waiting decision also when the record can no longer be read, as an earlier try may have removed it', async () => {
     await device.online(false);
     await update(DECISION, {});
     device.server.answer = (path) => (path === DECISION ? { status: true } : 404);

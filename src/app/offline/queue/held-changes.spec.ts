@@ -50,7 +50,7 @@ it.each<[string, Call[], Call[]]>([
     [expenses(7, 1, 15), expenses(7, 2, 9), expenses(8, 1, 8)],
   ],
   [
-    'a new contact who gets the mark back from another one',
+    'a new contact who becomes the primary one again after another one',
     [create(primary), ['/contacts/update/7', primary], [`/contacts/update/${C}`, primary]],
     [create(primary), ['/contacts/update/7', primary], [`/contacts/update/${C}`, primary]],
   ],
@@ -60,7 +60,7 @@ it.each<[string, Call[], Call[]]>([
     [create({ cc_name: 'Cyd' }), [`/contacts/update/${C}`, { cc_name: 'Cyd' }]],
   ],
   [
-    'one whom the server may have: the deletion follows, without the edit',
+    'a deleted contact whom the server may have: the deletion follows, without the edit',
     [create({}, true), [`/contacts/update/${C}`], [`/contacts/delete/${C}`]],
     [create({}), [`/contacts/delete/${C}`]],
   ],
@@ -79,14 +79,14 @@ it.each<[string, Call[], Call[]]>([
     [summary('a'), summary('b', true), line, summary('c')],
     [summary('b'), line, summary('c')],
   ],
-])('holds of %s', (_, calls, expected) => {
+])('queues what has to be sent for %s', (_, calls, expected) => {
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));
 });
 
 it.each([
-  ['what it changes was shown', 'Oak\nGate', 'Oak\nGate\nDog', ['Oak\nGate\nDog']],
-  ['another tab didn’t show that', 'Oak', 'Oak\nDog', ['Oak\nGate', 'Oak\nDog']],
-])('replaces a change of a lead by the next one if %s', (_, seen, next, expected) => {
+  ['the user saw what that has changed', 'Oak\nGate', 'Oak\nGate\nDog', ['Oak\nGate\nDog']],
+  ['another tab didn’t show it: both are sent', 'Oak', 'Oak\nDog', ['Oak\nGate', 'Oak\nDog']],
+])('replaces a change of a lead by the next one, or not: %s', (_, seen, next, expected) => {
   let own: Noted<HeldCall>[] = [];
   for (const [place, [before, lead_body]] of [
     ['Oak', 'Oak\nGate'],
@@ -101,7 +101,7 @@ it.each([
   expect(own.map(({ item }) => (item.doc as Payload)['lead_body'])).toEqual(expected);
 });
 
-it('holds of moved jobs: those that are moved again are one change, which knows where each was first', () => {
+it('joins the moves of jobs that are moved again, and notes where each job was at first', () => {
   const job = (id: number, hour: number) => ({ id, hour });
   const moves: [seen: Payload[], doc: Payload[], isTried?: boolean][] = [
     [[job(1, 7)], [job(1, 8)], true],
@@ -160,14 +160,14 @@ it('holds only the last correction of a working time, unless another time was ch
   ]);
 });
 
-it("holds a merged change behind one that isn't merged, or it would take that for a colleague's", () => {
+it("keeps an unmerged change before a merged one, which would take the server's old value for a colleague's", () => {
   const item = { url: '/clients/update/5', doc: { client_id: 5, client_name: 'Oak' } };
   const first = { item, note: { owner: 'ann', at: 1, mark: '1' } };
   expect(withHeldPost([first], { item, note: { seen: [{ client_name: 'Oak' }] } })).toHaveLength(2);
   expect(withHeldPost([first], { item })).toHaveLength(1);
 });
 
-it("takes a colleague's value for what several changes of the user have left alone", () => {
+it("keeps a colleague's value where several changes of the user have changed nothing", () => {
   const saves = [
     ['Ann', '', 0],
     ['Anna', '', 0],
@@ -226,7 +226,7 @@ it('remembers each name that the server may have of a contact, however often tha
   expect(own.map(({ note }) => note.seen!.map((it) => it.cc_name))).toEqual([names.slice(0, -1)]);
 });
 
-it('holds of a job whose summary was refused: the correction, which knows what the server may have', () => {
+it('replaces the refused summary of a job by its correction, and notes what the server may have', () => {
   const [url, seen] = ['/jobs/stop_summary/5', [{}]];
   const note = { owner: 'ann', at: 0, mark: '0', isTried: true, refusal: 'Out of order', seen };
   const refused = { item: { url, doc: { work_done: 'no' } }, note };

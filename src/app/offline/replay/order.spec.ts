@@ -298,7 +298,7 @@ describe('the order of a replay', () => {
     expect(waitsFor()).toEqual([[], [], [1], [0, 2]]);
   });
 
-  it("lets a contact's deletion wait until their project has got another one", () => {
+  it('lets the deletion of a contact wait until their project has another contact', () => {
     const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
     const all = entries([update, change(20002), held('/contacts/delete/15002')]);
     all[0].note.seen = [{ lead_contact_id: 15002 }];
@@ -314,7 +314,7 @@ describe('the order of a replay', () => {
     expect(order()).toEqual([1, 0, 2]);
   });
 
-  it("takes no change for a chain's head because it has got that one's id", () => {
+  it("doesn't take a change for the first request of a chain because it has the same id", () => {
     const all = entries([save, change(5), change(5)]);
     Object.assign(all[0].item, { nextToSync: { prevId: 3 } });
     expect(plan({ entries: all, ids: {} }).map(({ entry }) => entry)).toEqual(all);

@@ -164,7 +164,7 @@ describe('the replay', () => {
     expect([new Set(names), names.at(-1)]).toEqual([new Set(['Oak', 'Ash']), 'Ash']);
   });
 
-  it('gives a chain that was prepared to the next record, and to no other request', async () => {
+  it('gives a prepared step to the next request that makes a record, and to no other', async () => {
     TestBed.inject(NextToSyncService).setNextProperty('photos', 'lead', 'backupImagesKey');
     await queue('/tracker/timer', {});
     await queue('/leads/create_lead', { tmp_lead_id: L });
@@ -335,7 +335,7 @@ describe('the replay', () => {
     expect(server.bodiesOf('/estimates/update_status')).toMatchObject([{ estimate_id: 30002 }]);
   });
 
-  it('knows the lead of a signature that has none by the save that was signed', async () => {
+  it('gives a signature without a lead the lead of the save that was signed', async () => {
     await newClientWithEstimate();
     const { obj } = (await sync().getStoredUnitById(E))!;
     await sync().editRequest(E, { obj: { ...obj, data: 'signed' } });
@@ -361,14 +361,14 @@ describe('the replay', () => {
     expect(server.bodiesOf('/leads/assign_lead')).toMatchObject([{ lead_id: 20001 }]);
   });
 
-  it('takes no change for done that the server has answered with an error', async () => {
+  it("doesn't count a change as done if the server has answered with an error", async () => {
     await device.online(true);
     device.told = [];
     answer({ '/leads/update_task': { status: 'error', errors: { end: ['Too late'] } } });
     expect([await hold('/leads/update_task'), device.told]).toEqual(['failed', ['Too late']]);
   });
 
-  it('takes no crew for copied that the server has only given warnings for, and goes on with it', async () => {
+  it("doesn't count a crew as copied if the server has only given warnings, and sends later work on it", async () => {
     await hold('/schedule/copy_team', { crew_id: 7 });
     await hold('/schedule/close_team', { team_id: 7 });
     const warnings = ['Diego is in another crew', 'So is Nia'];
@@ -416,7 +416,7 @@ describe('the replay', () => {
     ]);
   });
 
-  it('has the screens load what another tab has sent, whatever comes meanwhile, and not what the user takes back', async () => {
+  it('has the screens load again after another tab has sent something, but not after the user has deleted a new contact', async () => {
     const before = { ...localStorage };
     const waits = (count: number) =>
       vi.waitFor(() => expect(device.replay.waiting()).toHaveLength(count));
@@ -501,7 +501,7 @@ describe('the replay', () => {
     ]);
   });
 
-  it('has the screens load once when the user gives up, and not for the shorter list of another user', async () => {
+  it('has the screens load again once when the user gives up an entry, and not because another user has fewer entries', async () => {
     for (const path of ['/a', '/b']) await hold(path);
     answer({ '/a': 409, '/b': 409 });
     await device.online(true);
@@ -514,7 +514,7 @@ describe('the replay', () => {
     expect([device.replay.waiting().length, told.mock.calls.length]).toEqual([0, 1]);
   });
 
-  it('sends a change over which the server stumbles again by itself, and says why it is not saved yet', async () => {
+  it('sends a change again by itself after an error of the server, and says why it is not saved yet', async () => {
     await hold('/jobs/ride/1');
     await hold('/b');
     device.told = [];
@@ -530,14 +530,14 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
-  it('sends only once what the server may have added before it stumbled', async () => {
+  it('sends an addition only once if the server had an error, as it may have been made', async () => {
     await hold('/schedule/event/create');
     answer({ '/schedule/event/create': 500 });
     await device.online(true);
     expect([server.paths, device.replay.refused().length]).toEqual([['/schedule/event/create'], 1]);
   });
 
-  it('sends nothing with its own token for a user who has signed in in another tab', async () => {
+  it("sends nothing for a user who has signed in in another tab, as this tab has the former user's token", async () => {
     device.signIn('bob');
     await hold('/of-bob');
     device.signIn('ann');
@@ -590,7 +590,7 @@ describe('the replay', () => {
   );
 
   it.each([1, 2, 3])(
-    'knows whose each entry is when writing number %i of an edit fails',
+    'still knows the owner of each entry after the app has ended at writing number %i of an edit',
     async (count) => {
       await hold('/same');
       device.signOut();
