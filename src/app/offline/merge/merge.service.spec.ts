@@ -280,28 +280,28 @@ describe('a change of a record that a colleague changes too', () => {
 
   it.each([
     [
-      'which the user has only let stand in a change of something else',
+      'although the user has let it stand while they changed something else',
       [{ price: 7 }, { name: 'Oak' }],
       { price: 7, name: 'Oak' },
       [{ price: 5 }, { price: 8 }],
       { asked: 1 },
     ],
     [
-      'who has brought back what the user had entered',
+      'although the user had entered the same before',
       [{ price: 5 }, { price: 6 }],
       { price: 6 },
       [{ price: 7 }, { price: 8 }],
       { asked: 1 },
     ],
     [
-      'who has written the same words again',
+      'although the user had written the same words before',
       [{ note: 'Mind the dog' }, { note: 'Two dogs' }],
       { note: 'No dog\nTwo dogs' },
       [{ note: 'No dog' }, { note: 'No dogs' }],
       { note: 'No dogs\nTwo dogs' },
     ],
   ])(
-    "doesn't take for its own what is a colleague's, %s",
+    "doesn't take a colleague's value for the user's, %s",
     async (_, first, then, later, expected) => {
       const save = ([before, after]: Payload[]) =>
         TestBed.inject(ChangesService).update(CHANGED, {

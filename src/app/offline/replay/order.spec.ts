@@ -90,14 +90,14 @@ describe('the order of a replay', () => {
       [[3], [2], [1], [0]],
     ],
     [
-      'a refused creation holds back only its own',
+      'a refused creation holds back only what names its record',
       [client, lead, task, held(`/clients/update/${C}`)],
       [0],
       [[0], [2]],
     ],
     ['a refused lead is not made by its estimate', [save, lead], [1], [[1]]],
     [
-      "a client's first lead is known by his holds",
+      "a client's first lead may be named only by the storage keys that the creation clears",
       [queued('/clients/create', { client_id: C }, [`lead_${C}`]), change(C)],
       [0],
       [[0]],
@@ -110,13 +110,13 @@ describe('the order of a replay', () => {
       [[0], [1, 2]],
     ],
     [
-      'and never past a refused one',
+      'a change never goes past a refused one of its record',
       [change(5), held('/leads/assign_lead', { lead_id: 5 }), change(6)],
       [0],
       [[0], [2]],
     ],
     [
-      'nor does a change of an estimate go past its save',
+      'a change of an estimate never goes past its refused save',
       [
         queued('/estimates/save', { lead_id: 5, estimate_id: 7 }),
         held('/estimates/hide_photo', { estimate_id: 7 }),
@@ -125,26 +125,26 @@ describe('the order of a replay', () => {
       [[0]],
     ],
     [
-      'nor a status of a line past its earlier one',
+      'a status of a line never goes past a refused one of this line',
       [lineStatus(1), lineStatus(1), lineStatus(2)],
       [0],
       [[0], [2]],
     ],
     [
-      'nor a name of an address past its earlier one; it is no lead with that id',
+      'a name of an address never goes past a refused one; a lead with the same id is another record',
       [rename(5), rename(5), change(5)],
       [0],
       [[0], [2]],
     ],
     [
-      "nor an invoice's dates past its earlier ones",
+      "an invoice's dates never go past refused ones",
       [held('/invoices/saveDate', { id: 5 }), held('/invoices/saveDate', { id: 5 })],
       [0],
       [[0]],
     ],
     ['a clock-out stays behind its clock-in', [timer, timer], [0], [[0]]],
     [
-      "nor do a member's hours of a day go past earlier ones, or his expenses",
+      "a member's hours or expenses of a day never go past refused ones of that day",
       [
         held('/payroll/setTeamMemberTime', { member: 7, date: '2026-12-01', data: {} }),
         held('/payroll/delTeamMemberTime', { member: 7, date: '2026-12-01', login_id: 1 }),
@@ -158,7 +158,7 @@ describe('the order of a replay', () => {
       [[0], [2], [3], [5], [6]],
     ],
     [
-      'the contact who was made the primary one last stays it',
+      'the choice of a primary contact never goes past a refused earlier one',
       [primary(5), held('/contacts/update/6', { cc_client_id: 1 }), primary(7)],
       [0],
       [[0], [1]],
@@ -185,7 +185,7 @@ describe('the order of a replay', () => {
       [[1], [0]],
     ],
     [
-      'and takes no later save past an earlier one',
+      'a file takes no later save past an earlier one',
       [
         file('/estimates/preupload', { lead_id: L }),
         save,
@@ -217,7 +217,7 @@ describe('the order of a replay', () => {
       [[0], [7], [8]],
     ],
     [
-      'nor a copy or an event past its earlier change, by its long id too',
+      'a change of a crew or an event never goes past a refused one, also if the event has a long id',
       [
         held('/schedule/copy_team', { crew_id: 7 }),
         held('/schedule/team/update', { team_id: 7 }),
@@ -240,7 +240,7 @@ describe('the order of a replay', () => {
       [[0], [1], [3]],
     ],
     [
-      'so it does for a new project of theirs, and the next primary one for the deletion',
+      "a contact's deletion waits for their new project, and the next primary contact for the deletion",
       [
         queued('/leads/create_lead', { tmp_lead_id: L, lead_contact_id: 15002 }),
         held('/contacts/delete/15002', { cc_client_id: 1 }),
