@@ -669,6 +669,8 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   appUrl,
 }) => {
   const marcus = await atDesk(company);
+  const address = '30 Pavilion Way';
+  await marcus.ask('/leads/update_lead', { lead_id: 20068, lead_address: address });
   await estimateOffline(page, appUrl);
   await marcus.ask('/leads/delete', { id: 20068 });
   await goOnline(context);
@@ -680,12 +682,16 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   await answer(page, 'Yes');
   const link = page.locator('estimate-navigate strong a').first();
   await expect(link).toHaveText(/^\d+-E$/);
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
   await expect(page.locator('#usWaiting')).toBeHidden();
-  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+  const { data } = await marcus.get<{ data: { lead: { address: string; estimate: Estimate } } }>(
     `/leads/fetch/${parseInt(await link.innerText())}`,
   );
+  expect(data.lead.address).toBe(address);
   const saved = await read(marcus, data.lead.estimate.estimate_id);
   expect(brief(saved)).toEqual(['Crown cleaning 500']);
+  await page.goBack();
+  await expect(page.locator('estimate-line')).toContainText('500.00');
 });
 
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({

@@ -5,6 +5,7 @@ import { ClientService } from '../../clients/client.service';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { LeadService } from '../../leads/lead.service';
 import { AskService, isGone } from '../../offline/ask.service';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
@@ -54,6 +55,7 @@ export class EstimateSaving {
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingEstimates);
   private readonly clients = inject(ClientService);
+  private readonly leads = inject(LeadService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly lastSave = inject(LastSaveService);
@@ -81,7 +83,7 @@ export class EstimateSaving {
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
-      if (!(await this.renewIfGone(estimate))) return undefined;
+      if (!(await this.renewIfGone(estimate, type))) return undefined;
       // nobody saves a total that they haven't seen
       const joined = await this.opening.settleDraft(estimate);
       if (joined === 'joined')
@@ -103,8 +105,8 @@ export class EstimateSaving {
    * Makes a new estimate of one whose refused save is opened again, if a colleague has deleted it or its lead: no save of it
    * could succeed. False if the user doesn't want that.
    */
-  private async renewIfGone(estimate: WorkingEstimate): Promise<boolean> {
-    const { _id, clientId, leadId } = estimate;
+  private async renewIfGone(estimate: WorkingEstimate, type: SaveType): Promise<boolean> {
+    const { _id, client, clientId, leadId, lead } = estimate;
     const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
     if (!refused || !isRefused(refused.note)) return true;
     const isLost = async (path: string) => isGone(await this.ask.get(path));
@@ -114,9 +116,19 @@ export class EstimateSaving {
     const question = this.text('a.estimateDeleted');
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return false;
     this.config.modalSpinner.set(true);
+    const newLeadId = hasLead
+      ? leadId
+      : await this.leads.create({
+          ...{ ...lead, client, clientId, isDifferentAddress: true },
+          tmp_lead_id: undefined, // the server would take it for the deleted one
+          files: [], // they went with the lead
+        });
+    if (!newLeadId) return false;
     await this.changes.forget(estimate);
-    renew(estimate, hasLead);
+    renew(estimate, newLeadId);
     this.replaced.set(estimate, refused);
+    // the address names what is gone
+    if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
     return true;
   }
 
@@ -239,16 +251,15 @@ export class EstimateSaving {
   }
 }
 
-/** Makes an estimate new, with a lead of its own unless it still has one. */
-function renew(estimate: WorkingEstimate, hasLead: boolean): void {
+/** Makes an estimate new, for its lead or for the one that has taken that one's place. */
+function renew(estimate: WorkingEstimate, leadId: number): void {
   const temporaryId = newTemporaryId();
   Object.assign(estimate, { _id: undefined, temporaryId, invoices: [], signedAt: undefined });
   for (const line of allLines(estimate.items))
     Object.assign(line, { _id: undefined, invoiceId: undefined });
-  if (hasLead) return;
-  const leadId = newTemporaryId();
-  const lead = { ...estimate.lead, _id: leadId, tmp_lead_id: leadId, estimate: undefined };
-  Object.assign(estimate, { leadId, lead });
+  if (leadId === estimate.leadId) return;
+  const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };
+  Object.assign(estimate, { leadId, lead: { ...estimate.lead, ...ids, estimate: undefined } });
 }
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
