@@ -766,7 +766,7 @@ export function photosOf(path: string): { member: string; upload: UploadPath } |
   return row && 'photos' in row ? row.photos : undefined;
 }
 
-/** Whether a call at this path keeps its order with one of these. */
+/** Whether a call at this path is about one of these subjects. */
 export const isAbout = (path: string, ...subjects: Subject[]) =>
   subjects.some((subject) => subject === rowOf(path).of);
 

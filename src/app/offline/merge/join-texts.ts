@@ -85,8 +85,8 @@ function textWithBoth(
 }
 
 /**
- * Joins texts like `joinTexts`, but where both have changed the same lines, `choose` says by the number of the place whose
- * version counts. `clashes`: what both have written there.
+ * Joins texts like `joinTexts`, but where both have changed the same lines, `choose` says whose version counts; it gets
+ * the number of the place. `clashes`: what both have written there.
  */
 export function joinWordings(
   seen: unknown[],

@@ -69,7 +69,7 @@ export class CourierService {
     );
   }
 
-  /** Whether the server answers at all, which tells a server that is away from a request that fails by itself. */
+  /** Whether the server answers at all. If it does, a request that has got no answer fails for a reason of its own. */
   isServerThere(owner: string): Promise<boolean> {
     return this.get(owner, '/settings/online').then(
       () => true,

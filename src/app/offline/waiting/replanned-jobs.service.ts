@@ -13,7 +13,7 @@ import { ServerIdsService } from '../replay/server-ids.service';
 import { madeAt } from '../queue/waiting-work';
 import type { LostJob } from './lost-jobs';
 
-/** How many days ahead a job is looked for that the office has planned in the place of a deleted one. */
+/** How many days ahead to look for the job that the office has planned in the place of a deleted one. */
 const DAYS_AHEAD = 7;
 
 /** Directs the work on a deleted job to the one that the office has planned in its place, which has another id. */
