@@ -12,9 +12,9 @@ const NEW = 0;
 const COMPLETED = 2;
 
 /**
- * Sets lines to "completed" on the server that a crew has completed while the call that adds them was queued. A crew
- * adds "Stump grinding", the answer is lost, and the crew completes the line, which changes the queued call. The server
- * knows that call when it is sent again, and ignores the new status.
+ * A crew may complete a line while the call that adds it is still queued. This sets such lines to "completed" on the
+ * server. A crew adds "Stump grinding", the answer is lost, and the crew completes the line, which changes the queued
+ * call. The server knows that call when it is sent again, and ignores the new status.
  */
 export async function completeAddedLines(
   courier: CourierService,
