@@ -78,7 +78,7 @@ interface Row {
    * - "last": it is replaced if nothing else was done in between.
    *
    * Except for "record", a call that has left the device stays, as its first try may still arrive. Once the server has
-   * refused it, "all" replaces it.
+   * refused it, "all" replaces it, and so does "what it covers" if the call isn't merged.
    */
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
   /**
