@@ -14,7 +14,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { newTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { CoreLeadCreateComponent } from '../../leads/lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { UxService } from '../../company/ux.service';
@@ -70,7 +70,7 @@ export class ClientCreateComponent {
   private isDone = false;
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     const translate = inject(TranslateService);
     // also when the texts come, or change: the form stays as it is then
     effect(() =>

@@ -15,7 +15,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
 import { UxService } from '../../company/ux.service';
 import { isAboutClient } from './is-about-client';
@@ -79,7 +79,7 @@ export class ClientProfileComponent {
   private before?: string;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('cl.clientProfile'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('cl.clientProfile'));
     effect(() => {
       const id = this.id();
       untracked(() => this.open(id));

@@ -15,7 +15,7 @@ import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../company/ux.service';
@@ -176,7 +176,7 @@ export class EstimateNavigateComponent {
   constructor() {
     const translate = inject(TranslateService);
     const title = [`e.${this.entity()}`, this.outcome()].map((key) => translate.instant(key));
-    inject(UiService).pageTitle.set(title.join(' '));
+    inject(FrameService).pageTitle.set(title.join(' '));
     this.ux.setIosBack(false);
     this.destroyRef.onDestroy(() => this.ux.setIosBack(true));
     this.leadBackToSaved();

@@ -9,7 +9,7 @@ import { isTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
@@ -55,7 +55,7 @@ export class EstimateDraftsComponent {
   protected readonly isTemporaryId = isTemporaryId;
 
   constructor() {
-    inject(UiService).pageTitle.set(this.translate.instant('c.drafts'));
+    inject(FrameService).pageTitle.set(this.translate.instant('c.drafts'));
     const load = async () => {
       // a draft goes when the device hears that the server has its estimate
       await this.estimates.waiting().catch(console.error);

@@ -20,7 +20,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
 import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
@@ -74,7 +74,7 @@ export class EstimateCreateComponent {
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
-  private readonly ui = inject(UiService);
+  private readonly frame = inject(FrameService);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
   protected readonly editing = inject(EstimateEditing);
@@ -129,7 +129,7 @@ export class EstimateCreateComponent {
   }
 
   private async open(target: EditorTarget): Promise<void> {
-    this.ui.pageTitle.set(this.translate.instant(titleOf(target)));
+    this.frame.pageTitle.set(this.translate.instant(titleOf(target)));
     if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
     const estimate = this.estimates.estimate()!;
     estimate.isWoCreating = target.type === 'workorder';

@@ -14,7 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { SelectorAddressComponent } from '../../formengine/controls/address/selector-address.component';
 import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
@@ -72,7 +72,7 @@ export class EstimateFillComponent {
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly config = inject(ConfigService);
-  private readonly ui = inject(UiService);
+  private readonly frame = inject(FrameService);
 
   private readonly router = inject(Router);
   private readonly route = inject(ActivatedRoute);
@@ -138,7 +138,7 @@ export class EstimateFillComponent {
 
   constructor() {
     // the menu leads from one type to another while this screen stays
-    effect(() => this.ui.pageTitle.set(this.translate.instant(TITLES[this.type()])));
+    effect(() => this.frame.pageTitle.set(this.translate.instant(TITLES[this.type()])));
     effect(() => {
       const query = this.query();
       untracked(() => void this.begin(Number(query.get('client_id')), query.has('client_created')));

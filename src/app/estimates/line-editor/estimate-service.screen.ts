@@ -13,7 +13,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { newTemporaryId } from '../../core/records';
 import { TransportService } from '../../core/transport.service';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -43,7 +43,7 @@ export class EstimateServiceComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly machines = inject(TransportService);
   private readonly config = inject(ConfigService);
-  private readonly ui = inject(UiService);
+  private readonly frame = inject(FrameService);
   private readonly ux = inject(UxService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly details = viewChild(LineDetailsComponent);
@@ -119,7 +119,7 @@ export class EstimateServiceComponent {
     line.tempId ??= newTemporaryId();
     this.estimates.calculateItem(line, false);
     this.defaultMarkup = line.markup ?? 0;
-    this.ui.pageTitle.set(line.name);
+    this.frame.pageTitle.set(line.name);
   }
 
   private leave(): void {

@@ -17,7 +17,7 @@ import { CrashlyticsService } from '../../core/crashlytics.service';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { MapComponent } from '../../maps/map/map.component';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
@@ -81,7 +81,7 @@ export class SchemeComponent {
   );
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     this.translate
       .stream('e.projectScheme')
       .pipe(takeUntilDestroyed())

@@ -22,7 +22,7 @@ import { checkBeforeLeaving } from '../../core/leaving';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { holdRestartWhile } from '../../core/unsaved';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
@@ -151,7 +151,7 @@ export class EstimateSignComponent {
   protected readonly taxPercent = taxPercent;
 
   constructor() {
-    inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
+    inject(FrameService).pageTitle.set(this.translate.instant('e.signEstimate'));
     const isUnsent = () => !!this.signature() && !this.isConfirming();
     holdRestartWhile(isUnsent);
     checkBeforeLeaving(

@@ -15,7 +15,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { listWhile } from '../../core/list-while';
 import { ModalService } from '../../core/modal/modal.service';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
@@ -89,7 +89,7 @@ export class EstimatorAgendaComponent {
   private opening?: object;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
     void this.restore();
     this.agenda.pinWith(this.pins, (task) => this.pins.addTask(task));
     // a tab that isn't there any more

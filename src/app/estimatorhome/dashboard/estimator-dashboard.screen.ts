@@ -14,7 +14,7 @@ import type { Figures, SalesFigures } from '../../../../server/estimatorhome/rec
 import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { GpsService } from '../../maps/gps.service';
@@ -22,7 +22,6 @@ import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
-import { UxService } from '../../company/ux.service';
 import { EstDashboardDocuments } from './est-dashboard-documents.service';
 
 const RECORD = 1;
@@ -98,13 +97,13 @@ export class EstimatorDashboardComponent {
   });
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('s.dashboard'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.dashboard'));
     effect(() => {
       this.config.online();
       untracked(() => void this.load());
     });
     refreshOnReturn(() => this.load());
-    const { hideCorners } = inject(UxService);
+    const { hideCorners } = inject(FrameService);
     hideCorners.set(true);
     const timer = setInterval(() => void this.gps.requestPermission(), PERMISSION_INTERVAL);
     inject(DestroyRef).onDestroy(() => {

@@ -19,7 +19,7 @@ import { NetworkService } from '../../core/network.service';
 import { overRestart } from '../../core/over-restart';
 import { hasAllWords } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import {
@@ -118,7 +118,7 @@ export class GlobalSearchComponent {
   protected readonly pathOf = pathOf;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('s.globalSearch'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.globalSearch'));
     void this.restore();
     this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
       if (key === HISTORY) void this.loadHistory();

@@ -21,7 +21,7 @@ import { areIdsEqual, deepEqual } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { holdRestartWhile } from '../../core/unsaved';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -139,7 +139,7 @@ export class TaskDetailsComponent {
   private projectLoad?: Promise<unknown>;
 
   constructor() {
-    inject(UiService).pageTitle.set(this.translate.instant('t.taskDetails'));
+    inject(FrameService).pageTitle.set(this.translate.instant('t.taskDetails'));
     effect((onCleanup) => {
       this.id();
       untracked(() => void this.load());

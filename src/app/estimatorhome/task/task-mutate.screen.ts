@@ -19,7 +19,7 @@ import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
@@ -122,7 +122,7 @@ export class TaskMutateComponent {
   private visit = {};
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     effect(() =>
       pageTitle.set(this.translate.instant(this.asked().taskId ? 't.editTask' : 't.newTask')),
     );

@@ -14,7 +14,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import type { Day } from '../../formengine/controls/date/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -106,7 +106,7 @@ export class FieldworkerAgendaComponent {
   });
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
     this.places.load();
     void this.open();
     this.agenda.pinWith(this.pins, (job) => this.pins.addEvent(job));

@@ -16,7 +16,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { overRestart } from '../../core/over-restart';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
@@ -85,7 +85,7 @@ export class FwDashboardComponent {
   protected readonly showTracker = signal(false);
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('s.dashboard')
       .pipe(takeUntilDestroyed())

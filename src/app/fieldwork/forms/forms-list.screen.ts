@@ -4,7 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { formUrl } from './company-forms';
 import { NAVIGATED_FROM } from './form-run.service';
@@ -58,7 +58,7 @@ export class FormsListComponent {
   protected readonly reports = REPORTS;
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     const translate = inject(TranslateService);
     effect(() => pageTitle.set(translate.instant('c.forms')));
     void this.forms.load();

@@ -8,7 +8,7 @@ import { CoreService } from '../../core/core.service';
 import { formatDate } from '../../core/dates';
 import { deepEqual } from '../../core/records';
 import { leftToRight } from '../../core/text';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
@@ -94,7 +94,7 @@ export class JobProfilePageComponent {
   });
 
   constructor() {
-    inject(UiService).pageTitle.set(this.translate.instant('f.jobProfile'));
+    inject(FrameService).pageTitle.set(this.translate.instant('f.jobProfile'));
     const { hideCorners } = inject(UxService);
     hideCorners.set(!this.showSummary);
     this.destroyRef.onDestroy(() => hideCorners.set(false));

@@ -10,7 +10,7 @@ import {
 import type { IncidentJob } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
@@ -62,7 +62,7 @@ export class IncidentFormComponent extends ReportScreenBase {
 
   constructor() {
     super();
-    inject(UiService).pageTitle.set(this.translate.instant('s.incidentForm'));
+    inject(FrameService).pageTitle.set(this.translate.instant('s.incidentForm'));
     const { isOnline } = inject(NetworkService);
     effect(() => {
       if (!this.isReady()) return;

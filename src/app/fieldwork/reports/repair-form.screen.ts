@@ -1,7 +1,7 @@
 import { Component, effect, inject, signal, untracked, ViewEncapsulation } from '@angular/core';
 import type { RepairType } from '../../../../server/fieldwork/records';
 import { NetworkService } from '../../core/network.service';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
@@ -48,7 +48,7 @@ export class RepairFormComponent extends ReportScreenBase {
 
   constructor() {
     super();
-    inject(UiService).pageTitle.set(this.translate.instant('s.repairRequest'));
+    inject(FrameService).pageTitle.set(this.translate.instant('s.repairRequest'));
     const { isOnline } = inject(NetworkService);
     effect(() => {
       // also when the network is back

@@ -1,6 +1,6 @@
 import { Component, DestroyRef, inject, viewChild } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { CoreLeadCreateComponent } from '../lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../lead-form.model';
 import { LeadMenuService } from '../lead-menu.service';
@@ -19,7 +19,7 @@ export class LeadCreateComponent {
   private readonly form = viewChild.required(CoreLeadCreateComponent);
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('s.newLead'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.newLead'));
   }
 
   protected async create(lead: LeadFormRecord): Promise<void> {

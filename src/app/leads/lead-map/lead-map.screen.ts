@@ -6,7 +6,7 @@ import { filter, firstValueFrom, merge, skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import type { MapMarker } from '../../maps/map-marker';
@@ -63,7 +63,7 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
       filters: 'leadMap',
       onLoadCentrilize: true,
     });
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('s.leadMap')
       .pipe(takeUntilDestroyed())

@@ -18,7 +18,7 @@ import { DateTz } from '../../core/dates';
 import { overRestart } from '../../core/over-restart';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { fileIcon } from '../../media/file-icon';
@@ -93,7 +93,7 @@ export class MessengerComponent {
   private lastLoad = 0;
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('m.messengerTitle')
       .pipe(takeUntilDestroyed())

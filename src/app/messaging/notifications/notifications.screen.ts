@@ -1,7 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import type { Notification } from '../../../../server/messaging/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { AskService } from '../../offline/ask.service';
 
 /** The screen for the user's notifications. It doesn't show them yet, and no menu leads here. */
@@ -16,7 +16,7 @@ export class NotificationsComponent {
   readonly notifications = signal<Notification[]>([]);
 
   constructor() {
-    inject(UiService).pageTitle.set('Notifications');
+    inject(FrameService).pageTitle.set('Notifications');
     void inject(AskService)
       .get<Notification[]>('/notifications')
       .then(({ data }) => data && this.notifications.set(data));

@@ -2,7 +2,7 @@ import { Component, DestroyRef, inject, ViewEncapsulation } from '@angular/core'
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { TrackerWidgetComponent } from '../../fieldwork/tracker/tracker-widget.component';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
@@ -42,7 +42,7 @@ export class ProfilePageComponent {
   protected readonly todayTracked = this.tracker.getTimeTracked('hh:mm');
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.userProfile'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('c.userProfile'));
     const { hideCorners } = inject(UxService);
     hideCorners.set(true);
     void this.tracker.load();

@@ -20,7 +20,7 @@ import { environment } from '../../core/environment';
 import { PLATFORM } from '../../core/platform/platform';
 import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { ConfigService } from '../../company/config.service';
 import { LanguageListComponent } from '../../signin/language-list.component';
@@ -89,7 +89,7 @@ export class SettingsComponent {
   private wantedLanguage?: Language;
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     this.translate
       .stream('st.appSettings')
       .pipe(takeUntilDestroyed())

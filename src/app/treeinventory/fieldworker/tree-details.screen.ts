@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
@@ -29,7 +29,7 @@ export class TreeDetailsComponent {
   protected readonly showTreeMap = signal(false);
 
   constructor() {
-    inject(UiService).pageTitle.set('Tree details');
+    inject(FrameService).pageTitle.set('Tree details');
   }
 
   protected openHistory(): void {

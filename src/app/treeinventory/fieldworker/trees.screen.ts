@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -60,7 +60,7 @@ export class TreesComponent {
   }));
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
   }
 
   protected openFilters(): void {

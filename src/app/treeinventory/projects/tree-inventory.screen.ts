@@ -18,7 +18,7 @@ import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
@@ -97,7 +97,7 @@ export class TreeInventoryComponent {
   protected readonly limit = Infinity;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
     effect(() => {
       this.clientId();
       this.config.online();

@@ -24,7 +24,7 @@ import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -154,7 +154,7 @@ export class TreeInventorySchemeComponent {
   );
 
   constructor() {
-    inject(UiService).pageTitle.set(this.translate.instant('c.treeInventory'));
+    inject(FrameService).pageTitle.set(this.translate.instant('c.treeInventory'));
     effect(() => {
       this.params();
       this.query();

@@ -17,7 +17,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
@@ -87,7 +87,7 @@ export class WorkorderSelectComponent {
   protected readonly idOf = ({ id }: WorkorderRow) => id;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('w.searchWorkorder'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('w.searchWorkorder'));
     void this.restore();
     // at the start, and when the network is back
     effect(() => {

@@ -7,7 +7,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
+import { FrameService } from '../../core/frame.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import type { MapMarker } from '../../maps/map-marker';
@@ -53,7 +53,7 @@ export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilt
       onLoadCentrilize: true,
       typingPause: 500,
     });
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('c.workorders')
       .pipe(takeUntilDestroyed())

@@ -14,7 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, startWith } from 'rxjs';
 import { isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { UiService } from '../../../core/ui/ui.service';
+import { FrameService } from '../../../core/frame.service';
 import { ConfigService } from '../../../company/config.service';
 import type { ProjectTab } from '../project.model';
 import { ProjectStagesService } from '../project-stages.service';
@@ -94,12 +94,12 @@ export class ClientProjectComponent {
   private readonly stem = viewChild<ElementRef<HTMLElement>>('stem');
 
   constructor() {
-    const ui = inject(UiService);
+    const frame = inject(FrameService);
     const translate = inject(TranslateService);
     effect(() => {
       const id = this.projects.projectId();
       const no = isTemporaryId(id) ? translate.instant('e.noId') : id || '';
-      ui.pageTitle.set(`${translate.instant('cl.project')} ${no}`);
+      frame.pageTitle.set(`${translate.instant('cl.project')} ${no}`);
     });
 
     // a message about the open project leads to the address that is there already

@@ -2,7 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
-import { UiService } from '../../../core/ui/ui.service';
+import { FrameService } from '../../../core/frame.service';
 import type { ProjectStage } from '../project.model';
 import { ProjectTabsComponent } from '../project-screen/project-tabs.component';
 import { ProjectService } from '../project.service';
@@ -25,7 +25,7 @@ export class RecordProfileComponent {
     const projects = inject(ProjectService);
     const route = inject(ActivatedRoute);
     const stage = route.snapshot.data['stage'] as ProjectStage;
-    inject(UiService).pageTitle.set(inject(TranslateService).instant(TITLES[stage]));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant(TITLES[stage]));
     route.paramMap
       .pipe(takeUntilDestroyed())
       .subscribe((path) => void projects.loadRecord(stage, Number(path.get('id')) || 0));

@@ -12,7 +12,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { injectSteppedBack } from '../../../core/stepped-back';
-import { UiService } from '../../../core/ui/ui.service';
+import { FrameService } from '../../../core/frame.service';
 import type { Listed } from '../../../offline/lists/pager';
 import { refreshOnReturn } from '../../../offline/lists/refresh-on-return.effect';
 import { ConfigService } from '../../../company/config.service';
@@ -63,7 +63,7 @@ export abstract class ListScreenBase<T extends Listed> {
    */
   protected show(service: ScreenRecords<T>, title: string): void {
     this.service = service;
-    inject(UiService).pageTitle.set(inject(TranslateService).instant(title));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant(title));
     let isKnown = injectSteppedBack();
     effect(() => {
       this.config.online();

@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input, linkedSignal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ConfigService } from '../../../company/config.service';
+import { FrameService } from '../../../core/frame.service';
 import { linesOf, type SelectLine } from './select-items';
 import { SelectRowComponent } from './select-row.component';
 import { SelectSheetComponent } from './select-sheet.component';
@@ -25,7 +25,7 @@ import type { WSelectComponent } from './wselect.component';
 export class SelectPopupComponent {
   readonly select = input.required<WSelectComponent>();
 
-  protected readonly isLoadingMore = inject(ConfigService).selectLoadMore;
+  protected readonly isLoadingMore = inject(FrameService).selectLoadMore;
 
   private readonly text = computed(() => this.select()._search().trim());
   protected readonly filter = computed(() =>

@@ -13,7 +13,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz } from '../../../core/dates';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
-import { UiService } from '../../../core/ui/ui.service';
+import { FrameService } from '../../../core/frame.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { ConfigService } from '../../../company/config.service';
 import type { TeamModel } from '../../../company/models/schedule.model';
@@ -46,7 +46,7 @@ export class WorkorderAppointmentPageComponent {
   protected readonly state = signal<'loading' | 'failed' | 'done'>('loading');
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('w.workorderSchedule')
       .pipe(takeUntilDestroyed())

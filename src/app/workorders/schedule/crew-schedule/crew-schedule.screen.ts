@@ -26,7 +26,7 @@ import { overRestart } from '../../../core/over-restart';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import type { MenuItem } from '../../../core/ui/menu-actions';
-import { UiService } from '../../../core/ui/ui.service';
+import { FrameService } from '../../../core/frame.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { isAbout } from '../../../offline/calls';
 import { ReplayService } from '../../../offline/replay/replay.service';
@@ -166,7 +166,7 @@ export class CrewScheduleComponent {
   });
 
   constructor() {
-    const { pageTitle } = inject(UiService);
+    const { pageTitle } = inject(FrameService);
     inject(TranslateService)
       .stream('u.crewSchedule')
       .pipe(takeUntilDestroyed())
