@@ -117,6 +117,7 @@ it('goes on later with what the server has not taken, also after a restart', asy
     fields: { estimate_crew_notes: { value: 'Mats' } },
     lines: { 2: { isSent: true } },
   });
+  expect(stored.progress.seen![1][0]).toBe(null); // the server may lack the line
   server.answer = {};
   expect(await drafts.flush()).toBe(true);
   expect(server.heard()).toEqual(['Prune', 'Mats']);

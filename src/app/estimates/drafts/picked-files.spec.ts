@@ -17,3 +17,11 @@ it('an estimate keeps its files without their content, and learns where the serv
   for (const key of ['oak.png', 'b']) removeFile(list, key);
   expect([list, completeFile(list, uploaded)]).toEqual([[], false]);
 });
+
+it('of two photos with one name, the deleted one leaves the estimate', () => {
+  const photos = ['a', 'b'].map((uuid) => ({ uuid, name: 'image.png' }) as MediaFile);
+  const list: FileModel[] = [];
+  addFiles(list, photos);
+  removeFile(list, 'image.png', photos[1]);
+  expect(list.map(({ uuid }) => uuid)).toEqual(['a']);
+});

@@ -32,9 +32,10 @@ export function completeFile(list: FileModel[], uploaded: MediaFile): boolean {
   return true;
 }
 
-/** Removes a file from a list. `key`: the file's `uuid`, or its name. */
-export function removeFile(list: FileModel[], key: string): void {
-  const isMeant = ({ uuid, fileName, name }: FileModel) => [uuid, fileName || name].includes(key);
-  const place = list.findIndex(isMeant);
+/** Removes a file from a list. `key`: the file's `uuid`, or its name, which several photos may have (`image.png`). */
+export function removeFile(list: FileModel[], key: string, file?: MediaFile): void {
+  const isNamed = ({ uuid, fileName, name }: FileModel) => [uuid, fileName || name].includes(key);
+  const known = list.findIndex(({ uuid }) => !!uuid && uuid === file?.uuid);
+  const place = known < 0 ? list.findIndex(isNamed) : known;
   if (place >= 0) list.splice(place, 1);
 }

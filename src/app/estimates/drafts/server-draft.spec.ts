@@ -99,6 +99,15 @@ it.each<[string, Lines, Lines, string, number?]>([
   expect(disputed).toEqual(clashes ? [`${idOf('A')}`] : []);
 });
 
+it('keeps a new line that may have been lost on its way to the server', () => {
+  const draft = newDraft('key', { leadId: 2, clientFiles: [], ...begun, items: [] } as never);
+  const added = lineOf('A', {});
+  draft.estimate.items = [added];
+  draft.progress.seen![added.tempId!] = [null, briefRow(added, form)];
+  takeFromServer(draft, { items: [lineOf('B', {})] }, {}, form);
+  expect(draft.estimate.items.map(({ name }) => name).sort()).toEqual(['A', 'B']);
+});
+
 it('lets the user decide about a price, a deleted line and a discount', () => {
   const mine = { lines: { A: { price: 90 } }, discount: percent(10) };
   const theirs = { lines: { A: { price: 180 }, B: { price: 70 } }, discount: percent(20) };

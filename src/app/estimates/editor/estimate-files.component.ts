@@ -129,8 +129,8 @@ export class EstimateFilesComponent {
 
   protected readonly draftKept = () => this.estimates.saveDraft();
 
-  protected readonly onFileDelete = (key: string): void => {
-    removeFile(this.current().clientFiles, key);
+  protected readonly onFileDelete = (key: string, file?: MediaFile): void => {
+    removeFile(this.current().clientFiles, key, file);
     this.write();
   };
 

@@ -1,4 +1,12 @@
-import { Component, computed, inject, output, untracked, viewChild } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  output,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../../media/gallery/gallery-item';
@@ -36,13 +44,14 @@ import { LinePart } from './line-part.base';
     [recordKept]="draftKept"
     (photosUploading)="keepNew()"
     (filesAdded)="add($event)"
-    (deletePhoto)="remove($event)"
+    [fileDeletedCallback]="remove"
     (backupImagesKey$)="backupImagesKey = $event"
     (onViewPdf)="viewPdf.emit()"
   />`,
 })
 export class LineFilesComponent extends LinePart {
   private readonly backups = inject(ImageBackupService);
+  private readonly destroyRef = inject(DestroyRef);
   protected readonly config = inject(ConfigService);
 
   readonly viewPdf = output();
@@ -89,10 +98,12 @@ export class LineFilesComponent extends LinePart {
     this.change();
   }
 
-  protected remove(key: string): void {
-    removeFile(this.line().files, key);
+  protected readonly remove = (key: string, file?: MediaFile): void => {
+    // the user has gone on to another line or estimate
+    if (this.destroyRef.destroyed) return file && this.uploadEnded(file, false);
+    removeFile(this.line().files, key, file);
     this.change();
-  }
+  };
 
   protected readonly draftKept = () => Promise.all([this.keyKept, this.estimates.saveDraft()]);
 
