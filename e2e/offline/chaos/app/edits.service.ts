@@ -76,7 +76,7 @@ import type { ServiceModel } from '../../../../src/app/company/models/service.mo
 import { getFormattedTask } from '../../../../src/app/company/models/task.model';
 import { UserService } from '../../../../src/app/signin/user.service';
 import { TreeInventoryService } from '../../../../src/app/treeinventory/tree-inventory.service';
-import { treeFields, type TreeFields } from '../../../../src/app/treeinventory/tree-payload';
+import { savedTree, type TreeFields } from '../../../../src/app/treeinventory/tree-payload';
 import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
 import {
   type Attachment,
@@ -683,7 +683,7 @@ export class EditsService {
     await meanwhile();
     const known = project.points.find((tree) => tree.ti_tree_number === ti_tree_number);
     if (!known === (edit.do !== 'addTree')) throw new Error(`Lost: ${JSON.stringify(edit)}`);
-    const before = known && treeFields(known);
+    const before = known && savedTree(known);
     if (edit.do === 'removeTree') return kept(await this.trees.removeTree(known!));
     const fresh: TreeFields = {
       ...{ ti_client_id: client, ti_tis_id: grounds, ti_tree_number, ti_tree_priority: 'low' },
