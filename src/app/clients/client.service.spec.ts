@@ -1,5 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
+import { kindOfKey } from '../core/stored-keys';
+import { EstimateCache } from '../estimates/list/estimate-cache.service';
+import { FormattedLeadDocuments } from '../offline/cache/document-stores';
+import { ProjectCache } from '../offline/cache/project-cache.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import { LeadService } from '../leads/lead.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
@@ -9,6 +13,8 @@ import { client, estimate, lead, workorder } from '../company/models/records.tes
 import { COMPANY, signedIn } from '../signin/session.testing';
 import { clientListFilters } from './client-filters';
 import { ClientService } from './client.service';
+import { InvoiceCache } from './invoices/invoice-cache.service';
+import { WorkorderCache } from '../workorders/workorder-cache.service';
 
 const named = (id: number, name: string, client_type = 1) => ({ id, name, client_type });
 const stored = (key: string) => JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null');
@@ -158,6 +164,30 @@ describe('ClientService', () => {
         { address: '12 Oak Road', estimator: { _id: 4 } },
       ]),
     );
+  });
+
+  it('has the new name of a client in every cache that the lists are read from without network', async () => {
+    const { clients, online } = start();
+    const client = { _id: 12, name: 'Elm Court', type: 1 } as ClientModel;
+    const of = <T>(_id: number) => ({ _id, client, dateCreated: '2026-05-04' }) as T;
+    const leads = TestBed.inject(LeadService);
+    await leads.setDocuments([of(1)]);
+    await leads.storeLeads([of(1)]);
+    await TestBed.inject(FormattedLeadDocuments).mutate({ ...of<LeadModel>(1), id: 1 });
+    await TestBed.inject(ProjectCache).keep({ client, lead: { _id: 1 } as LeadModel });
+    await TestBed.inject(EstimateCache).put([of(2)], ({ _id }) => _id);
+    await TestBed.inject(WorkorderCache).put([of(3)], ({ _id }) => _id);
+    await TestBed.inject(InvoiceCache).put([of(4)], ({ _id }) => _id);
+    await clients.storeClients([client]);
+    const cachesWith = (name: string) =>
+      Object.keys(localStorage)
+        .filter((key) => kindOfKey(key) === 'cache' && localStorage[key].includes(name))
+        .sort();
+    const caches = cachesWith('Elm Court');
+    expect(caches).toHaveLength(9);
+    online.set(false);
+    await clients.update({ ...client, name: 'Oak Mews' });
+    expect([cachesWith('Elm Court'), cachesWith('Oak Mews')]).toEqual([[], caches]);
   });
 
   it('answers fetches in a row with one request, but tries a failed one again', async () => {

@@ -3,6 +3,7 @@ import { Subject } from 'rxjs';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
 import { TaskCache } from '../estimatorhome/task-cache.service';
+import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { getClientFromFullLeadPayload, LeadCompany } from '../leads/lead-payload';
 import { LeadService } from '../leads/lead.service';
@@ -13,6 +14,7 @@ import { appendPage } from '../offline/lists/pager';
 import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { newestFirst } from '../offline/lists/list-rules';
 import { ProjectCache } from '../offline/cache/project-cache.service';
+import type { RecordCache } from '../offline/cache/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { Payload, snapshot } from '../offline/queue/offline-request';
 import { currentOwner } from '../offline/cache/own-records';
@@ -31,6 +33,7 @@ import { clearUndefined } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
 import type { TagModel } from '../company/models/tag.model';
 import { UxService } from '../company/ux.service';
+import { WorkorderCache } from '../workorders/workorder-cache.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
 import {
@@ -43,6 +46,7 @@ import {
 import type { ClientDefaults } from './client-form/client-form-rules';
 import { withPrimary } from './contacts/client-contacts';
 import { cachedProject } from './cached-project';
+import { InvoiceCache } from './invoices/invoice-cache.service';
 import { clientIn, waitingChanges } from './waiting-clients';
 
 const KEPT_CLIENTS = 1500;
@@ -68,6 +72,13 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly clientDetails = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
   private readonly tasks = inject(TaskCache);
+  /** The caches whose records have a copy of their client. */
+  private readonly cachesWithClient = [
+    this.projects,
+    inject(EstimateCache),
+    inject(WorkorderCache),
+    inject(InvoiceCache),
+  ] as RecordCache<{ client?: Partial<ClientModel> }>[];
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 
   readonly types = [
@@ -244,9 +255,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.forgetDetails();
     this.patched$.next({ id, patched });
     this.list.rows.update((rows) => rows.map(ifPatched));
-    const projects = (await this.projects.all()).filter(({ client }) =>
-      areIdsEqual(client?._id, id),
-    );
     // a client who was known only by a project gets a cached record of their own
     const isListed = (await this.restoreDocuments()).some(isPatched);
     const added = isListed ? [] : (await this.clientsOfLeads()).filter(isPatched).slice(-1);
@@ -254,11 +262,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.setDocuments([...this.getDocuments(), ...added].map(ifPatched), 'replace'),
       this.clientDetails.change(id, patched),
       this.recentClients.change(id, (client) => ({ ...client, ...patched(client) })),
-      ...projects.map(({ lead }) =>
-        this.projects.change(lead._id, (project) => ({
-          ...project,
-          client: project.client && patched(project.client),
-        })),
+      this.leads.patchClient(id, patched),
+      ...this.cachesWithClient.map((cache) =>
+        cache.changeAll(
+          ({ client }) => areIdsEqual(client?._id, id),
+          (record) => ({ ...record, client: patched(record.client as ClientModel) }),
+        ),
       ),
     ]);
   }

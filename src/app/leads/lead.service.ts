@@ -346,6 +346,24 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     this.patched$.next({ id, patched });
   }
 
+  /** Shows a client's change in the client's leads, in the list and in the caches. */
+  async patchClient(
+    clientId: number,
+    patched: (client: ClientModel) => ClientModel,
+  ): Promise<void> {
+    const isTheirs = ({ client }: LeadModel) => areIdsEqual(client?._id, clientId);
+    const ifTheirs = <T extends LeadModel>(lead: T): T =>
+      isTheirs(lead) ? { ...lead, client: patched(lead.client!) } : lead;
+    this.list.rows.update((rows) => rows.map(ifTheirs));
+    const isListed = (await this.restoreDocuments()).some(isTheirs);
+    const recent = await this.recentLeads.getMany(isTheirs);
+    await Promise.all([
+      isListed && this.setDocuments(this.getDocuments().map(ifTheirs), 'replace'),
+      recent.length && this.recentLeads.mutateMany(recent.map(ifTheirs)),
+      this.openedLeads.changeAll(isTheirs, ifTheirs),
+    ]);
+  }
+
   /** The leads that queued requests will make, newest first. */
   async getLeadDraftsFromStorage(): Promise<LeadModel[]> {
     const { entries } = await this.work.readAll();

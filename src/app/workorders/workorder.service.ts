@@ -5,7 +5,6 @@ import { FINISH, type OpenWork } from '../clients/projects/decisions/shared-fini
 import { injectLazy } from '../core/inject-lazy';
 import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
-import { RecordCache } from '../offline/cache/record-cache.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { refusalMessage } from '../offline/replay/outcome';
 import { isUnanswered } from '../offline/ask.service';
@@ -24,6 +23,7 @@ import {
   WorkorderNotes,
   withQueuedNotes,
 } from './shared-notes.service';
+import { WorkorderCache } from './workorder-cache.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
 /** Whether an appointment may be saved while a new event has no work order. The app's screens neither set nor ask it. */
@@ -42,7 +42,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   private readonly projects = injectLazy(
     async () => (await import('../clients/projects/project.service')).ProjectService,
   );
-  private readonly kept = new RecordCache<WorkorderModel>('workorder', 150);
+  private readonly kept = inject(WorkorderCache);
   /** Notes whose save has failed, by their work orders' ids: after a fault the server may have them all the same. */
   private readonly tried = new Map<number, WorkorderNotes[]>();
 

@@ -57,6 +57,16 @@ export class RecordCache<T> {
     });
   }
 
+  /** Changes the cached records for which `isMeant` holds. */
+  changeAll(isMeant: (record: T) => boolean, changed: (record: T) => T): Promise<void> {
+    return this.inTurn(async () => {
+      for (const id of await this.ids()) {
+        const record = await this.read(id);
+        if (record && isMeant(record)) await this.store.setJson(this.prefix + id, changed(record));
+      }
+    });
+  }
+
   remove(...ids: number[]): Promise<void> {
     return this.inTurn(async () => {
       const before = await this.ids();
