@@ -68,6 +68,29 @@ test('a lead is declined for a reason, unless the server refuses or the network 
   await expect(page.locator('#usWaiting')).toBeHidden();
 });
 
+test('the lists have a new status without network too', async ({ page, context }) => {
+  await signIn(page, 'olivia.hart');
+  const row = (client: string) => page.locator('.list-row').filter({ hasText: client });
+  const changeAndGoBack = async (list: string, client: string, button: string, to: string) => {
+    const status = page.locator(button);
+    await context.setOffline(false);
+    await page.goto(`/estimator/${list}/list`);
+    await row(client).locator('.row-open').click();
+    await status.click();
+    await dialog(page).getByLabel(to).check();
+    await press(page, 'Apply');
+    await expect(status).toHaveText(to);
+    await context.setOffline(true);
+    await expect(offlineNote(page)).toBeVisible();
+    await page.goBack();
+  };
+  await changeAndGoBack('workorder', 'Naomi Feldman', '#woStatus', 'On hold');
+  await expect(row('Naomi Feldman')).toContainText('On hold');
+  await changeAndGoBack('lead', 'Tobias Lindqvist', '#leadStatus', 'No go');
+  await expect(row('Margaret Whitlock')).toBeVisible();
+  await expect(row('Tobias Lindqvist')).toBeHidden();
+});
+
 test('a confirmed estimate keeps its work order until the user says yes', async ({ page }) => {
   await open(page, 'estimate/20041', '#estimateStatus');
   let sent = 0;

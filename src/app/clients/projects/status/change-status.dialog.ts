@@ -11,10 +11,15 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
+import { EstimateCache } from '../../../estimates/list/estimate-cache.service';
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
+import { LeadService } from '../../../leads/lead.service';
 import { ChangesService } from '../../../offline/changes.service';
+import type { RecordCache } from '../../../offline/cache/record-cache.store';
 import { refusalMessage } from '../../../offline/replay/outcome';
 import { ConfigService } from '../../../company/config.service';
+import { WorkorderCache } from '../../../workorders/workorder-cache.service';
+import { InvoiceCache } from '../../invoices/invoice-cache.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
 import { PaymentDraft } from '../../payments/payment-draft.service';
 import { ProjectDecisions } from '../decisions/project-decisions.service';
@@ -167,9 +172,20 @@ export class ChangeStatusModalComponent {
   }
 
   private finish(status: number, reason: number | null = null): void {
+    void this.changeCached(status, reason ?? 0);
     this.onStatusChanged()?.(status, reason);
     if (this.type() === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
     this.close()();
+  }
+
+  /** Changes the status in the caches too, from which the lists are shown without network. */
+  private changeCached(statusId: number, reasonStatusId: number): Promise<void> {
+    const [type, id] = [this.type(), this.entityId()];
+    const changed = <T extends object>(record: T) => ({ ...record, statusId, reasonStatusId });
+    if (type === 'lead') return this.injector.get(LeadService).patch(id, changed);
+    const caches = { estimate: EstimateCache, workorder: WorkorderCache, invoice: InvoiceCache };
+    const cache = this.injector.get<RecordCache<object>>(caches[type]);
+    return cache.change(id, changed);
   }
 
   private tell(refusal: unknown): boolean {
