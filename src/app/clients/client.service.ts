@@ -68,6 +68,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly tags = inject(TagsService);
+  /** No screen reads this cache: they show clients from `clientDetails`. */
   private readonly recentClients = inject(ClientDocumentsStore);
   private readonly clientDetails = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
