@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { ClientService } from '../../clients/client.service';
 import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -71,6 +72,25 @@ describe('a save', () => {
       (body as { tmpEstId: number }).tmpEstId,
     );
     expect(await next).toMatchObject({ estimateId: 3 });
+  });
+
+  it('of an estimate that a colleague has deleted is refused, and makes a new one at the next try', async () => {
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    open({ _id: 3 });
+    const first = estimates.createEstimate('estimate');
+    const gone = { status: false, message: 'There is no such estimate' };
+    await app.answer('/estimates/save', gone);
+    expect([await first, app.told]).toEqual([undefined, [gone.message]]);
+    const next = estimates.createEstimate('estimate');
+    await app.answer('/leads/fetch/2', { status: true, data: {} });
+    await app.answer('/estimates/fetch/3', gone);
+    const data = { ...made, estimate_id: 4 };
+    const body = await app.answer('/estimates/save', { status: true, data });
+    expect(body).toMatchObject({ lead_id: 2, estimates_service: [{ service_name: 'Pruning' }] });
+    expect([body, await next]).toEqual([
+      expect.not.objectContaining({ estimate_id: expect.anything() }),
+      expect.objectContaining({ estimateId: 4 }),
+    ]);
   });
 
   it('without network waits, and the device shows what it will make', async () => {

@@ -64,6 +64,8 @@ export class EstimateSaving {
   private readonly editor = inject(EditorNavigation);
 
   private isSaving = false;
+  /** Estimates whose save the server has refused at once, for a reason that can't be corrected in the editor. */
+  private readonly refusedHere = new WeakSet<WorkingEstimate>();
   /** The refused saves of deleted estimates, by the new estimates that were made of them. */
   private readonly replaced = new WeakMap<WorkingEstimate, Entry>();
 
@@ -102,13 +104,13 @@ export class EstimateSaving {
   }
 
   /**
-   * Makes a new estimate of one whose refused save is opened again, if a colleague has deleted it or its lead: no save of it
-   * could succeed. False if the user doesn't want that.
+   * Makes a new estimate of one whose save was refused before, if a colleague has deleted it or its lead: no save of it could
+   * succeed. False if the user doesn't want that.
    */
   private async renewIfGone(estimate: WorkingEstimate, type: SaveType): Promise<boolean> {
     const { _id, client, clientId, leadId, lead } = estimate;
     const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
-    if (!refused || !isRefused(refused.note)) return true;
+    if (refused ? !isRefused(refused.note) : !this.refusedHere.has(estimate)) return true;
     const isLost = async (path: string) => isGone(await this.ask.get(path));
     const hasLead = isTemporaryId(leadId) || !(await isLost(`/leads/fetch/${leadId}`));
     if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
@@ -126,7 +128,7 @@ export class EstimateSaving {
     if (!newLeadId) return false;
     await this.changes.forget(estimate);
     renew(estimate, newLeadId);
-    this.replaced.set(estimate, refused);
+    if (refused) this.replaced.set(estimate, refused);
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
     return true;
@@ -230,7 +232,9 @@ export class EstimateSaving {
     }
     const texts = Array.isArray(errors) ? errors.map(String) : [];
     for (const text of texts) this.alert.error(text);
-    if (!texts.length) this.alert.error(String(message || this.text('a.weCanNotProcess')));
+    if (texts.length) return true;
+    this.refusedHere.add(estimate);
+    this.alert.error(String(message || this.text('a.weCanNotProcess')));
     return true;
   }
 
