@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 
@@ -67,4 +68,31 @@ test('what was listed is there without network, and on a network that never answ
   await openMenu(page, 'Ruth Abernathy');
   await expect(page.getByRole('button', { name: 'Call' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden();
+});
+
+test('an amount is read from left to right beside an Arabic currency sign', async ({
+  page,
+  context,
+  company,
+}) => {
+  const dirhams = { currency_symbol: 'د.م.', currency_digit_separator: ' ' };
+  await changeConfiguration(context, company, dirhams);
+  await open(page);
+  const amount = row(page, 'Ruth Abernathy').getByText('2 040.00');
+  const places = await amount.evaluate((element) => {
+    const text = [...element.childNodes].find((node) => node.textContent!.includes('2 040'))!;
+    return ['2', '040'].map((part) => {
+      const range = document.createRange();
+      range.setStart(text, text.textContent!.indexOf(part));
+      range.setEnd(text, text.textContent!.indexOf(part) + part.length);
+      return range.getBoundingClientRect().left;
+    });
+  });
+  expect(places[0]).toBeLessThan(places[1]!);
+
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072');
+  await page.locator('#favourite109').click();
+  await page.locator('#servTotal').click();
+  await page.keyboard.type('1250,5');
+  await expect(page.locator('#servTotal')).toHaveValue('\u2068د.م.\u2069 1 250.5');
 });

@@ -16,6 +16,13 @@ export const LARGEST_AMOUNT = 999_999_999_999.99;
 export const cents = (amount: number) => Math.round(Number((amount * 100).toPrecision(15))) / 100;
 
 /**
+ * Keeps an Arabic currency sign apart from the digits after it, which would otherwise be shown as "250.50 1" for
+ * 1 250.50.
+ */
+export const currencySign = (symbol: string): string =>
+  /^[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(symbol) ? `\u2068${symbol}\u2069` : symbol;
+
+/**
  * Formats an amount as the company writes it. Only numbers are rounded down by `floor`, not texts. What rounds to zero
  * has no sign, and what can't be read is a plain 0.
  */
@@ -32,7 +39,7 @@ export function formatCurrency(
   const [whole, ...fraction] = digits.split('.');
   const thousands = whole.replace(/\B(?=(\d{3})+$)/g, () => currency.separator);
   const text = currency.template
-    .replace('{currency}', () => currency.symbol)
+    .replace('{currency}', () => currencySign(currency.symbol))
     .replace('{amount}', () => [thousands, ...fraction].join('.'));
   return isNegative ? `- ${text}` : text;
 }

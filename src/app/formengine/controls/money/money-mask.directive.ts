@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { Maskito } from '@maskito/core';
 import { ConfigService } from '../../../company/config.service';
+import { currencySign } from '../../../core/money';
 import { MoneyFormat, moneyMask, readAmount, writeAmount } from './money-mask';
 
 /** Makes an input a field for an amount in the company's currency. An empty field is null. */
@@ -44,7 +45,7 @@ export class MoneyMaskDirective {
       const { symbol, suffix, separator } = this.currency();
       const own = this.currencyMask();
       return {
-        prefix: own?.prefix ?? `${symbol} `,
+        prefix: own?.prefix ?? `${currencySign(symbol)} `,
         suffix: own?.suffix ?? suffix,
         thousands: own?.thousands ?? separator,
         isQuantity: own?.isQuantity,
