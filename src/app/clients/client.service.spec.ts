@@ -167,7 +167,7 @@ describe('ClientService', () => {
   });
 
   it('has the new name of a client in every cache that the lists are read from without network', async () => {
-    const { clients, online } = start();
+    const { clients, online, answer } = start();
     const client = { _id: 12, name: 'Elm Court', type: 1 } as ClientModel;
     const of = <T>(_id: number) => ({ _id, client, dateCreated: '2026-05-04' }) as T;
     const leads = TestBed.inject(LeadService);
@@ -188,6 +188,14 @@ describe('ClientService', () => {
     online.set(false);
     await clients.update({ ...client, name: 'Oak Mews' });
     expect([cachesWith('Elm Court'), cachesWith('Oak Mews')]).toEqual([[], caches]);
+
+    // a colleague's name counts, and the user has given up the own one
+    await TestBed.inject(WaitingWorkService).remove('post_requests', () => true);
+    online.set(true);
+    void clients.fetch(12);
+    await answer('/clients/details/12', { status: true, data: named(12, 'Ash Place') });
+    await vi.waitFor(() => expect(cachesWith('Oak Mews')).toEqual([]));
+    expect(cachesWith('Ash Place')).toEqual(expect.arrayContaining(caches));
   });
 
   it('answers fetches in a row with one request, but tries a failed one again', async () => {

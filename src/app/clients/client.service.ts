@@ -1,7 +1,7 @@
 import { computed, inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { ChainReply } from '../../../server/leads/records';
-import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
+import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { TaskCache } from '../estimatorhome/task-cache.service';
 import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import type { LeadFormRecord } from '../leads/lead-form.model';
@@ -263,6 +263,16 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.setDocuments([...this.getDocuments(), ...added].map(ifPatched), 'replace'),
       this.clientDetails.change(id, patched),
       this.recentClients.change(id, (client) => ({ ...client, ...patched(client) })),
+      this.patchCopies(id, patched),
+    ]);
+  }
+
+  /** Changes the client in the cached leads, estimates, work orders and invoices, whose lists show the client's name. */
+  private async patchCopies(
+    id: number,
+    patched: (client: ClientModel) => ClientModel,
+  ): Promise<void> {
+    await Promise.all([
       this.leads.patchClient(id, patched),
       ...this.cachesWithClient.map((cache) =>
         cache.changeAll(
@@ -396,11 +406,21 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
         id,
         localId: Date.now(),
       });
-      void this.storeClients([copy]);
+      void this.storeFetched(copy);
       // each opens from the client's list, also without network
       void this.tasks.put(data.tasks ?? [], ({ task_id }) => Number(task_id));
     }, DRAWING_TIME);
     return client;
+  }
+
+  /** Caches a client as the server has them, who may have another name than the device knew. */
+  private async storeFetched(client: ClientModel): Promise<void> {
+    const known = await this.clientDetails.get(client._id);
+    await this.storeClients([client]);
+    const now = shownInLists(client);
+    // the cached client lacks the members that are undefined
+    if (known && !deepEqual(snapshot(shownInLists(known)), snapshot(now)))
+      await this.patchCopies(client._id, (copy) => ({ ...copy, ...now }));
   }
 
   /** The cached client, with all leads of theirs that the device knows. */
@@ -424,6 +444,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   readonly clients = this.list.rows.asReadonly();
   readonly currentClientListTotal = this.list.total;
 }
+
+/** What the lists of leads, estimates, work orders and invoices show of a client. */
+const shownInLists = ({ name, primaryContact }: ClientModel) => ({ name, primaryContact });
 
 /** A client without projects and tasks, for the lists: these keep many clients, and only the details need them. */
 const withoutProjects = ({ leads: _, tasks: __, ...client }: ClientModel): ClientModel => client;
