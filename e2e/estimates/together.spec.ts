@@ -5,7 +5,7 @@ import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it at a desk.
@@ -692,6 +692,33 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   expect(brief(saved)).toEqual(['Crown cleaning 500']);
   await page.goBack();
   await expect(page.locator('estimate-line')).toContainText('500.00');
+});
+
+test('a photo that was in the editor when a colleague saved the draft joins their estimate', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const lead = { client_id: 10036, lead_id: 20068 };
+  const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
+  await signIn(page, 'olivia.hart');
+  await page.goto(editor);
+  await addLine(page, 'Crown cleaning', '500');
+  const save = page.locator('#ieCloseBtn');
+  await page.locator('estimate-files input[type=file]').setInputFiles(await photo(page, 'oak.jpg'));
+  await save.waitFor();
+  await page.goto('/estimator/dashboard');
+  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
+    ...lead,
+    estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
+  });
+  await page.goto(editor);
+  await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+  await save.click();
+  await expect(page.locator('estimate-files').getByRole('button', { name: /oak/ })).toBeVisible();
+  await expect
+    .poll(async () => (await read(marcus, estimate_id)).client_files)
+    .toMatchObject([{ name: 'oak.jpg' }]);
 });
 
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({

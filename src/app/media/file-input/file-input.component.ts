@@ -154,6 +154,7 @@ export class FileInputComponent {
     holdRestartWhile(() => this.reading() > 0);
     effect(() => {
       const place = this.place();
+      this.unsaved.passedOn();
       if (place) untracked(() => void this.resume(place).catch(console.error));
     });
     this.destroyRef.onDestroy(() => this.kept.splice(0).forEach(releaseContent));
@@ -238,7 +239,18 @@ export class FileInputComponent {
       batch,
       batch.files.filter((file) => !isAdded(file)),
     );
-    this.pushFiles(added, batch);
+    if (this.isReplaced()) this.unsaved.passOn(batch, added);
+    else this.pushFiles(added, batch);
+  }
+
+  /**
+   * Whether nobody would hear of an upload any more that needs the save of its record: a colleague has saved an estimate's
+   * draft while a photo for it was in the editor, and the saved estimate has an input of its own.
+   */
+  private isReplaced(): boolean {
+    const request = this.upload() && this.uploadRequest();
+    const isHeard = !this.destroyRef.destroyed || !!this.filesChangeEvenAfterLeaving();
+    return !isHeard && !!request && !isOfRecord(request.requestUrl);
   }
 
   private read(file: File): Promise<MediaFile> {

@@ -1,4 +1,4 @@
-import { ApplicationRef, inject, Service } from '@angular/core';
+import { ApplicationRef, inject, Service, signal } from '@angular/core';
 import { fileUrl, releaseFileUrl, stringIsObjectUrl } from '../../core/bytes';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
@@ -42,6 +42,8 @@ export class UnsavedPicturesService {
   /** The places at which this service is looking for what was left there. Nothing is stored at these meanwhile. */
   private readonly loading = new Map<string, Promise<void>>();
   private readonly unread = new WeakMap<File, UnsavedPicture>();
+  /** Changes when an input should look again for what was left at its place. */
+  readonly passedOn = signal(0);
 
   /** Stores the files of a batch as they are now, and those that are still to be read. */
   keep(batch: Batch, files: UnsavedPicture[], unread: File[] = []): void {
@@ -91,6 +93,13 @@ export class UnsavedPicturesService {
     batch.files = batch.files.filter(({ uuid }) => !gone.has(uuid));
     if (!batch.files.length) this.batches.delete(batch);
     this.store(batch.place);
+  }
+
+  /** Gives files that the user has saved to the input that has taken the place of the one they were picked in. */
+  passOn(batch: Batch, files: MediaFile[]): void {
+    this.save(batch, files);
+    this.leave(batch);
+    this.passedOn.update((count) => count + 1);
   }
 
   /** Leaves the files on the device until the user comes back to their record. */
