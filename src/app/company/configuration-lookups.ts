@@ -62,14 +62,19 @@ export class ConfigurationLookups extends signalFields(configurationDefaults) {
     return this.accounts().find((account) => String(account.id) === String(id))?.text ?? '';
   }
 
-  /** The statuses of open leads: by their usual names, or by their meaning if the company has names of its own. */
+  /**
+   * The statuses of open leads: by their usual names, or by their meaning if the company has other names, also for new
+   * leads alone.
+   */
   getDefaultLeadsStatuses(): number[] {
     const statuses = this.leadStatuses();
     const names = this.defaultLeadStatusesFilters();
     const named = statuses.filter(({ name }) => names.includes(plain(name)));
     const isOpen = ({ estimated, declined, name }: LeadStatus) =>
       !estimated && !declined && name !== ESTIMATED;
-    return (named.length ? named : statuses.filter(isOpen)).map(({ id }) => id);
+    const ofNewLeads = statuses.find((status) => status.default);
+    const isUsual = named.length > 0 && (!ofNewLeads || named.includes(ofNewLeads));
+    return (isUsual ? named : statuses.filter(isOpen)).map(({ id }) => id);
   }
 
   getConfirmedStatusId(): number | undefined {

@@ -140,6 +140,8 @@ describe('look-ups of the configuration', () => {
     config.leadStatuses.set([...own, ...open, lead(-9, 'Estimated')]);
     config.workorderStatuses.set([work(5, 'Waiting'), work(6, 'Agreed', true)]);
     expect(first()).toEqual([[4, 1], 6]);
+    config.leadStatuses.set([...own, lead(4, 'Draft'), lead(1, 'Enquiry', 'default')]);
+    expect(first()[0]).toEqual([4, 1]); // only the name of new leads is its own
     expect(unsentLeadStatus(config)?.name).toBe('Enquiry');
     expect([1, 2, 9, 0].map((id) => isEstimated(config, id))).toEqual([false, true, true, false]);
 
