@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { kindOfKey } from '../core/stored-keys';
 import { EstimateCache } from '../estimates/list/estimate-cache.service';
+import { TaskCache } from '../estimatorhome/task-cache.service';
 import { FormattedLeadDocuments } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
@@ -178,13 +179,14 @@ describe('ClientService', () => {
     await TestBed.inject(EstimateCache).put([of(2)], ({ _id }) => _id);
     await TestBed.inject(WorkorderCache).put([of(3)], ({ _id }) => _id);
     await TestBed.inject(InvoiceCache).put([of(4)], ({ _id }) => _id);
+    await TestBed.inject(TaskCache).put([{ client_id: 12, client_name: 'Elm Court' }], () => 5);
     await clients.storeClients([client]);
     const cachesWith = (name: string) =>
       Object.keys(localStorage)
         .filter((key) => kindOfKey(key) === 'cache' && localStorage[key].includes(name))
         .sort();
     const caches = cachesWith('Elm Court');
-    expect(caches).toHaveLength(9);
+    expect(caches).toHaveLength(10);
     online.set(false);
     await clients.update({ ...client, name: 'Oak Mews' });
     expect([cachesWith('Elm Court'), cachesWith('Oak Mews')]).toEqual([[], caches]);

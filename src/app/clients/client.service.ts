@@ -1,5 +1,6 @@
 import { computed, inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
+import type { Task } from '../../../server/estimatorhome/records';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { TaskCache } from '../estimatorhome/task-cache.service';
@@ -29,7 +30,7 @@ import { TagsService } from '../company/catalogue/tags.service';
 import { ConfigService } from '../company/config.service';
 import type { ClientFilters } from '../company/filters/filters.model';
 import type { ClientModel, RawClient } from '../company/models/client.model';
-import { clearUndefined } from '../company/models/raw';
+import { clearUndefined, type Raw } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
 import type { TagModel } from '../company/models/tag.model';
 import { UxService } from '../company/ux.service';
@@ -246,8 +247,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   /**
-   * Shows a client's change in the list, in the caches and in an open profile, and drops fetched details. Every cache that
-   * holds clients has its line here, so that none of them shows the client as they were.
+   * Shows a client's change in the list, in the caches and in an open profile, and drops fetched details. A new cache whose
+   * records show their client needs its line here or in `patchCopies`, or it shows the client as they were.
    */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
     const isPatched = ({ _id }: ClientModel) => areIdsEqual(_id, id);
@@ -267,13 +268,17 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     ]);
   }
 
-  /** Changes the client in the cached leads, estimates, work orders and invoices, whose lists show the client's name. */
+  /** Changes the client in the cached records of other kinds, whose lists show the client's name. */
   private async patchCopies(
     id: number,
     patched: (client: ClientModel) => ClientModel,
   ): Promise<void> {
     await Promise.all([
       this.leads.patchClient(id, patched),
+      this.tasks.changeAll(
+        ({ client_id }) => areIdsEqual(client_id, id),
+        (task) => withClient(task, patched),
+      ),
       ...this.cachesWithClient.map((cache) =>
         cache.changeAll(
           ({ client }) => areIdsEqual(client?._id, id),
@@ -447,6 +452,13 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
 /** What the lists of leads, estimates, work orders and invoices show of a client. */
 const shownInLists = ({ name, primaryContact }: ClientModel) => ({ name, primaryContact });
+
+/** Changes the client of a task, which has only some of the client's fields, beside its own. */
+function withClient(task: Raw<Task>, patched: (client: ClientModel) => ClientModel): Raw<Task> {
+  const before = { _id: Number(task.client_id), name: task.client_name };
+  const { name, type } = patched({ ...before, type: Number(task.client_type) } as ClientModel);
+  return { ...task, client_name: name, client_type: type as Task['client_type'] };
+}
 
 /** A client without projects and tasks, for the lists: these keep many clients, and only the details need them. */
 const withoutProjects = ({ leads: _, tasks: __, ...client }: ClientModel): ClientModel => client;
