@@ -27,7 +27,7 @@ export const notifications = table<Row & Push & { user: number; created: DateTim
 export function sendPush(store: Store, user: number, push: Push): void {
   store.add(notifications, { user, ...push, created: now() });
   for (const { pushToken } of store.list(sessions, { user })) {
-    if (!/\D/.test(pushToken)) continue; // a browser gives the time
+    if (!/\D/.test(pushToken)) continue; // a browser has no token and sends the time in its place
     store.add(outbox, {
       sent: new Date().toISOString(),
       kind: 'push',

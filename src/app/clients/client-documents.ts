@@ -5,8 +5,8 @@ import type { ClientModel } from '../company/models/client.model';
 export const RECENT_CLIENTS = 200;
 
 /**
- * Cache of the clients that were listed or opened last. It is part of the app's interface and isn't read by the app's
- * screens, which take a client from `ClientDetailsCache`.
+ * Cache of the clients that were listed or opened last, which other code may read. Not used by the app's screens: they take
+ * a client from `ClientDetailsCache`.
  */
 @Service()
 export class ClientDocumentsStore extends DocumentStore<

@@ -47,7 +47,10 @@ interface SendOptions {
    * once, waits for that, and isn't sent after a refusal.
    */
   saved?: Promise<boolean>;
-  /** Called once the message is stored, before it leaves. An urgent one, or one without network, is not told of. */
+  /**
+   * Called once the message is stored, before it leaves. Not called for an urgent message, nor for an e-mail written without
+   * network, unless that waits for `saved`.
+   */
   onStored?: () => void;
   /**
    * The held back message that this one replaces. It leaves the queue once this one is stored, or the end of the app could

@@ -19,7 +19,10 @@ export interface Answer<T> {
   /** The whole reply, for callers that need more than `data`. A refusal has one too. */
   reply?: unknown;
   failure?: keyof typeof FAILURES;
-  /** Whether the server has refused because of an error of its own (5xx), which says nothing about the record. */
+  /**
+   * Whether the server has refused because of an error of its own (500), which says nothing about the record. Higher
+   * statuses count as silence.
+   */
   isFault?: boolean;
   /** Whether the company's server has said that the user has no right to this (403). */
   isForbidden?: boolean;

@@ -87,24 +87,24 @@ export function storedProjectFiles(
   });
 }
 
-/** For each of the client's documents, the field that lists the files in it. */
+/** For each of the client's PDFs, the field that lists the files in it. */
 const PDF_LISTS = {
   estimate: 'estimatePdfFiles',
   workorder: 'workorderPdfFiles',
   invoice: 'invoicePdfFiles',
 } as const;
 
-type Documents = keyof typeof PDF_LISTS;
+type ClientPdf = keyof typeof PDF_LISTS;
 
-/** The documents that show the files of each stage. A work order's also has the estimate's. */
-const DOCUMENTS: Record<ProjectStage, Documents[]> = {
+/** The PDFs that show the files of each stage. A work order's also has the estimate's. */
+const PDFS_OF: Record<ProjectStage, ClientPdf[]> = {
   lead: [],
   estimate: ['estimate', 'workorder'],
   workorder: ['workorder'],
   invoice: ['invoice'],
 };
 
-/** Paths of the files in a record's document. `id` names the invoice, of which there may be several. */
+/** Paths of the files in a record's PDF. `id` names the invoice, of which there may be several. */
 export function shownPaths(project: Project, stage: ProjectStage, id?: number): Path[] {
   const { estimate, workorder, invoices } = project;
   const invoice = invoices.find(({ _id }) => areIdsEqual(_id, id));
@@ -119,7 +119,7 @@ export function shownPaths(project: Project, stage: ProjectStage, id?: number): 
 
 const NONE: Path[] = [];
 
-/** Puts a file into the documents of a stage, or takes it out. */
+/** Puts a file into the PDFs of a stage, or takes it out. */
 export function showToClient(
   project: Project,
   stage: ProjectStage,
@@ -127,27 +127,27 @@ export function showToClient(
   isShown: boolean,
   id?: number,
 ): Project {
-  return DOCUMENTS[stage].reduce(
-    (changed, document) => showInDocument(changed, document, path, isShown, id),
+  return PDFS_OF[stage].reduce(
+    (changed, pdf) => showInPdf(changed, pdf, path, isShown, id),
     project,
   );
 }
 
-function showInDocument(
+function showInPdf(
   project: Project,
-  document: Documents,
+  pdf: ClientPdf,
   path: Path,
   isShown: boolean,
   id?: number,
 ): Project {
   const changed = <T extends object>(record: T): T => {
-    const name = PDF_LISTS[document] as keyof T;
+    const name = PDF_LISTS[pdf] as keyof T;
     const paths = ((record[name] as Path[] | undefined) ?? []).filter((other) => other !== path);
     return { ...record, [name]: isShown ? [...paths, path] : paths };
   };
   const { estimate, workorder, invoices } = project;
-  if (document === 'estimate') return { ...project, estimate: estimate && changed(estimate) };
-  if (document === 'workorder') return { ...project, workorder: workorder && changed(workorder) };
+  if (pdf === 'estimate') return { ...project, estimate: estimate && changed(estimate) };
+  if (pdf === 'workorder') return { ...project, workorder: workorder && changed(workorder) };
   return {
     ...project,
     invoices: invoices.map((one) =>
@@ -167,7 +167,7 @@ export function addFile(project: Project, file: ProjectFile): Project {
   return { ...project, files };
 }
 
-/** Removes a file, also from all documents. Its path counts too, as a load gives a new file another `uuid`. */
+/** Removes a file, also from all PDFs. Its path counts too, as a load gives a new file another `uuid`. */
 export function removeFile(
   project: Project,
   { uuid, filepath }: Pick<FileModel, 'uuid' | 'filepath'>,
@@ -175,9 +175,9 @@ export function removeFile(
   const isSame = (other: ProjectFile) =>
     other.uuid === uuid || (!!filepath && other.filepath === filepath);
   const files = project.files.filter((other) => !isSame(other));
-  const documents = Object.keys(PDF_LISTS) as Documents[];
-  return documents.reduce(
-    (left, document) => (filepath ? showInDocument(left, document, filepath, false) : left),
+  const pdfs = Object.keys(PDF_LISTS) as ClientPdf[];
+  return pdfs.reduce(
+    (left, pdf) => (filepath ? showInPdf(left, pdf, filepath, false) : left),
     { ...project, files },
   );
 }

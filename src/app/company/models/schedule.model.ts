@@ -36,10 +36,10 @@ const eventNames = {
 } as const;
 
 /** An event of the schedule. Some replies add the team's estimated figures to it. */
-type EventRow = ScheduleEvent & Pick<Team, 'team_estimated_amount' | 'team_estimated_hours'>;
+type EventReply = ScheduleEvent & Pick<Team, 'team_estimated_amount' | 'team_estimated_hours'>;
 
 /** A block of a crew's day in the schedule. Fields that are empty, zero or false are left out. */
-export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventNames> {
+export interface ScheduleEventModel extends Renamed<Raw<EventReply>, typeof eventNames> {
   workorderId?: number;
   teamId?: number;
   /** Start of the block as "YYYY-MM-DD HH:mm", in the company's zone. */
@@ -105,7 +105,7 @@ export interface TeamItem {
   driverId?: number;
 }
 
-export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): ScheduleEventModel {
+export function getFormattedEvent(raw: Raw<EventReply>, models: Formatters): ScheduleEventModel {
   const [startDate, endDate] = [toMinute(raw.event_date_time), toMinute(raw.event_end_date_time)];
   const event: ScheduleEventModel = {
     ...renameFields(raw, eventNames),

@@ -31,8 +31,8 @@ export function moveRow<T>(rows: readonly T[], { from, to }: RowMove): T[] {
 }
 
 /**
- * Lets the user drag the element's children into another order, with the mouse or after a long press. A `button` with
- * the class `row-grip` picks its row up at once, and moves it by the arrow keys.
+ * Lets the user drag the element's children, which stand one below the other, into another order, with the mouse or after a
+ * long press. A `button` with the class `row-grip` picks its row up at once, and moves it by the arrow keys.
  */
 @Directive({
   selector: '[appSortRows]',

@@ -30,7 +30,7 @@ interface AutosaveOptions<T, R> {
   /** Milliseconds without another change before a value is saved; 1000 by default. */
   pause?: number;
   /**
-   * Names what a value is about, such as a crew's notes on a day. A value without a key, such as a deletion, is given to
+   * Names what a value is about, such as the team note of a crew's day. A value without a key, such as a deletion, is given to
    * `save` only. It is listed until its save has ended, and never kept on the device here.
    */
   keyOf: (value: T) => string | undefined;

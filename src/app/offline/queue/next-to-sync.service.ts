@@ -11,8 +11,8 @@ export const stepKey = (id: number | string) => `nextToSync_${id}`;
 
 /**
  * Prepares the chain of a client, lead or estimate that is about to be queued: which held images belong to that record,
- * and what the device no longer needs once the server has it. It is part of the app's interface, and the app's screens don't
- * use it: `SyncService` makes the steps of their saves itself.
+ * and what the device no longer needs once the server has it. Other code may call it. Not used by the app's screens:
+ * `SyncService` makes the steps of their saves itself.
  */
 @Service()
 export class NextToSyncService {

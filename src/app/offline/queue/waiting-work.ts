@@ -100,7 +100,7 @@ export interface Note {
   refusal?: string;
   /**
    * HTTP status of the refusal, if there is one. For a job, 404 says that it is off the plan, and 403 that the user no longer
-   * leads its crew. Other records that are gone have other statuses.
+   * leads its crew. For other records the status doesn't tell whether they are gone.
    */
   status?: number;
   /** Whether the refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */

@@ -80,7 +80,7 @@ export class RequestSenderService {
     const { owner, mark } = entry.note;
     if (entry.list === 'requests') return this.handleSingleSyncRequest(entry, files, round);
     const { path, body: unmerged } = withServerIds(entry, ids);
-    const body = await this.merged(entry, path, unmerged, ids);
+    const body = await this.bodyToSend(entry, path, unmerged, ids);
     switch (entry.list) {
       case 'uploadRequests':
         return this.uploads.send(entry, ids);
@@ -246,7 +246,7 @@ export class RequestSenderService {
     const { path, body: save } = withServerIds(entry, ids);
     // The files of some lines go before their estimate, whose save then names them.
     const withPaths = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
-    const body = await this.merged(entry, path, withPaths, ids);
+    const body = await this.bodyToSend(entry, path, withPaths, ids);
     const isCreation = !!names.length && !isProjectSave(path);
     const hasOtherVersion = isCreation && (await this.noteVersion(owner, names[0], body, round));
 
@@ -376,7 +376,7 @@ export class RequestSenderService {
   }
 
   /** Merges the body of an entry with what colleagues have made of the record since the user saw it. */
-  private async merged(
+  private async bodyToSend(
     entry: Entry,
     path: string,
     body: Payload,

@@ -37,6 +37,7 @@ const userScreens: Routes = [
   screen('chat/:user_id', 'Chat', {
     loadComponent: async () => (await import('../../messaging/chat/chat.screen')).ChatComponent,
   }),
+  // misspelt, but links from outside the app may name this address
   screen('incedent', 'Forms', {
     loadComponent: async () =>
       (await import('../../fieldwork/reports/incident-form.screen')).IncidentFormComponent,

@@ -112,7 +112,7 @@ export function overlapped(changed: EventRow, all: EventRow[], day: DayRow[]): D
 
 /**
  * What the user has seen of an event that they delete, to compare with the server's. `state`: how far its crew is with it.
- * An event that hasn't begun has none, like those of older versions.
+ * An event that hasn't begun has none, nor has one that an older version of the app has noted.
  */
 export const seenEvent = ({ date, services = [], ...row }: EventRow, state?: number | null) => {
   const { team_id, start_date, end_date } = row;

@@ -113,7 +113,8 @@ export class SharedCrews extends CrewNow implements SharedRecord {
   }
 
   /**
-   * Name and text of a machine whose driver two people have changed, the only conflict that a crew's items can have.
+   * Name and text of a machine whose driver both have changed, or that one has removed meanwhile: the only conflicts that
+   * a crew's items can have.
    */
   private machineTexts(machine: MergedItem): [name: string, textOf: TextOf] {
     const name = `${this.machine(idOf(machine))}, ${this.text('c.driver')}`;

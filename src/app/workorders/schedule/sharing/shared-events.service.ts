@@ -128,7 +128,7 @@ abstract class DayOfEvents {
 export class SharedEvents extends DayOfEvents implements SharedRecord {
   private readonly alert = inject(AlertService);
 
-  /** The call counts as a whole record, because `read` leaves out the fields that it doesn't contain. */
+  /** Compared as a whole record, although a call has only the changed fields: `read` leaves out the others too. */
   readonly kind = 'whole';
   readonly shape = {
     fixed: ['day', 'own', 'planned', 'elsewhere'],
@@ -217,7 +217,7 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       const state = (of: DayRow) => this.translate.instant(stateName(of.state));
       return [
         ...(jobs.length ? [{ name, mine: '', theirs: this.jobs(jobs, row.date) }] : []),
-        // on a newer screen it couldn't be pushed away
+        // a job that has begun isn't pushed aside by another; this screen didn't know yet that it had
         ...(isMoved && shown && !shown.state && before.state
           ? [{ name, mine: state(shown), theirs: state(before) }]
           : []),
