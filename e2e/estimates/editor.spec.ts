@@ -149,9 +149,11 @@ test('an e-mail that was worded and sent as the app ended goes out once with its
   const leaves = page.waitForRequest('**/templates/sendEmail');
   await page.getByRole('button', { name: 'Send', exact: true }).click();
   await leaves;
-  const waiting = () => page.evaluate(() => localStorage['quorvin_post_requests'] as string);
-  await expect.poll(waiting).toMatch(/sendEmail.*sendSms/);
-  await expect.poll(waiting).not.toContain('by the user');
+  const waiting = (key: string) =>
+    page.evaluate((key) => localStorage[`quorvin_post_requests${key}`] as string, key);
+  await expect.poll(() => waiting('')).toMatch(/sendEmail.*sendSms/);
+  // the notes of the list: the e-mail is no longer one that the user has to word
+  await expect.poll(() => waiting('_owners')).not.toContain('by the user');
   await page.close();
   release();
 
