@@ -124,7 +124,7 @@ export class ChangeStatusModalComponent {
     this.isBusy.set(true);
     const isPaid = !this.needsPayment() || (await this.payment()!.pay());
     // the server has given an overpaid invoice the status for that
-    if (isPaid && this.totalDue() > 0 && this.due() < 0) this.finish(this.overpaidId());
+    if (isPaid && this.totalDue() > 0 && this.due() < 0) await this.finish(this.overpaidId());
     else if (isPaid && (await this.isSure())) await this.send();
     this.isBusy.set(false);
   }
@@ -171,8 +171,9 @@ export class ChangeStatusModalComponent {
     this.close()();
   }
 
-  private finish(status: number, reason: number | null = null): void {
-    void this.changeCached(status, reason ?? 0);
+  private async finish(status: number, reason: number | null = null): Promise<void> {
+    // first, so that a list which the user goes back to has it
+    await this.changeCached(status, reason ?? 0).catch(console.error);
     this.onStatusChanged()?.(status, reason);
     if (this.type() === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
     this.close()();
