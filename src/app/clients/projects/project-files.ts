@@ -176,8 +176,8 @@ export function removeFile(
     other.uuid === uuid || (!!filepath && other.filepath === filepath);
   const files = project.files.filter((other) => !isSame(other));
   const pdfs = Object.keys(PDF_LISTS) as ClientPdf[];
-  return pdfs.reduce(
-    (left, pdf) => (filepath ? showInPdf(left, pdf, filepath, false) : left),
-    { ...project, files },
-  );
+  return pdfs.reduce((left, pdf) => (filepath ? showInPdf(left, pdf, filepath, false) : left), {
+    ...project,
+    files,
+  });
 }
