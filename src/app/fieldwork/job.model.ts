@@ -9,7 +9,9 @@ import type { JobLine } from './job-items/job-line';
  * The states of a job. Their order counts: a job never returns to an earlier state, so the highest number wins where two
  * versions of a job meet (`withKnown`, `afterForm`, `showProgress`, `takeBack` in `events.service.ts`; on the server `report`
  * in `server/fieldwork/jobs.ts`). If a new state isn't the last one, those behind it need new numbers, in stored jobs too.
- * A state that a job leaves for an earlier one, such as a pause, can't be one of these: it is stored beside the state.
+ * A state that a job leaves for an earlier one, such as a pause, can't be one of these. It is a field beside `event_state`: on
+ * the server in `StoredEvent`, `AgendaEntry` and `ScheduleEvent`, on the device in `JobWork`, `withKnown`, `pretify`, and
+ * `change` in `events.service.ts`, or the next load of the day undoes it.
  *
  * A new state begins in `JobState`, and the compiler asks for its name, its look and its text in the history of the work
  * order. It doesn't ask for
