@@ -10,7 +10,10 @@ import { MediaDenied } from '../../core/platform/user-media';
 import { holdRestartWhile } from '../../core/unsaved';
 import { screenLeft } from './screen-left';
 
-/** Records one voice note at a time. Its calls never fail: the user is told. */
+/**
+ * Records one voice note at a time, of any length: only the company's `max_file_size` limits it. Its calls never fail: the
+ * user is told.
+ */
 @Service()
 export class VoiceRecorderService {
   private readonly microphone = inject(MICROPHONE);
