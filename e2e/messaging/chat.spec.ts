@@ -274,6 +274,7 @@ test('a talk is read without network, with its pictures', async ({ page, company
   await signIn(page, 'olivia.hart');
   await openChat(page, marcus);
   await expectDrawn(page.locator('.msg img'));
+  await page.waitForLoadState('networkidle'); // the talk is kept once it is shown
   await company.stop();
   await page.reload();
   await expect(messages(page)).toHaveCount(5);
