@@ -128,7 +128,10 @@ export class UnsavedPicturesService {
     if (known) return known;
     for (const batch of this.at(place)) this.batches.delete(batch); // the device has them
     const loading = this.readLeft(place)
-      .catch(console.error)
+      .catch((error) => {
+        console.error(error);
+        return true; // what can't be read now stays on the device
+      })
       .then((isEmpty) => {
         this.loading.delete(place);
         if (!isEmpty || this.at(place).length) this.store(place);

@@ -564,20 +564,23 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const payload = emailPayload(this.record(), label, this.addToBodyEmail());
 
     const waiting = this.waiting();
+    // an e-mail that has gone has left the queue: a refused text message must not bring the held back one there again
+    const isReplaced = this.isLetterSent() && waiting?.path === '/templates/sendEmail';
+    const replaced = isReplaced ? undefined : waiting;
     const isForSms = hasSms && (!hasEmail || waiting?.path === '/templates/sendSms');
     let texting: Promise<SendOutcome> | undefined;
     const sendText = (saved?: Promise<boolean>) => {
       if (!hasSms) return this.onStored()?.();
       texting = this.sender.sendSms(numbers, message, {
         ...{ isUrgent, basis: basis.sms, look, saved, onStored: this.onStored() },
-        replaced: isForSms ? waiting : undefined,
+        replaced: isForSms ? replaced : undefined,
       });
     };
     const sendLetter = (onStored: () => void) =>
       this.sender.sendEmail(payload, {
         ...{ isUrgent: isRide, basis: basis.email, look },
         onStored: isUrgent ? undefined : onStored,
-        replaced: isForSms ? undefined : waiting,
+        replaced: isForSms ? undefined : replaced,
       });
     const email = hasEmail && (await saveAndSend(sendLetter, sendText, (it) => it !== 'failed'));
     if (email === 'failed') return;
