@@ -21,7 +21,7 @@ export interface Progress {
   removed: number[];
   /**
    * What the server had of the fields and lines when this device last heard of them, by their names and `tempId`s: more
-   * than one version each while an answer is missing.
+   * than one version each while an answer is missing. `null` stands for a new line that the server may not have got.
    */
   seen?: Record<string, unknown[]>;
   /** Whether the server's draft was gone although this device had sent it: another one may have saved it before that. */

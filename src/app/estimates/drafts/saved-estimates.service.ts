@@ -140,7 +140,8 @@ export class SavedEstimates {
         ...(items && { bundles_services: linesOf(items) }),
       }));
     const shared = linesOf(draft.items).map((line) => {
-      const [version, ...others] = isParted ? [] : (known[String(line.tempId)] ?? []);
+      const versions = isParted ? [] : (known[String(line.tempId)] ?? []);
+      const [version, ...others] = versions.filter(Boolean);
       return version && !others.length ? (version as Payload) : line;
     });
     const seen = { ...begun, estimates_service: shared };

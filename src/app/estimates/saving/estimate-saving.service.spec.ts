@@ -84,6 +84,7 @@ describe('a save', () => {
     const next = estimates.createEstimate('estimate');
     await app.answer('/leads/fetch/2', { status: true, data: {} });
     await app.answer('/estimates/fetch/3', gone);
+    await app.answer('/estimates/getDraftEstimate', { status: true, data: {} });
     const data = { ...made, estimate_id: 4 };
     const body = await app.answer('/estimates/save', { status: true, data });
     expect(body).toMatchObject({ lead_id: 2, estimates_service: [{ service_name: 'Pruning' }] });

@@ -128,6 +128,7 @@ export class EstimateSaving {
     if (!newLeadId) return false;
     await this.changes.forget(estimate);
     renew(estimate, newLeadId);
+    this.drafts.begin(estimate); // the device keeps it, should this save fail too
     if (refused) this.replaced.set(estimate, refused);
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
