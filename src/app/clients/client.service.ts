@@ -421,11 +421,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   /** Caches a client as the server has them, who may have another name than the device knew. */
   private async storeFetched(client: ClientModel): Promise<void> {
     const known = await this.clientDetails.get(client._id);
-    await this.storeClients([client]);
     const now = shownInLists(client);
     // the cached client lacks the members that are undefined
     if (known && !deepEqual(snapshot(shownInLists(known)), snapshot(now)))
       await this.patchCopies(client._id, (copy) => ({ ...copy, ...now }));
+    // last, as it tells the next call which names the copies have
+    await this.storeClients([client]);
   }
 
   /** The cached client, with all leads of theirs that the device knows. */
