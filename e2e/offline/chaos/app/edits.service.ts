@@ -17,6 +17,7 @@ import {
   removeFile,
 } from '../../../../src/app/estimates/drafts/picked-files';
 import { EstimateEditing } from '../../../../src/app/estimates/editor/estimate-editing.service';
+import { EstimateOpening } from '../../../../src/app/estimates/drafts/estimate-opening.service';
 import { EstimateService } from '../../../../src/app/estimates/estimate.service';
 import { lineUpload } from '../../../../src/app/estimates/line-editor/line-files';
 import { setLineState } from '../../../../src/app/estimates/lines/line-states';
@@ -150,6 +151,7 @@ export class EditsService {
   private readonly projects = inject(ProjectService);
   private readonly stages = inject(ProjectStagesService);
   private readonly estimates = inject(EstimateService);
+  private readonly opening = inject(EstimateOpening);
   private readonly editing = inject(EstimateEditing);
   private readonly signing = inject(EstimateSigning);
   private readonly files = inject(FileService);
@@ -172,7 +174,16 @@ export class EditsService {
   /** The lead whose estimate the user has left open in the editor. */
   private editor?: number;
 
+  /** How the draft was joined with the server's before the last save. */
+  private lastSettled?: string;
+
   constructor() {
+    const settleDraft = this.opening.settleDraft.bind(this.opening);
+    this.opening.settleDraft = async (estimate) => {
+      const settled = await settleDraft(estimate);
+      this.lastSettled = settled;
+      return settled;
+    };
     inject(CoreService)
       .on('logout')
       .subscribe(() => {
@@ -457,7 +468,8 @@ export class EditsService {
   /** Saves the open estimate. A user who hears that it was changed elsewhere looks at it, and saves it again. */
   private async saveWhole(type: Of<'saveEstimate'>['type']): Promise<void> {
     const saved = await this.estimates.createEstimate(type);
-    kept(saved ?? (await this.estimates.createEstimate(type)));
+    const isChangedElsewhere = !saved && this.lastSettled === 'joined';
+    kept(isChangedElsewhere ? await this.estimates.createEstimate(type) : saved);
   }
 
   /** Removes a file from a line of a draft, as the strip on the line's screen does. */
