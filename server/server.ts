@@ -5,6 +5,7 @@ import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { clientsDomains } from './clients/domains.ts';
+import { companyDomains } from './company/domains.ts';
 import {
   BODY_LIMITS,
   bodyOf,
@@ -34,6 +35,7 @@ import { workordersDomains } from './workorders/domains.ts';
 
 /** The subjects, in the order in which their seeds build on one another. */
 const domains: Domain[] = [
+  ...companyDomains,
   ...signinDomains,
   ...mediaDomains,
   ...mapsDomains,

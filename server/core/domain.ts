@@ -21,7 +21,7 @@ export interface Domain {
   seed?(store: Store): void;
 }
 
-/** The records that the app can create without network, under a temporary id: see offline/queue/temporary-ids.ts. */
+/** The records that the app can create without network, under a temporary id: see offline/temporary-ids.ts. */
 export type Temporary = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice' | 'task';
 
 export interface Call {
