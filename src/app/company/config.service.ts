@@ -34,23 +34,18 @@ export class ConfigService extends ConfigurationLoading {
   // ── language ──
 
   readonly lang = this.language.lang;
-  readonly languages = this.language.languages;
   readonly set = this.language.set.bind(this.language);
 
   // ── frame ──
 
-  readonly contact = this.frame.contact;
   readonly contactPhone = this.frame.contactPhone.bind(this.frame);
   readonly contactEmail = this.frame.contactEmail.bind(this.frame);
   readonly contactLink = this.frame.contactLink.bind(this.frame);
   readonly contactAddress = this.frame.contactAddress.bind(this.frame);
-  readonly menu = this.frame.menu;
   readonly openMenu = this.frame.openMenu.bind(this.frame);
   readonly modalSpinner = this.frame.modalSpinner;
   readonly selectLoadMore = this.frame.selectLoadMore;
-  readonly showSpinner = this.frame.showSpinner;
   readonly addSpinner = this.frame.addSpinner.bind(this.frame);
-  readonly resetSpins = this.frame.resetSpins.bind(this.frame);
 
   // ── places and documents ──
 
@@ -71,6 +66,12 @@ export class ConfigService extends ConfigurationLoading {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  readonly languages = this.language.languages;
+  readonly contact = this.frame.contact;
+  readonly menu = this.frame.menu;
+  readonly showSpinner = this.frame.showSpinner;
+  readonly resetSpins = this.frame.resetSpins.bind(this.frame);
 
   spinnerOn(): void {
     this.frame.spinner.set(true);

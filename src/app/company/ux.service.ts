@@ -31,15 +31,12 @@ export class UxService extends Formatters {
   private readonly router = inject(Router);
   private readonly frame = inject(FrameService);
 
-  readonly hideTopbar = this.frame.hideTopbar;
   readonly hideFooter = this.frame.hideFooter;
   readonly hideCorners = this.frame.hideCorners;
   readonly hideFrame = this.frame.hideFrame.bind(this.frame);
   readonly allow_back = this.frame.allow_back;
   readonly back_allow = this.frame.back_allow;
   readonly forth_allow = this.frame.forth_allow;
-  readonly showUploadAlert = this.frame.showUploadAlert;
-  readonly uploadAlertData = this.frame.uploadAlertData;
 
   // ── what the user has hidden on a screen, which looks the same when they return ──
 
@@ -95,6 +92,10 @@ export class UxService extends Formatters {
   }
 
   // Part of the service's interface, not used by the app's screens.
+
+  readonly hideTopbar = this.frame.hideTopbar;
+  readonly showUploadAlert = this.frame.showUploadAlert;
+  readonly uploadAlertData = this.frame.uploadAlertData;
 
   /** Whether a map fills the screen. */
   readonly mapIsActive = signal(false);

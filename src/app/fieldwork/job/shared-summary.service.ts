@@ -37,13 +37,11 @@ const usedIn = ({ used, addons }: Payload) => toArray((used ?? addons) as StopSu
  */
 function baseOf(versions: Payload[], now: Partial<StopSummary>): Payload | undefined {
   const isReported = ({ ev_end_work }: Payload) => !!ev_end_work;
-  const same = versions.filter((version) =>
-    isReported(now)
-      ? REPORT.every((name) => saysSame(version[name], now[name]))
-      : !isReported(version),
-  );
   // without a report of this job, none of the leader's amounts have arrived, even if others have used as many
-  if (!isReported(now)) return same[0];
+  if (!isReported(now)) return versions.find((version) => !isReported(version));
+  const same = versions.filter((version) =>
+    REPORT.every((name) => saysSame(version[name], now[name])),
+  );
   // a correction of the amounts alone may have arrived or not
   return same.find((version) => saysSame(usedIn(version), now.addons)) ?? same[0];
 }

@@ -344,7 +344,7 @@ function inPlaceOf(
 ): Draft<OfflineRequest> {
   const path = pathOf(request.url);
   // A change comes last, as the user has made it after all that is queued.
-  if (!isChainable(path)) return { item: request, note };
+  if (!isChainable(path)) return { item: request, note: { ...note, ...seenSince(older, note) } };
   if (!isProjectSave(path)) {
     const creation = changedCreation(older, request);
     return { item: request, note: { ...creation.note, ...note, seen: creation.note?.seen } };
