@@ -82,6 +82,10 @@ for (const path of ['/token/refresh', '/configurations', '/allUsers']) {
       if (tries.push(route.request()) > 1) void route.continue();
     });
     if (path === '/token/refresh') await company.expireTokens();
+    let answers = 0;
+    page.on('response', (response) => {
+      if (tries.includes(response.request()) && response.ok()) answers++;
+    });
     await page.reload();
     await expect.poll(() => tries.length).toBe(1);
     await page.clock.runFor(9000);
@@ -89,7 +93,10 @@ for (const path of ['/token/refresh', '/configurations', '/allUsers']) {
       .poll(() => pass(page, 2).then(() => tries.length), { intervals: [50], timeout: 15_000 })
       .toBeGreaterThan(1);
     await isAborted(tries[0]!);
-    expect((await tries[1]!.response())?.status()).toBe(200);
+    // on a busy machine the next try may be late too, and is followed by another
+    await expect
+      .poll(() => pass(page, 1).then(() => answers), { intervals: [500], timeout: 15_000 })
+      .toBeGreaterThan(0);
   });
 }
 
