@@ -61,7 +61,7 @@ function start(copy?: object, answerToEstimate?: object) {
         provide: EstimatePricing,
         useValue: { calculateEstimate: none, getTravelTime: none, priceAll: none },
       },
-      { provide: ImageBackupService, useValue: { getUniversal: none } },
+      { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },
       { provide: ServiceCatalogService, useValue: { loaded: () => true, crew: none } },
       { provide: SyncService, useValue: { waitingSave: none } },
@@ -136,3 +136,21 @@ it.each([
     expect(estimate?.officeNotes).toBe(notes);
   },
 );
+
+it('keeps a photo that is picked while a colleague’s estimate takes the place of the draft', async () => {
+  const copy = { _id: 30, officeNotes: '', items: [], files: [], tax: {} };
+  const { answer, drafts } = start(copy);
+  const draft = blankEstimate(client, lead, company);
+  drafts.begin(draft);
+  const saved = { ...(lead as object), estimate: { _id: 30 } } as unknown as LeadModel;
+  vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(saved);
+  vi.spyOn(TestBed.inject(AskService), 'get').mockImplementation(async () => {
+    draft.clientFiles = [
+      { uuid: 'p1', file: 'oak.jpg', projectFileData: { entityType: 'estimate' } },
+    ];
+    return { failure: 'silence' };
+  });
+  answer();
+  const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate).toMatchObject({ _id: 30, clientFiles: [{ uuid: 'p1' }] });
+});

@@ -15,6 +15,7 @@ import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { ClientModel } from '../../company/models/client.model';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
+import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { fullAddress } from '../../company/models/server-image';
 import { EstimateState } from '../estimate-state.service';
@@ -204,7 +205,7 @@ export class EstimateOpening {
         : first;
       // a colleague may have saved an estimate for the lead, or the app ended before it removed the draft of the user's own
       const saved = lead && (await this.saved.idFor(clientId, lead));
-      if (saved) return this.readSaved(clientId, leadId, saved);
+      if (saved) return this.readInPlace(known?.estimate, clientId, leadId, saved);
       if (!known && answer.failure && !isUnanswered(answer)) {
         throw new Error(answer.message ?? 'The draft cannot be read');
       }
@@ -275,6 +276,24 @@ export class EstimateOpening {
     estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
     this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
     this.state.redraw();
+  }
+
+  /**
+   * Reads a saved estimate that takes the place of an open draft. A photo that the user has picked for the draft meanwhile comes
+   * along.
+   */
+  private async readInPlace(
+    draft: WorkingEstimate | undefined,
+    clientId: number,
+    leadId: number,
+    id: number,
+  ): Promise<WorkingEstimate | undefined> {
+    const before = new Set(draft?.clientFiles);
+    const estimate = await this.readSaved(clientId, leadId, id);
+    const known = new Set(estimate?.clientFiles.map(({ uuid }) => uuid));
+    const isNew = (file: FileModel) => !before.has(file) && !known.has(file.uuid);
+    estimate?.clientFiles.push(...(draft?.clientFiles ?? []).filter(isNew));
+    return estimate;
   }
 
   private async readSaved(
