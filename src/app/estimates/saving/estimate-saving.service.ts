@@ -2,15 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { ClientService } from '../../clients/client.service';
-import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
-import { LeadService } from '../../leads/lead.service';
-import { AskService, isGone } from '../../offline/ask.service';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
-import { type Entry, isRefused } from '../../offline/queue/waiting-work';
-import { ReplayService } from '../../offline/replay/replay.service';
 import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -21,11 +16,11 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
-import { allLines } from '../lines/line-order';
 import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './item-for-backend';
+import { GoneEstimates } from './gone-estimates.service';
 import { LastSaveService } from './last-save.service';
 import { navigationInfo, waitingInfo } from './navigation-info';
 import { countedLines } from './saved-sums';
@@ -44,18 +39,16 @@ const NOTHING_TO_INVOICE =
 /** Saves the estimate that is being edited: at once, or by the queue. */
 @Service()
 export class EstimateSaving {
-  private readonly ask = inject(AskService);
-  private readonly replay = inject(ReplayService);
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly joining = inject(DraftJoining);
   private readonly opening = inject(EstimateOpening);
   private readonly changes = inject(EstimateChanges);
+  private readonly gone = inject(GoneEstimates);
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingEstimates);
   private readonly clients = inject(ClientService);
-  private readonly leads = inject(LeadService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly lastSave = inject(LastSaveService);
@@ -64,10 +57,6 @@ export class EstimateSaving {
   private readonly editor = inject(EditorNavigation);
 
   private isSaving = false;
-  /** Estimates whose save the server has refused at once, for a reason that can't be corrected in the editor. */
-  private readonly refusedHere = new WeakSet<WorkingEstimate>();
-  /** The refused saves of deleted estimates, by the new estimates that were made of them. */
-  private readonly replaced = new WeakMap<WorkingEstimate, Entry>();
 
   /**
    * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, of which the user has been told,
@@ -85,7 +74,7 @@ export class EstimateSaving {
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
-      if (!(await this.renewIfGone(estimate, type))) return undefined;
+      if (!(await this.gone.renewIfGone(estimate, type))) return undefined;
       // nobody saves a total that they haven't seen
       const joined = await this.opening.settleDraft(estimate);
       if (joined === 'joined')
@@ -101,38 +90,6 @@ export class EstimateSaving {
       this.isSaving = false;
       this.config.modalSpinner.set(false);
     }
-  }
-
-  /**
-   * Makes a new estimate of one whose save was refused before, if a colleague has deleted it or its lead: no save of it could
-   * succeed. False if the user doesn't want that.
-   */
-  private async renewIfGone(estimate: WorkingEstimate, type: SaveType): Promise<boolean> {
-    const { _id, client, clientId, leadId, lead } = estimate;
-    const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
-    if (refused ? !isRefused(refused.note) : !this.refusedHere.has(estimate)) return true;
-    const isLost = async (path: string) => isGone(await this.ask.get(path));
-    const hasLead = isTemporaryId(leadId) || !(await isLost(`/leads/fetch/${leadId}`));
-    if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
-    this.config.modalSpinner.set(false);
-    const question = this.text('a.estimateDeleted');
-    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return false;
-    this.config.modalSpinner.set(true);
-    const newLeadId = hasLead
-      ? leadId
-      : await this.leads.create({
-          ...{ ...lead, client, clientId, isDifferentAddress: true },
-          tmp_lead_id: undefined, // the server would take it for the deleted one
-          files: [], // they went with the lead
-        });
-    if (!newLeadId) return false;
-    await this.changes.forget(estimate);
-    renew(estimate, newLeadId);
-    this.drafts.begin(estimate); // the device keeps it, should this save fail too
-    if (refused) this.replaced.set(estimate, refused);
-    // the address names what is gone
-    if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
-    return true;
   }
 
   /** Converts a line to the server's format. */
@@ -175,8 +132,7 @@ export class EstimateSaving {
       onStored: () => {
         onStored?.();
         this.changes.handOver(estimate);
-        const replaced = this.replaced.get(estimate);
-        if (replaced) void this.replay.discard(replaced).catch(console.error);
+        this.gone.discardReplaced(estimate);
       },
       onRefused: (reply) => this.tellRefusal(reply, estimate, type),
     });
@@ -234,7 +190,7 @@ export class EstimateSaving {
     const texts = Array.isArray(errors) ? errors.map(String) : [];
     for (const text of texts) this.alert.error(text);
     if (texts.length) return true;
-    this.refusedHere.add(estimate);
+    this.gone.noteRefusal(estimate);
     this.alert.error(String(message || this.text('a.weCanNotProcess')));
     return true;
   }
@@ -254,17 +210,6 @@ export class EstimateSaving {
   private text(key: string): string {
     return this.translate.instant(key);
   }
-}
-
-/** Makes an estimate new, for its lead or for the one that has taken that one's place. */
-function renew(estimate: WorkingEstimate, leadId: number): void {
-  const temporaryId = newTemporaryId();
-  Object.assign(estimate, { _id: undefined, temporaryId, invoices: [], signedAt: undefined });
-  for (const line of allLines(estimate.items))
-    Object.assign(line, { _id: undefined, invoiceId: undefined });
-  if (leadId === estimate.leadId) return;
-  const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };
-  Object.assign(estimate, { leadId, lead: { ...estimate.lead, ...ids, estimate: undefined } });
 }
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({

@@ -1,0 +1,92 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { isTemporaryId, newTemporaryId } from '../../core/records';
+import { LeadService } from '../../leads/lead.service';
+import { AskService, isGone } from '../../offline/ask.service';
+import { type Entry, isRefused } from '../../offline/queue/waiting-work';
+import { ReplayService } from '../../offline/replay/replay.service';
+import { SyncService } from '../../offline/sync.service';
+import { ConfigService } from '../../company/config.service';
+import { EstimateChanges } from '../drafts/estimate-changes.service';
+import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { EditorNavigation } from '../editor-navigation.service';
+import { EstimateState } from '../estimate-state.service';
+import { allLines } from '../lines/line-order';
+import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+import { isKnown } from './estimate-payload';
+
+/** Makes new estimates of those that a colleague has deleted while the user was editing them. */
+@Service()
+export class GoneEstimates {
+  private readonly ask = inject(AskService);
+  private readonly replay = inject(ReplayService);
+  private readonly state = inject(EstimateState);
+  private readonly drafts = inject(EstimateDrafts);
+  private readonly changes = inject(EstimateChanges);
+  private readonly sync = inject(SyncService);
+  private readonly leads = inject(LeadService);
+  private readonly config = inject(ConfigService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly editor = inject(EditorNavigation);
+
+  /** Estimates whose save the server has refused at once, for a reason that can't be corrected in the editor. */
+  private readonly refusedHere = new WeakSet<WorkingEstimate>();
+  /** The refused saves of deleted estimates, by the new estimates that were made of them. */
+  private readonly replaced = new WeakMap<WorkingEstimate, Entry>();
+
+  noteRefusal(estimate: WorkingEstimate): void {
+    this.refusedHere.add(estimate);
+  }
+
+  /** Removes the refused save in whose place the device now has the estimate's own. */
+  discardReplaced(estimate: WorkingEstimate): void {
+    const replaced = this.replaced.get(estimate);
+    if (replaced) void this.replay.discard(replaced).catch(console.error);
+  }
+
+  /**
+   * Makes a new estimate of one whose save was refused before, if a colleague has deleted it or its lead: no save of it could
+   * succeed. False if the user doesn't want that.
+   */
+  async renewIfGone(estimate: WorkingEstimate, type: SaveType): Promise<boolean> {
+    const { _id, client, clientId, leadId, lead } = estimate;
+    const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
+    if (refused ? !isRefused(refused.note) : !this.refusedHere.has(estimate)) return true;
+    const isLost = async (path: string) => isGone(await this.ask.get(path));
+    const hasLead = isTemporaryId(leadId) || !(await isLost(`/leads/fetch/${leadId}`));
+    if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
+    this.config.modalSpinner.set(false);
+    const question = this.translate.instant('a.estimateDeleted');
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return false;
+    this.config.modalSpinner.set(true);
+    const newLeadId = hasLead
+      ? leadId
+      : await this.leads.create({
+          ...{ ...lead, client, clientId, isDifferentAddress: true },
+          tmp_lead_id: undefined, // the server would take it for the deleted one
+          files: [], // they went with the lead
+        });
+    if (!newLeadId) return false;
+    await this.changes.forget(estimate);
+    renew(estimate, newLeadId);
+    this.drafts.begin(estimate); // the device keeps it, should this save fail too
+    if (refused) this.replaced.set(estimate, refused);
+    // the address names what is gone
+    if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
+    return true;
+  }
+}
+
+/** Makes an estimate new, for its lead or for the one that has taken that one's place. */
+function renew(estimate: WorkingEstimate, leadId: number): void {
+  const temporaryId = newTemporaryId();
+  Object.assign(estimate, { _id: undefined, temporaryId, invoices: [], signedAt: undefined });
+  for (const line of allLines(estimate.items))
+    Object.assign(line, { _id: undefined, invoiceId: undefined });
+  if (leadId === estimate.leadId) return;
+  const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };
+  Object.assign(estimate, { leadId, lead: { ...estimate.lead, ...ids, estimate: undefined } });
+}
