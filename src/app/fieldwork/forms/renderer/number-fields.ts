@@ -9,6 +9,7 @@ import {
 
 /** The parts of the renderer's fields for numbers and amounts that are used here. */
 interface NumberField {
+  pristine: boolean;
   component: {
     type: string;
     currency?: string;
@@ -64,7 +65,14 @@ export function prepareNumbers(): void {
       ? writeAmount(number, format, format.decimals)
       : '';
   };
+  const { updateOnChange } = Components.components.component.prototype;
   const own = {
+    // The renderer gives a field without a value its default value, unless the user has changed it. It would note that a
+    // tenth of a second later, and a number that was cleared in the meantime would come back.
+    updateOnChange(this: NumberField, flags: { modified?: boolean } = {}, isChanged = false) {
+      if (flags.modified) this.pristine = false;
+      return updateOnChange.call(this, flags, isChanged);
+    },
     createNumberMask(this: NumberField) {
       this.format = formatOf(this);
     },
