@@ -72,6 +72,12 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // the app fetches more files in idle time than a page lists by default
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await context.addInitScript(rememberAlerts);
+    // The app caches what it shows a moment later: on a busy machine a test would be faster.
+    const setOffline = context.setOffline.bind(context);
+    context.setOffline = async (isOffline) => {
+      if (isOffline) await Promise.all(context.pages().map(settled));
+      await setOffline(isOffline);
+    };
     await use(context);
     if (info.status !== info.expectedStatus)
       await info.attach('not saved', { body: await refusals(context), contentType: 'text/plain' });
@@ -88,6 +94,10 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     { auto: true },
   ],
 });
+
+/** Waits until a page has loaded, unless something hangs. */
+const settled = (page: Page): Promise<void> =>
+  page.waitForLoadState('networkidle', { timeout: 3000 }).catch(() => undefined);
 
 /** Reads why work on the device wasn't saved, for the report of a failed test. */
 async function refusals(context: BrowserContext): Promise<string> {

@@ -37,11 +37,13 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await expect(page.locator('#leadListFilter .count')).toHaveCount(0);
 
   const fiftieth = page.locator('[aria-posinset="50"]');
-  // never past rows that are yet to be drawn
+  // never past it, though the list draws more rows at any moment
   await expect(async () => {
-    await rows(page)
-      .last()
-      .evaluate((row) => row.scrollIntoView());
+    await page
+      .locator('[aria-posinset]')
+      .evaluateAll((drawn) =>
+        drawn.findLast((row) => Number(row.ariaPosInSet) <= 50)?.scrollIntoView(),
+      );
     await expect(fiftieth).toBeAttached({ timeout: 200 });
   }).toPass();
   await fiftieth.scrollIntoViewIfNeeded();

@@ -190,7 +190,8 @@ test('the pins stand on a plain ground until the network brings the rest', async
     await context.setOffline(true);
     await page.unrouteAll();
     await context.setOffline(false);
-    await expect.poll(() => shown(map)).toEqual([GREEN, WHITE]);
+    // a try that fails is repeated after 15 seconds
+    await expect.poll(() => shown(map), { timeout: 40_000 }).toEqual([GREEN, WHITE]);
   }
 
   // With one level of tiles the library can't fall back on coarser ones.
