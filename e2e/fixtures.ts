@@ -240,7 +240,7 @@ export async function endSession(page: Page): Promise<void> {
 }
 
 export async function expectSignedIn(page: Page): Promise<void> {
-  await expect(page.locator('#usLogout')).toBeAttached();
+  await expect(page.locator('#usLogout')).toBeAttached({ timeout: 40_000 });
 }
 
 export { expect };

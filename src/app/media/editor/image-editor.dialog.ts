@@ -106,6 +106,10 @@ export class ImageEditorModalComponent {
     const isNew = () => this.images().some(({ notDownloaded }) => notDownloaded);
     holdRestartWhile(() => isNew() || this.session.isChanged);
     void this.store.get(PAINT_COLOR).then((color) => color && this.paintColor.set(color));
+    // before the dialog's own listener, which closes it on Escape; the user may press a key before the first rendering
+    const onKey = (event: KeyboardEvent) => this.onKey(event);
+    document.addEventListener('keydown', onKey, true);
+    this.destroyRef.onDestroy(() => document.removeEventListener('keydown', onKey, true));
     afterNextRender(() => this.start());
     effect(() => {
       const brush = { color: this.paintColor(), width: this.brushSize() };
@@ -240,13 +244,7 @@ export class ImageEditorModalComponent {
 
     const sizes = new ResizeObserver(([{ contentRect }]) => this.session.resize(contentRect));
     sizes.observe(stage);
-    // before the dialog's own listener, which closes it on Escape
-    const onKey = (event: KeyboardEvent) => this.onKey(event);
-    document.addEventListener('keydown', onKey, true);
-    this.destroyRef.onDestroy(() => {
-      sizes.disconnect();
-      document.removeEventListener('keydown', onKey, true);
-    });
+    this.destroyRef.onDestroy(() => sizes.disconnect());
 
     this.session.attach(this.background().nativeElement);
     this.session.resize(stage.getBoundingClientRect());
@@ -308,7 +306,7 @@ export class ImageEditorModalComponent {
     // a question or the camera may lie over the editor
     const dialog = target.closest('dialog, [role=dialog], [role=alertdialog]');
     if ((dialog && !dialog.contains(this.host)) || event.isComposing) return;
-    const isStage = target === this.stage().nativeElement && this.session.imageIsReady();
+    const isStage = this.session.imageIsReady() && target === this.stage().nativeElement;
     const isUndo = (event.ctrlKey || event.metaKey) && !event.shiftKey && /^z$/i.test(event.key);
 
     if (event.key === 'Escape') void this.escape();
