@@ -221,13 +221,14 @@ export async function signIn(page: Page, username: string): Promise<void> {
 }
 
 export async function signOut(page: Page): Promise<void> {
-  for (const button of ['#usMenu', '#usLogout']) {
-    // An alert may cover the button, and it stays as long as the pointer is on it.
-    await expect(async () => {
-      await page.mouse.move(0, 0);
-      await page.locator(button).click({ timeout: 8000 });
-    }).toPass({ timeout: 45_000 });
-  }
+  const logout = page.locator('#usLogout');
+  // An alert may cover a button, and it stays as long as the pointer is on it. A click that took too long has still worked.
+  await expect(async () => {
+    if (await page.getByRole('alertdialog').isVisible()) return;
+    await page.mouse.move(0, 0);
+    if (!(await logout.isVisible())) await page.locator('#usMenu').click({ timeout: 8000 });
+    await logout.click({ timeout: 8000 });
+  }).toPass({ timeout: 60_000 });
   await answer(page, 'Yes');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 }

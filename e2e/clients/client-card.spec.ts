@@ -32,6 +32,7 @@ test('another contact is chosen for a project, unless the server refuses, and al
   await page.reload();
   await unfold();
   await expect(chosen).toContainText('Mei Tanaka');
+  await expect(phone).toHaveText('(249) 555-0111'); // what formats it is loaded
 
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();

@@ -44,6 +44,7 @@ test('who gives a lead to somebody, names an address or classifies work after a 
   await take(/^yours Lake house/);
   expect((await renamed).postDataJSON()).toMatchObject({ name: 'Lake house' });
 
+  const read = page.waitForResponse('**/project/details/20041');
   await page.goto('/estimator/client/project/workorder/20041');
   const chosen = page.getByRole('combobox', { name: 'Work classification' });
   await expect(chosen).toBeVisible();
@@ -51,6 +52,7 @@ test('who gives a lead to somebody, names an address or classifies work after a 
   const project = async () =>
     (await marcus.ask<{ estimate: Estimate }>('/project/details/20041')).estimate;
   classify.workorder_id = (await project()).workorder!.id;
+  await read;
   await page.waitForLoadState('networkidle');
   await marcus.ask('/workorders/change_pw_certified_job', classify);
   await chosen.click();

@@ -33,7 +33,9 @@ test('tasks that are completed in quick succession are all done, and a refused o
     await gate.promise;
     await route.fulfill({ json: { status: false, message: 'The day is closed' } });
   });
+  const sent = page.waitForRequest('**/tasks/change_status');
   await complete(page, 'Lunch');
+  await sent;
   // the list is loaded anew before the answer
   await page.locator('#agendaDates button').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Today', exact: true }).click();
