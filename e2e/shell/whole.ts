@@ -79,6 +79,9 @@ export async function barriers(page: Page): Promise<string[]> {
     if (!('axe' in window))
       document.head.append(Object.assign(document.createElement('script'), { text: source }));
     const { axe } = window as unknown as { axe: typeof import('axe-core') };
+    // a message that fades in or out has too little contrast for a moment
+    for (const animation of document.getAnimations())
+      if (Number.isFinite(animation.effect?.getComputedTiming().endTime)) animation.finish();
     return (await axe.run({ resultTypes: ['violations'] })) as AxeResults;
   }, AXE);
   const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));

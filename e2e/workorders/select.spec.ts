@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { openSchedule } from './schedule-page.ts';
 
@@ -85,7 +85,7 @@ test('failures are told: of the list, which can be tried again, and of one work 
     route.fulfill({ json: { status: false, message: 'It is gone' } }),
   );
   await rows(page).getByText('Carmen Ortega').click();
-  await expect(page.getByText('Error during workorder loading')).toBeVisible();
+  await expectTold(page, 'Error during workorder loading');
   await expect(details(page)).toHaveCount(0);
 
   // the rows of the search before stay, but not as if they were what is searched for
