@@ -400,6 +400,7 @@ test('who books lines that a colleague has planned for another day since is aske
       `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
     );
     await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+    await page.waitForLoadState('networkidle'); // the user has seen what is planned
   };
   const save = () => page.getByRole('button', { name: 'Save', exact: true }).click();
   await open();
