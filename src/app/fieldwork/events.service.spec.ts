@@ -104,3 +104,35 @@ it('knows the times of a job without a summary when its copy has gone', async ()
   ]);
   expect(JSON.stringify({ ...localStorage })).not.toContain('job_work ');
 });
+
+it('shows the corrected summary that waits, and not the one that the server has', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const events = TestBed.inject(EventsService);
+  const times = (start: string) => ({
+    ev_start_travel: '2026-03-05 07:30',
+    ev_start_work: `2026-03-05 ${start}`,
+    ev_end_work: '2026-03-05 12:00',
+  });
+  const lineWith = (used: number) => [{ id: 4, addons: [{ id: 9, used }] }];
+  const summary = { ...times('08:00'), work_done: 'no', addons: [{ id: 9, used: 3 }] };
+  await TestBed.inject(WaitingWorkService).edit('post_requests', () => [
+    { item: { url: '/jobs/stop_summary/1', doc: summary }, note: {} },
+  ]);
+  const answer = events.fetch(1, '2026-03-05');
+  await expect
+    .poll(() =>
+      server.match(`${COMPANY}/jobs/fetch/1/2026-03-05`).map((request) => {
+        const event_report = { ...times('08:40'), work_done: 'yes' };
+        const sent = { event_state: 3, event_report, pdfs: { report: 'a' } };
+        request.flush({ status: true, data: { ...job, ...sent, estimate_services: lineWith(1) } });
+        return true;
+      }),
+    )
+    .toEqual([true]);
+  await answer;
+  expect(await events.event(1)).toMatchObject({
+    event_report: { ...times('08:00'), work_done: 'no' },
+    estimate_services: lineWith(3),
+  });
+});

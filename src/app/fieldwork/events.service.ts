@@ -8,6 +8,7 @@ import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { FormsService } from './forms/forms.service';
+import { withQueuedSummary } from './job/stop-summary';
 import {
   byTime,
   dateOf,
@@ -83,7 +84,7 @@ export class EventsService extends OfflineCrudService {
     await this.takingBack;
     const sent = data?.jobs?.events;
     if (!Array.isArray(sent)) return false;
-    await this.manageForms(await this.withNotes(sent, before), from, to);
+    await this.manageForms(await this.withQueued(sent, before), from, to);
     return true;
   }
 
@@ -122,7 +123,7 @@ export class EventsService extends OfflineCrudService {
     const before = this.work.readToShow();
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
     await this.takingBack;
-    if (answer.data) await this.keep(await this.withNotes([{ ...answer.data, id }], before));
+    if (answer.data) await this.keep(await this.withQueued([{ ...answer.data, id }], before));
     return answer;
   }
 
@@ -168,10 +169,14 @@ export class EventsService extends OfflineCrudService {
     await this.keep(sent);
   }
 
-  /** Adds the user's queued notes to the server's jobs. `before` is what was queued when they were requested. */
-  private async withNotes(sent: AgendaEntry[], before: Promise<Waiting>): Promise<AgendaEntry[]> {
+  /**
+   * Adds the user's queued notes and summaries to the server's jobs. `before` is what was queued when they were requested.
+   */
+  private async withQueued(sent: AgendaEntry[], before: Promise<Waiting>): Promise<AgendaEntry[]> {
     const waiting = await this.work.readToShow(await before);
-    return sent.map((entry) => withQueuedNotes(entry, Number(entry.event_wo_id), waiting));
+    return sent.map((entry) =>
+      withQueuedSummary(withQueuedNotes(entry, Number(entry.event_wo_id), waiting), waiting),
+    );
   }
 
   /** Stores the server's jobs. A step that the crew takes meanwhile is stored after them. */

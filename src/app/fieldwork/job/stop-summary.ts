@@ -1,8 +1,9 @@
-import type { JobReport } from '../../../../server/fieldwork/records';
+import type { AgendaEntry, JobReport } from '../../../../server/fieldwork/records';
 import type { Line } from '../../../../server/estimates/records';
 import type { Payload } from '../../offline/queue/offline-request';
+import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
 import { COMPLETED } from '../job-items/job-line';
-import type { JobRecord, JobService, WorkReport } from '../job.model';
+import { type JobRecord, type JobService, pretify, type WorkReport } from '../job.model';
 import { addDays, secondsOf } from '../tracker/tracker.model';
 
 const HALF_A_DAY = 12 * 3600;
@@ -207,3 +208,20 @@ export const withWork = (lines: Line[], services: JobService[]): Line[] =>
       ...(line.items && { items: withWork(line.items, done.items ?? []) }),
     };
   });
+
+/**
+ * The server's job with its summary that still waits, so that the next correction starts from that one, and not from an
+ * earlier one that the server has.
+ */
+export function withQueuedSummary(job: AgendaEntry, { entries }: Waiting): AgendaEntry {
+  const path = `/jobs/stop_summary/${job.id}`;
+  const queued = entries.filter((entry) => entry.path === path && !isRefused(entry.note)).at(-1);
+  if (!queued) return job;
+  const summary = queued.body as unknown as StopSummary;
+  const services = withUsed(pretify(job).services, summary.addons);
+  return {
+    ...job,
+    event_report: { ...job.event_report, ...reportOf(summary) },
+    estimate_services: withWork(job.estimate_services ?? [], services),
+  };
+}

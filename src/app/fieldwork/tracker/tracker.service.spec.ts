@@ -1,6 +1,7 @@
 import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import type { TrackerData } from '../../../../server/fieldwork/records';
+import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';
@@ -396,9 +397,8 @@ describe('TrackerService', () => {
     },
   );
 
-  it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {
-    await start(atWork('07:00:00'));
-    const tell = vi.spyOn(alerts, 'info').mockReturnValue();
+  /** Clocks out at 07:30 without network, and sends that. */
+  const stopWithoutNetwork = async () => {
     const turn = async (isOnline: boolean) => {
       vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
       dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
@@ -412,6 +412,29 @@ describe('TrackerService', () => {
     server.match(`${COMPANY}/tracker/2025-03-19`);
     server.expectOne(`${COMPANY}/sync`).flush({ status: true, data: { not_accepted: [] } });
     await pass(200);
+  };
+
+  it.each([
+    ['08:10:20', 1],
+    ['07:30:40', 0],
+  ])(
+    'tells of another clock-out, of %s, that counts instead of a late one: %i',
+    async (end, told) => {
+      await start(atWork('07:00:00'));
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      await stopWithoutNetwork();
+      const data = trackerData({ login_time: '07:00:00', logout_time: end });
+      data.days['2025-03-19'].worked_end = end;
+      await answer(data);
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text?.includes(end))).toHaveLength(told);
+    },
+  );
+
+  it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {
+    await start(atWork('07:00:00'));
+    const tell = vi.spyOn(alerts, 'info').mockReturnValue();
+    await stopWithoutNetwork();
     const early = asked();
     TestBed.inject(ChatSocketService).connections.set(2);
     await pass();

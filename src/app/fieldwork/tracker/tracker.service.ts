@@ -98,11 +98,16 @@ export class TrackerService {
   /** Number of the latest change or request; answers to earlier requests are ignored. */
   private turn = 0;
 
-  /** Whether a clock-in or clock-out is queued. */
-  private readonly hasLateTimes = computed(() =>
-    this.replay.waiting().some(({ path, note }) => path === TIMER && !isRefused(note)),
+  /** The latest clock-in or clock-out that is queued. */
+  private readonly lateTime = computed(() =>
+    this.replay
+      .waiting()
+      .filter(({ path, note }) => path === TIMER && !isRefused(note))
+      .sort((one, other) => one.note.at - other.note.at)
+      .at(-1),
   );
-  private wereTimesLate = false;
+  /** The same after it was sent, until the user has been told what counts. */
+  private sentLate?: TimerRequest;
 
   readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
   /** Whether a clock-in or clock-out is under way. */
@@ -173,7 +178,8 @@ export class TrackerService {
       if (this.config.done()) untracked(() => void this.load());
     });
     effect(() => {
-      if (this.hasLateTimes()) this.wereTimesLate = true;
+      const late = this.lateTime();
+      if (late) this.sentLate = late.body as unknown as TimerRequest;
     });
     effect(() => this.users.isClockedIn.set(this.trackerState()));
     // while nothing is known, it goes on as the app's last run has left it
@@ -399,15 +405,34 @@ export class TrackerService {
   // ── what is known ──
 
   /**
-   * Reloads today's data. A user who is still clocked in after queued times were sent is told, as another phone may have
-   * changed it.
+   * Reloads today's data. After queued times were sent, the user is told if they are still clocked in, or if another
+   * clock-out counts, as another phone may have changed it.
    */
   private async refreshAndTell(): Promise<void> {
-    if (!(await this.refresh()) || !this.wereTimesLate || this.hasLateTimes()) return;
-    this.wereTimesLate = false;
+    if (!(await this.refresh()) || !this.sentLate || this.lateTime()) return;
+    const { logout } = this.sentLate;
+    this.sentLate = undefined;
     const { date, current_login_row } = this.today();
-    if (!this.trackerState() || !current_login_row) return;
+    if (!this.trackerState()) return this.tellEnd(logout);
+    if (!current_login_row) return;
     this.tellSince(formatDate(this.config, `${date} ${current_login_row.login}`, 'time'));
+  }
+
+  /** Tells a user whose queued clock-out isn't the end of that day's work. It stays, as they may look at the phone later. */
+  private async tellEnd(logout = ''): Promise<void> {
+    const [day, time] = logout.split('T');
+    if (!time || isBeforeWorkHours(this.users.user(), logout)) return;
+    const week = this.today().days[day]
+      ? this.today()
+      : (await this.server.get<TrackerData>(`/tracker/${day}`)).data;
+    const end = week?.days[day]?.worked_end;
+    if (!end || end.slice(0, 5) === time.slice(0, 5)) return;
+    const [counts, ifWrong] = ['a.clockedOutAt', 'a.callIfWrong'].map((key): string =>
+      this.translate.instant(key),
+    );
+    const shown = formatDate(this.config, `${day} ${end}`, day === this.date() ? 'time' : 'all');
+    const text = `${counts} ${shown}. ${ifWrong}`;
+    void this.alert.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
   }
 
   private tellSince(since: string): void {
