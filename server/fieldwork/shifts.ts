@@ -12,6 +12,8 @@ export interface Shift extends Row {
   login: DateTime;
   /** Time of clocking out; "" while the shift lasts. */
   logout: DateTime | '';
+  /** A clock-out during the shift that arrived after its end was known. A clock-in after it makes a break of it. */
+  left?: DateTime | '';
   /** Seconds of the shift that don't count as working time. They are subtracted on its first day. */
   lunch: number;
 }

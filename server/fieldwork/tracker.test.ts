@@ -82,6 +82,9 @@ test('what a phone without network sends late counts no minute twice, and keeps 
     // this one has never heard which entry its clock-in has opened
     ['in 08:00, out 12:00, in 13:00, out 12:30 of unknown', 4, '13:00:00'],
     ['in 08:00, out 12:00, out 12:10 of unknown', 4],
+    // a break on the phone without network, while the other one has ended the day
+    ['in 08:00, out 17:00, out 12:00 of first, in 13:00', 8],
+    ['in 08:00, out 17:00, out 12:00 of first, in 13:00 out 16:00', 8],
   ];
   for (const [story, hours, since] of cases) {
     await server.post('dev/reset');

@@ -76,6 +76,10 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
     .sort((one, other) => one.login.localeCompare(other.login));
   const asked = counted(user, time);
   const around = own.find(({ login, logout }) => login <= asked && (!logout || asked < logout));
+  if (around?.left && around.left < asked) {
+    store.change(shifts, around.id, { logout: around.left, left: '' });
+    return store.add(shifts, { user: user.id, login: asked, logout: around.logout, lunch: 0 });
+  }
   const left = around?.logout && secondsOf(around.logout) - secondsOf(asked) <= CLOCKS_DIFFER;
   if (around && !left) return around;
 
@@ -88,8 +92,8 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
 }
 
 /**
- * Clocks a user out. If another device has ended the shift, it isn't changed. If that device has started another shift
- * since, this one is ended instead.
+ * Clocks a user out. If another device has ended the shift, it isn't changed, but an earlier time is noted: it may begin a
+ * break. If that device has started another shift since, this one is ended instead.
  */
 function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
   const [last] = store
@@ -99,7 +103,10 @@ function clockOut(store: Store, user: User, time: DateTime, id: number): DateTim
   const named = id ? store.get(shifts, id) : last;
   if (named?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
   const shift = named.logout && last && !last.logout ? last : named;
-  if (shift.logout) return shift.logout;
+  if (shift.logout) {
+    if (shift.login < time && time < shift.logout) store.change(shifts, shift.id, { left: time });
+    return shift.logout;
+  }
   const logout = later(time, shift.login);
   store.change(shifts, shift.id, { logout });
   return logout;
