@@ -130,7 +130,7 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await page.getByRole('checkbox', { name: 'Hedge trimming' }).check();
 
   // a look at another work order
-  await rows(page).nth(0).getByRole('button', { name: 'Menu' }).click();
+  await rows(page).nth(1).getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Workorder PDF' }).click();
   await expect(page).toHaveURL(/pdf/);
   await page.goBack();
@@ -208,7 +208,7 @@ test('a new event is made once, also when another one is refused after it', asyn
   await save(page);
   await expectTold(page, 'The crew is on its way');
   await expect(rows(page)).toHaveCount(5);
-  await rows(page).nth(0).getByRole('button', { name: 'Menu' }).click();
+  await rows(page).nth(1).getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Workorder PDF' }).click();
   await expect(page).toHaveURL(/pdf/);
   await page.goBack();
@@ -234,12 +234,20 @@ test("a crew that was locked meanwhile keeps its day, and the user's entries sta
   await expect(rows(page)).toHaveCount(team.events.length + 1);
 });
 
-test('an event is written about, and deleted', async ({ page }) => {
+test('an event is written about with its new time, and deleted', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   const { team } = await openAppointment(page, ({ events }) => `event_id=${events[3].id}`);
+  await pin(page, 'To').press('ArrowLeft');
   const openMenu = () => rows(page).nth(3).getByRole('button', { name: 'Menu' }).click();
   await openMenu();
+  const written = page.waitForRequest('**/getEmailTemplate');
+  const saved = page.waitForResponse('**/schedule/event/update');
   await page.getByRole('button', { name: /^Send e-?mail/i }).click();
+  await answer(page, 'Yes');
+  expect((await saved).request().postDataJSON()).toMatchObject([
+    { id: team.events[3].id, end_date: expect.stringContaining('16:15') },
+  ]);
+  await written;
   const dialog = page.getByRole('dialog');
   await expect(dialog.getByText('@example').first()).toBeVisible();
   await dialog.getByRole('button', { name: 'Close' }).first().click();

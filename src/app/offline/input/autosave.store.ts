@@ -63,6 +63,7 @@ export class Autosave<T, R = unknown> {
   private readonly session = inject(HttpService);
 
   private readonly all = signal<readonly Unsaved<T>[]>([]);
+  private readonly saves = new Set<Promise<R>>();
   /** The user whose values from the app's last run are in the list; empty after a sign-out. */
   private resumedFor = '';
 
@@ -101,6 +102,14 @@ export class Autosave<T, R = unknown> {
     const isMeant = ({ value, state }: Unsaved<T>) =>
       state === 'typed' && (only ?? this.options.keyOf(value)) === this.options.keyOf(value);
     for (const typed of this.all().filter(isMeant)) void this.send(typed);
+  }
+
+  /**
+   * Saves what is typed, and waits for all saves, before a call that must not overtake them. Resolves to their results.
+   */
+  settle(): Promise<R[]> {
+    this.saveTyped();
+    return Promise.all(this.saves);
   }
 
   /** What was typed or refused under a key. */
@@ -156,7 +165,12 @@ export class Autosave<T, R = unknown> {
       this.keep(value);
     };
     const refused = (value: T) => void (left = value);
-    return this.options.save(value, { queued, refused }).finally(() => this.end(sent, left));
+    const save: Promise<R> = this.options.save(value, { queued, refused }).finally(() => {
+      this.saves.delete(save);
+      this.end(sent, left);
+    });
+    this.saves.add(save);
+    return save;
   }
 
   /** Takes a value off the list. What is `left` of it after a refusal is joined with what the user has typed since. */

@@ -153,6 +153,16 @@ export class OwnChangesService {
     return outcome;
   }
 
+  /**
+   * Sends what is typed or pulled, and waits for the server's answers. Resolves to "failed" if a change has failed, and
+   * otherwise to "waiting" if one is in the queue.
+   */
+  async settle(): Promise<ChangeOutcome> {
+    const outcomes = (await this.autosave.settle()).map(({ outcome }) => outcome);
+    const worst = (['failed', 'waiting'] as const).find((outcome) => outcomes.includes(outcome));
+    return worst ?? 'taken';
+  }
+
   private async send(
     change: Change,
     onStored: () => void,

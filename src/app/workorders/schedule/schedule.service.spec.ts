@@ -296,6 +296,24 @@ describe('the schedule', () => {
     expect(team().events).toEqual([]);
   });
 
+  it('sends what was just typed before it copies or locks a team, which it leaves alone after a refusal', async () => {
+    await figures({ teams: {} });
+    const seen = { note: '', hiddenNote: '' };
+    schedule.changeTeamNotes(team(), { ...seen, note: 'Gate code 4711' }, seen);
+    const copied = schedule.copyTeam(7, [NEXT_DAY]);
+    await settled();
+    app.server.expectNone((request) => request.url.endsWith('/copy_team'));
+    await app.answer('/schedule/save_team_note', { status: true });
+    await app.answer('/schedule/copy_team', { status: true, warnings: [] });
+    expect(await copied).toBe(true);
+
+    schedule.changeTeamHours(team(), 6);
+    const locked = schedule.lock(team(), true);
+    await app.answer('/schedule/change_team_man_hours', refusal, 409);
+    expect(await locked).toBe('failed');
+    app.server.expectNone((request) => request.url.endsWith('/close_team'));
+  });
+
   it('tells why a team was not copied', async () => {
     const copied = schedule.copyTeam(7, [DAY, NEXT_DAY]);
     const reply = { status: true, warnings: ['Diego is in another crew', 'So is Nia'] };

@@ -275,6 +275,16 @@ export class ScheduleService {
     };
   }
 
+  /**
+   * Sends the user's latest changes before something that needs them on the server, such as a PDF of the day. Resolves to
+   * "failed" if one has failed, of which the user is told.
+   */
+  async settle(): Promise<ChangeOutcome> {
+    if (this.isSettled()) return 'taken';
+    this.config.modalSpinner.set(true);
+    return this.own.settle().finally(() => this.config.modalSpinner.set(false));
+  }
+
   // ── events ──
 
   /**
@@ -390,8 +400,9 @@ export class ScheduleService {
     return outcome;
   }
 
-  /** Copies a team to other days. Returns true when that is done or queued. */
+  /** Copies a team, as the user sees it, to other days. Returns true when that is done or queued. */
   async copyTeam(teamId: number, dates: string[]): Promise<boolean> {
+    if ((await this.settle()) === 'failed') return false;
     let warning: string | undefined;
     const body = { crew_id: teamId, date: dates.join('|') };
     const outcome = await this.changes.send('/schedule/copy_team', body, (reply) => {
@@ -410,6 +421,7 @@ export class ScheduleService {
    */
   async deleteTeam(teamId: number): Promise<boolean> {
     const date = this.date();
+    if ((await this.settle()) === 'failed') return false;
     const team = this.teams().find(({ _id }) => _id === teamId);
     const names = [this.config.crew(team?.crewId).name, team?.leader?.fullName];
     if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names))) return false;
@@ -471,10 +483,11 @@ export class ScheduleService {
   }
 
   /** Locks or unlocks a team. Nobody can change a locked team or its events. */
-  lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
-    const locked = lockOf(isLocked);
+  async lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
+    const [date, locked] = [this.date(), lockOf(isLocked)];
+    if ((await this.settle()) === 'failed') return 'failed';
     return this.own.save({
-      date: this.date(),
+      date,
       path: '/schedule/close_team',
       show: (team) => (team._id === _id ? locked : undefined),
       body: { team_closed: locked.team_closed, team_id: _id },

@@ -15,10 +15,14 @@ export class AppointmentMenuService {
   private readonly modal = inject(ModalService);
   private readonly workorders = inject(WorkorderService);
 
-  /** Opens the menu of an event. `workorder` is missing if it was deleted; then the event can only be deleted. */
+  /**
+   * Opens the menu of an event. `workorder` is missing if it was deleted; then the event can only be deleted. `save`
+   * brings the user's changes to the server, which fills in messages and PDFs, and resolves to the saved event.
+   */
   eventMenu(
     event: ScheduleEventModel,
     workorder: WorkorderModel | undefined,
+    save: () => Promise<ScheduleEventModel | undefined>,
     remove: () => unknown,
   ): void {
     const { _id: id, workorder: own } = event;
@@ -33,12 +37,15 @@ export class AppointmentMenuService {
       {
         name: 'workorderPDF',
         hidden: !own || isOffline,
-        click: () => this.workorders.showPdf(own!._id, id!),
+        click: async () => (await save()) && this.workorders.showPdf(own!._id, id!),
       },
       {
         name: 'sendEmail',
         hidden: !workorder || isOffline,
-        click: () => this.sendEmail(event, workorder!),
+        click: async () => {
+          const saved = await save();
+          if (saved) this.sendEmail(saved, workorder!);
+        },
       },
       { name: 'delete', click: remove },
     ];

@@ -56,6 +56,11 @@ export class AppointmentNotesService {
     for (const { value } of this.autosave.unsaved()) void this.autosave.saveNow(String(value.id));
   }
 
+  /** Saves what is typed, and waits for the answers, before something that needs the notes on the server. */
+  settle(): Promise<unknown> {
+    return this.autosave.settle();
+  }
+
   private async send(
     typed: TypedNotes,
     onStored: () => void,

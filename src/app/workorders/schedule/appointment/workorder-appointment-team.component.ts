@@ -18,6 +18,7 @@ import { LocalStorageService } from '../../../core/local-storage.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { PhotosComponent } from '../../../media/photos/photos.component';
+import type { ChangeOutcome } from '../../../offline/changes.service';
 import { ConfigService } from '../../../company/config.service';
 import { DateFormatPipe } from '../../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../../company/format/money.pipe';
@@ -284,7 +285,25 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       this.config.modalSpinner.set(false);
       if (this.destroyRef.destroyed) return;
     }
-    this.menus.eventMenu(event, loaded, () => this.delete(id!));
+    const save = () => this.savedEvent(id);
+    this.menus.eventMenu(event, loaded, save, () => this.delete(id!));
+  }
+
+  /**
+   * Returns an event once the server has it as the user sees it. If it was changed, they are asked whether to save the
+   * day; undefined if they don't want to, or if that fails.
+   */
+  private async savedEvent(id: EventId): Promise<ScheduleEventModel | undefined> {
+    const shown = () => this.events().filter(({ _id }) => _id === id);
+    if (changedEvents(shown(), this.saved()).length) {
+      const isWanted = await this.alert.confirm(this.translate.instant('a.saveJobFirst'));
+      if (!isWanted || (await this.saveTeam(false)) !== 'taken') return undefined;
+      this.saved.set(this.events().filter((event) => !isNew(event)));
+      await this.schedule.refresh();
+      this.showNews();
+    }
+    const [outcome] = await Promise.all([this.schedule.settle(), this.notes.settle()]);
+    return outcome === 'taken' && !this.destroyRef.destroyed ? shown()[0] : undefined;
   }
 
   private async delete(id: number): Promise<void> {
@@ -353,17 +372,19 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   // ── saving ──
 
-  protected async saveTeam(): Promise<void> {
-    if (this.saveInProgress()) return;
+  protected async saveTeam(isLeaving = true): Promise<ChangeOutcome> {
+    if (this.saveInProgress()) return 'failed';
     const fault = saveFault(this.events(), this.saved(), !this.step().needsWorkorder);
     if (fault) {
       this.alert.destroy();
-      return this.alert.error(this.translate.instant(fault));
+      this.alert.error(this.translate.instant(fault));
+      return 'failed';
     }
     this.saveInProgress.set(true);
-    const isSaved = (await this.create()) && (await this._saveTeam());
-    if (isSaved) await this.leave();
+    const outcome = (await this.create()) ? await this._saveTeam() : 'failed';
+    if (isLeaving && outcome !== 'failed') await this.leave();
     this.saveInProgress.set(false);
+    return outcome;
   }
 
   /** Saves the new event, which is a normal event from then on. Returns false when the server refuses it. */
@@ -401,7 +422,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.storage.setUnprefixed(LAST_PAGE_KEY, address.toString());
   }
 
-  private async _saveTeam(): Promise<boolean> {
+  private async _saveTeam(): Promise<ChangeOutcome> {
     // with what the user has seen of their work orders' other days
     const changed = changedEvents(this.events(), this.saved()).map((event) => ({
       ...event,
@@ -409,7 +430,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     }));
     const outcome = await this.schedule.updateEvents(changed, this.saved(), this.date);
     if (outcome === 'failed') this.showNews();
-    return outcome !== 'failed';
+    return outcome;
   }
 
   private eventsOfOthers(): ScheduleEventModel[] {

@@ -326,9 +326,10 @@ export class CrewScheduleComponent {
     this.modal.show({ component: 'teamEditor', date: this.date() });
   }
 
-  protected showTeamPdf(id: number): void {
+  protected async showTeamPdf(id: number): Promise<void> {
+    if ((await this.schedule.settle()) !== 'taken' || this.destroyRef.destroyed) return;
     const url = `${this.config.url()}schedule/workorder_overview/${id}`;
-    void this.router.navigate(['/pdf'], { queryParams: { url } });
+    await this.router.navigate(['/pdf'], { queryParams: { url } });
   }
 
   protected editNotes(isOn: boolean): void {
