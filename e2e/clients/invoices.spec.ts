@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -145,4 +145,36 @@ test('a line that was checked and then declined by a colleague stays off the inv
   await openDialog();
   await page.locator('#createBtn').click();
   await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
+});
+
+test('the discount of an invoice whose answer never came is not taken again by the next one', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const dialog = page.getByRole('dialog');
+  const discount = dialog.getByLabel('Invoice discount');
+  const openDialog = async () => {
+    await page.goto('/estimator/client/project/workorder/20017');
+    await page.locator('#woMenu').click();
+    await choose(page, 'Create partial invoice');
+  };
+  await openDialog();
+  await dialog.getByRole('checkbox', { name: 'Stump grinding' }).check();
+  await discount.fill('20');
+  await expect.poll(() => keysWith(page, /invoice \d.*"discount":20/)).toHaveLength(1);
+
+  const path = '/workorder/create_invoice';
+  const made = new Promise<void>((done) =>
+    page.route(`**${path}`, async (route) => {
+      await route.fetch({ url: `http://127.0.0.1:${companyPort}/app${path}` });
+      done();
+    }),
+  );
+  await page.locator('#createBtn').click();
+  await made;
+  await openDialog();
+  await expect(dialog.getByText('$ 30.00')).toBeVisible();
+  await dialog.getByRole('checkbox', { name: 'Firewood cutting' }).check();
+  await expect(discount).toHaveValue('$ 30.00');
 });

@@ -106,6 +106,7 @@ export class CreateInvoiceModalComponent {
       restore: ({ lines = [], discount }) => {
         this.checked.set(new Set(lines as number[]));
         this.typed.set(discount as number | null | undefined);
+        this.uncheckInvoiced();
       },
       isSending: this.isCreating,
     });
@@ -124,6 +125,17 @@ export class CreateInvoiceModalComponent {
   protected checkNew(): void {
     const free = this.lines().filter(isFreeLine);
     this.checked.update((ids) => new Set([...ids, ...free.map(({ _id }) => _id!)]));
+  }
+
+  /**
+   * Unchecks lines that have an invoice by now. That may be this one, whose answer was lost: the discount typed for it
+   * would then be taken again by the next invoice, so it is forgotten too.
+   */
+  private uncheckInvoiced(): void {
+    const invoiced = this.lines().filter((line) => line.invoiceId && this.isChecked(line));
+    if (!invoiced.length) return;
+    for (const line of invoiced) this.check(line, false);
+    this.typed.set(undefined);
   }
 
   protected async create(): Promise<void> {
@@ -165,6 +177,7 @@ export class CreateInvoiceModalComponent {
       return false;
     }
     this.billed.set(estimate);
+    this.uncheckInvoiced();
     const chosen = this.chosen().map(({ _id }) => _id!);
     if (deepEqual([chosen, this.amount() ?? 0, this.total()], [ids, amount, total])) return true;
     const sums = [total, this.total()].map((sum) => this.money.inText(sum));
