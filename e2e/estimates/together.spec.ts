@@ -737,7 +737,9 @@ test('one draft on two devices: what is typed or picked after the other one has 
   const { estimates_service } = await draft();
   const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
     ...lead,
-    estimates_service,
+    estimates_service: estimates_service.map((line) =>
+      line.service_name === 'Brush hauling' ? { ...line, service_price: 95 } : line,
+    ),
   });
 
   await setPrice(page, 'Crown cleaning', '800');
@@ -753,13 +755,13 @@ test('one draft on two devices: what is typed or picked after the other one has 
 
   const data = `data:image/png;base64,${PIXEL}`;
   await laptop.ask('/estimates/confirm', { lead_id: 20068, data, is_email: 0, emails: [] });
-  // the laptop may have changed the price too, so she says which one counts
+  // the laptop has left the first price alone; of the other one it may not have heard, so she says which counts
   await page.locator('#estimateSubmit').click();
   const question = page.getByRole('dialog');
   await expect(question.getByRole('radio')).toHaveCount(2);
-  await question.getByRole('radio', { name: '$ 800.00' }).check();
+  await question.getByRole('radio', { name: '$ 90.00' }).check();
   await question.getByRole('button', { name: 'Save' }).click();
-  await expect(question).toContainText(/client has signed.*\$\s666\.70 → \$\s1,005\.70/);
+  await expect(question).toContainText(/client has signed.*\$\s672\.35 → \$\s1,005\.70/);
   await question.getByRole('button', { name: 'Go on all the same' }).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
   const saved = await read(laptop, estimate_id);

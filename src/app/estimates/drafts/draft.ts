@@ -24,8 +24,11 @@ export interface Progress {
    * than one version each while an answer is missing. `null` stands for a new line that the server may not have got.
    */
   seen?: Record<string, unknown[]>;
-  /** Whether the server's draft was gone although this device had sent it: another one may have saved it before that. */
-  isParted?: boolean;
+  /**
+   * `seen` of the lines at the time when the server's draft was gone although this device had sent it: another device may have
+   * saved it before that.
+   */
+  parted?: Record<string, unknown[]>;
   /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
   disputed?: string[];
   /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
@@ -81,10 +84,13 @@ export const isSent = (draft: Draft) =>
 
 /** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
+  const { lines, seen = {} } = progress;
   progress.disputed = [];
-  progress.isParted ||= Object.values(progress.lines).some(({ isSent }) => isSent);
-  for (const [id, change] of Object.entries(progress.lines)) {
+  // what is sent from now on may reach no draft, so only the first time tells what the server had
+  if (Object.keys(lines).some((id) => seen[id]?.some(Boolean)))
+    progress.parted ??= Object.fromEntries(Object.keys(lines).map((id) => [id, seen[id] ?? []]));
+  for (const [id, change] of Object.entries(lines)) {
     delete change.isSent;
-    delete progress.seen?.[id];
+    delete seen[id];
   }
 }

@@ -181,7 +181,7 @@ function takeOver(
   progress.lines = lines;
   progress.removed = [...new Set([...others.removed, ...progress.removed])];
   progress.files = [...new Set([...(others.files ?? []), ...(progress.files ?? [])])];
-  progress.isParted ||= others.isParted;
+  progress.parted ??= others.parted;
   const seen = [progress.seen ?? {}, others.seen ?? {}];
   progress.seen = Object.fromEntries(
     seen.flatMap(Object.keys).map((key) => {

@@ -127,7 +127,7 @@ export class SavedEstimates {
   async readDrafted(
     id: number,
     draft: WorkingEstimate,
-    { seen: known = {}, isParted }: Partial<Progress> = {},
+    { seen: known = {}, lines = {}, parted }: Partial<Progress> = {},
   ): Promise<Opened | undefined> {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
@@ -139,15 +139,21 @@ export class SavedEstimates {
         tempId,
         ...(items && { bundles_services: linesOf(items) }),
       }));
-    const shared = linesOf(draft.items).map((line) => {
-      const versions = isParted ? [] : (known[String(line.tempId)] ?? []);
+    const knownOf = (line: Payload): Payload => {
+      const versions = (parted ?? known)[String(line.tempId)] ?? [];
       const [version, ...others] = versions.filter(Boolean);
       return version && !others.length ? (version as Payload) : line;
-    });
-    const seen = { ...begun, estimates_service: shared };
+    };
+    const rows = linesOf(draft.items);
+    const versions = [rows.map(knownOf)];
+    // The other device may not have heard of this one's last price when it saved: what the user has typed here never gives
+    // way without a question.
+    const isTyped = ({ tempId }: Payload) => lines[Number(tempId)]?.time !== 0;
+    if (parted) versions.push(rows.map((line) => (isTyped(line) ? line : knownOf(line))));
     // the other device had the drawing too, unless it was made here without network
-    if (!bringsDrawing(save)) Object.assign(seen, { presave_scheme: save.presave_scheme });
-    const opened = await this.renewed({ ...save, estimate_id: id }, [seen]);
+    const drawing = bringsDrawing(save) ? {} : { presave_scheme: save.presave_scheme };
+    const seen = versions.map((estimates_service) => ({ ...begun, ...drawing, estimates_service }));
+    const opened = await this.renewed({ ...save, estimate_id: id }, seen);
     const ids = new Set(draft.items.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
     const items = opened.saved.items?.filter(({ _id }) => _id);

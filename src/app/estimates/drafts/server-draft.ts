@@ -29,6 +29,8 @@ export function takeFromServer(
   choices: Choices = {},
 ): { clashes: Clash[]; isChanged: boolean } {
   const { estimate, progress } = draft;
+  // while the server has a draft, nobody has saved it
+  delete progress.parted;
   const items = server.items ?? [];
   const named = new Set(items.flatMap(({ tempId }) => tempId ?? []));
   nameLines(items, estimate.leadId);
