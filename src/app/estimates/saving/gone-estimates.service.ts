@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
+import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { isTemporaryId, newTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
@@ -9,6 +10,8 @@ import { type Entry, isRefused } from '../../offline/queue/waiting-work';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../company/config.service';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EditorNavigation } from '../editor-navigation.service';
@@ -25,6 +28,7 @@ export class GoneEstimates {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly changes = inject(EstimateChanges);
+  private readonly clients = inject(ClientService);
   private readonly sync = inject(SyncService);
   private readonly leads = inject(LeadService);
   private readonly config = inject(ConfigService);
@@ -64,11 +68,12 @@ export class GoneEstimates {
     this.config.modalSpinner.set(true);
     const newLeadId = hasLead
       ? leadId
-      : await this.leads.create({
+      : (await this.madeAnew(estimate)) ||
+        (await this.leads.create({
           ...{ ...lead, client, clientId, isDifferentAddress: true },
           tmp_lead_id: undefined, // the server would take it for the deleted one
           files: [], // they went with the lead
-        });
+        }));
     if (!newLeadId) return false;
     await this.changes.forget(estimate);
     renew(estimate, newLeadId);
@@ -77,6 +82,24 @@ export class GoneEstimates {
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
     return true;
+  }
+
+  /**
+   * Finds the lead that a colleague has made in place of the deleted one, by the lines of its estimate. A save for it is
+   * refused, and the user can open the colleague's estimate.
+   */
+  private async madeAnew({
+    clientId,
+    leadId,
+    items,
+  }: WorkingEstimate): Promise<number | undefined> {
+    const idsOf = (lines: ServiceModel[]) => allLines(lines).flatMap(({ tempId }) => tempId ?? []);
+    const own = idsOf(items);
+    this.clients.forgetDetails();
+    const client = await this.clients.fetch(clientId);
+    const isIt = ({ _id, estimate }: LeadModel) =>
+      _id !== leadId && idsOf(estimate?.items ?? []).some((id) => own.includes(id));
+    return client?.leads?.find(isIt)?._id;
   }
 }
 
