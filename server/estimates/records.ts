@@ -124,6 +124,7 @@ export interface Line {
     // what the tree itself had cost, once the user has priced its line by hand; 0 = not noted, null = nothing
     ti_cost?: number | null;
     ti_stump_cost?: number;
+    ti_description?: string; // what the tree had given the line as its description, once the user has changed that
   };
   tempId?: number;
   backupImagesKey?: string;

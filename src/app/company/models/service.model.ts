@@ -300,7 +300,8 @@ function optionalType({ service, optional, service_status }: RawService) {
   return !service && Number(optional) === 2 ? 'unselected' : undefined;
 }
 
-function treeOf(tree: RawService['tree_inventory']): ServiceModel['TI'] {
+/** What a line shows of its tree. */
+export function treeOf(tree: RawService['tree_inventory']): ServiceModel['TI'] {
   const workTypes = tree?.tree_inventory_work_types;
   if (!tree || !workTypes) return undefined;
   return {

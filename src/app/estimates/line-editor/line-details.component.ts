@@ -6,6 +6,7 @@ import { WSelectComponent } from '../../formengine/controls/select/wselect.compo
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { ConfigService } from '../../company/config.service';
 import { isInBundle } from '../lines/line-order';
+import { setDescription } from '../lines/tree-line';
 import { SelectClassComponent } from './class/select-class.component';
 import { LineFilesComponent } from './line-files.component';
 import { LinePart } from './line-part.base';
@@ -40,6 +41,10 @@ export class LineDetailsComponent extends LinePart {
   protected readonly quantityFormat = { prefix: '', suffix: '' };
   /** Code of the line's account; null for none, where the server says "0". */
   protected readonly account = computed(() => Number(this.live().accountingCode) || null);
+
+  protected describe(description: string): void {
+    this.change(setDescription(this.line(), description));
+  }
 
   protected setQuantity(quantity: number | null): void {
     const line = this.line();

@@ -2,7 +2,7 @@ import type { ServiceModel } from '../../company/models/service.model';
 
 // A line that was made from a tree of the inventory. Its record `tree_inventory` says in `ties_…` what the tree costs in this
 // estimate. Once the user has changed that, `ti_…` keep what the tree itself had cost: null if that was nothing, as a record
-// that was sent without them comes back with 0.
+// that was sent without them comes back with 0. `ti_description` likewise keeps the text that the tree had given the line.
 
 /** What a tree costs: the work on it, and grinding its stump. */
 export interface TreeCosts {
@@ -38,6 +38,17 @@ export function setTreeCosts(
       };
   const tree_inventory = { ...before, ...own, ties_cost: cost, ties_stump_cost: stump };
   return { price: cost + stump, tree_inventory };
+}
+
+/** A tree's text as its line notes it: not "", which counts as nothing where two devices' drafts are merged. */
+export const notedDescription = (text = ''): string => text || ' ';
+
+/** Sets the description that the user has written. The line of a tree notes the text that it had from the tree. */
+export function setDescription(line: ServiceModel, description: string): Partial<ServiceModel> {
+  const { tree_inventory } = line;
+  if (!tree_inventory) return { description };
+  const ti_description = tree_inventory.ti_description ?? notedDescription(line.description);
+  return { description, tree_inventory: { ...tree_inventory, ti_description } };
 }
 
 /** Whether the user has given a line another price than its tree had. */

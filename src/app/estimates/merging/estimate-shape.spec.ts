@@ -68,6 +68,19 @@ it.each<[string, Payload[], Payload[], Payload[]]>([
   expect(joined.lines).toHaveLength(lines.length);
 });
 
+it('keeps what a line says of its tree apart from what the tree costs', () => {
+  const tree = (ties_number: string, price: number) =>
+    save([line(1, { service_price: price, tree_inventory: { ties_number, ties_cost: price } })]);
+  for (const [mine, theirs] of [
+    [tree('12', 100), tree('7', 130)],
+    [tree('7', 130), tree('12', 100)],
+  ]) {
+    const { lines, clashes } = merge([tree('7', 100)], mine, theirs);
+    expect([lines[0].tree_inventory, clashes]).toEqual([{ ties_number: '12', ties_cost: 130 }, []]);
+    expect(lines[0]).not.toHaveProperty('ties_number');
+  }
+});
+
 it('declines work that is done only if the user knew that', () => {
   const [open, done, declined] = [0, 2, 1].map((service_status) =>
     save([line(1, { service_status, optional: service_status === 1 ? '1' : '0' })]),

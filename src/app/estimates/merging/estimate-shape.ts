@@ -28,6 +28,12 @@ const COSTS = [
   ...['addons', 'crew', 'crews', 'equipments', 'tree_inventory', 'stump'],
 ];
 
+/** What a line says of its tree. Only the tree's costs belong to the price, so the others are merged each by itself. */
+const TREE = [
+  ...['ties_number', 'ties_type', 'ties_size', 'ties_priority', 'ti_description'],
+  ...['tree_inventory_work_types', 'work_types_string'],
+];
+
 const ownLine: RowShape = {
   id: 'id',
   newId: 'tempId',
@@ -116,6 +122,9 @@ export function withPlan(save: Payload, days: Map<number, string>): Payload {
   };
   return { ...save, estimates_service: linesIn(save).map(noted) };
 }
+
+const pick = (record: Payload, names: string[]): Payload =>
+  Object.fromEntries(names.flatMap((name) => (name in record ? [[name, record[name]]] : [])));
 
 /** Whether the client has declined the line, or hasn't chosen it. */
 const isDeclined = ({ service_status }: Payload) => Number(service_status) === 1;
@@ -277,6 +286,7 @@ function openLine({ items: _, ...line }: Payload): Payload {
     isDone: isDone(line),
     account,
     planned: line.planned ?? '',
+    ...(isRecord(line.tree_inventory) && pick(line.tree_inventory, TREE)),
   };
   if (!line.is_bundle) return { ...own, resources: resourcesOf(line) };
   // its price is that of its lines
@@ -340,12 +350,22 @@ export function closeSave(
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
     const { isDeclined, isDone: _, account: __, resources: ___, ...more } = line;
     const { invoice_id: ____, planned: _____, pieces, ...own } = more;
+    const tree = pick(own, TREE);
+    for (const name of TREE) delete own[name];
+    const { estimate_service_ti_title: title } = own;
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,
       position: position++,
       serviceIndex: place,
       service_priority: place,
+      ...(isRecord(line.tree_inventory) && {
+        tree_inventory: {
+          ...line.tree_inventory,
+          ...tree,
+          ...(!!title && { estimate_service_ti_title: title }),
+        },
+      }),
       ...(bundle !== undefined && { parentIndex: bundle }),
       // work that is done stays done, unless the user knew that and has declined it
       ...(isDone(known) && !(isDeclined && wasSeenDone(line)) && { service_status: 2 }),

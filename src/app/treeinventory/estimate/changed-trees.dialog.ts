@@ -1,12 +1,13 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyPipe } from '../../company/format/money.pipe';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import type { ChangedTree } from './changed-trees';
 
-/** Asks whether lines of an estimate follow their trees, which were repriced or deleted since. */
+/** Asks whether lines of an estimate follow their trees, which were changed or deleted since. */
 @Component({
   selector: 'changed-trees',
-  imports: [MoneyPipe, TranslatePipe],
+  imports: [ColonPipe, MoneyPipe, TranslatePipe],
   templateUrl: './changed-trees.dialog.html',
 })
 export class ChangedTreesComponent {

@@ -8,7 +8,6 @@ import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { EstimateService } from '../../estimates/estimate.service';
-import { setTreeCosts } from '../../estimates/lines/tree-line';
 import { LeadService } from '../../leads/lead.service';
 import { MapService } from '../../maps/map.service';
 import { MergeService } from '../../offline/merge/merge.service';
@@ -17,7 +16,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { sumOfTrees } from '../trees';
-import { changedTrees } from './changed-trees';
+import { changedTrees, type TreeCatalogue } from './changed-trees';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Milliseconds to wait for the map of which the estimate gets a picture. */
@@ -27,6 +26,7 @@ export interface TreesNow {
   chosen: Tree[];
   /** All trees of the client. */
   all: Tree[];
+  catalogue: TreeCatalogue;
 }
 
 /** Creates an estimate for the chosen trees, for a new lead or for one without an estimate. */
@@ -97,8 +97,7 @@ export class TreeInventoryEstimateComponent {
     // whoever has closed the dialog meanwhile may be elsewhere
     if (this.destroyRef.destroyed) return;
     const { lead_id, client_id } = answer.data;
-    if (this.leadId() !== 'new' || answer.isRetry)
-      await this.followTrees(lead_id, client_id, now.all);
+    if (this.leadId() !== 'new' || answer.isRetry) await this.followTrees(lead_id, client_id, now);
     this.close()();
     await this.estimates.navigateToEstimateCreating(lead_id, client_id);
   }
@@ -115,24 +114,19 @@ export class TreeInventoryEstimateComponent {
   }
 
   /** An earlier estimate for this lead keeps its lines. Asks whether those follow their trees where these have changed. */
-  private async followTrees(lead: number, client: number, trees: Tree[]): Promise<void> {
+  private async followTrees(lead: number, client: number, now: TreesNow): Promise<void> {
     const { estimates } = this;
     // the editor tells of a draft that can't be opened
     const draft = await estimates.getDraft(client, lead).catch(() => undefined);
-    const changed = changedTrees(draft?.items ?? [], trees);
+    const changed = changedTrees(draft?.items ?? [], now.all, now.catalogue);
     if (!changed.length) return;
     const isFollowing = await new Promise<boolean>((resolve) => {
       const [follow, onClose] = [true, false].map((answer) => () => resolve(answer));
       this.modal.show({ component: 'changedTrees', changed, follow, onClose });
     });
-    for (const { line, tree } of isFollowing ? changed : []) {
-      if (!tree) {
-        estimates.removeItem(line.position!);
-        continue;
-      }
-      const costs = { cost: Number(tree.ti_cost), stump: Number(tree.ti_stump_cost) };
-      Object.assign(line, setTreeCosts(line, costs, true));
-      estimates.calculateItem(line);
+    for (const { line, now } of isFollowing ? changed : []) {
+      if (now) estimates.calculateItem(Object.assign(line, now));
+      else estimates.removeItem(line.position!);
     }
   }
 }

@@ -474,7 +474,8 @@ export class TreeInventorySchemeComponent {
       this.treesData.set(answer.data);
       this.showProject(project);
       const chosen = this.treesToEstimate();
-      return chosen && { chosen, all: schemes.flatMap(({ points }) => points) };
+      const all = schemes.flatMap(({ points }) => points);
+      return chosen && { chosen, all, catalogue: answer.data! };
     };
     this.modal.show({ component: 'treeEstimate', trees, leads, readAgain });
   }
