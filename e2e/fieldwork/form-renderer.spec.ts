@@ -195,6 +195,84 @@ test('a form sends what was entered: signatures in rows, records, the company’
   expect(await hasInk(page, data.present[0].sign)).toBe(true);
 });
 
+test('what follows from the last input is there when the form is sent, and what the user has put in its place stays', async ({
+  page,
+}) => {
+  const sum = (key: string) =>
+    field(key, {
+      ...{ type: 'number', allowCalculateOverride: true },
+      calculateValue: "value = _.sumBy(data.rows, 'trees');",
+    });
+  const number = (key: string) => field(key, { type: 'number', defaultValue: 5 });
+  await signIn(page, 'diego.ramos');
+  const definition = {
+    components: [
+      field('rows', {
+        type: 'datagrid',
+        components: [
+          ...['trees', 'stumps'].map(number),
+          field('species', { customConditional: 'show = row.trees > 9;' }),
+        ],
+      }),
+      ...['total', 'agreed'].map(sum),
+      field('reason', {
+        customConditional: 'show = data.total > 9;',
+        validate: { required: true },
+      }),
+    ],
+  };
+  await openForm(page, definition, { rows: [{ trees: 2 }], total: 2, agreed: 4 });
+  const [trees, send] = [page.getByLabel('trees'), page.getByRole('button', { name: 'Send' })];
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await trees.fill('12');
+  await send.click();
+  await expect(page.getByText('Fill this in')).toBeVisible();
+  await expect(page.getByLabel('species')).toBeVisible(); // the rows are drawn anew for it
+  await page.getByLabel('reason').fill('Storm');
+  await trees.fill('13');
+  await send.click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({ rows: [{ trees: 13 }], total: 13, agreed: 4, reason: 'Storm' });
+  expect(data.rows[0]).not.toHaveProperty('stumps'); // it was cleared
+});
+
+test('a signature keeps all its strokes, though the first one changes the form', async ({
+  page,
+}) => {
+  await page.clock.install();
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('crew', {
+        type: 'datagrid',
+        components: [
+          field('sign', { type: 'signature' }),
+          field('role', { customConditional: 'show = !!row.sign;' }),
+        ],
+      }),
+    ],
+  });
+  const pad = page.locator('canvas');
+  const stroke = async (x: number, whileDrawing?: () => Promise<unknown>) => {
+    await pad.hover({ position: { x, y: 30 } });
+    const { x: left, y: top } = (await pad.boundingBox())!;
+    await page.mouse.down();
+    await page.mouse.move(left + x, top + 60, { steps: 5 });
+    await whileDrawing?.();
+    await page.mouse.move(left + x, top + 90, { steps: 5 });
+    await page.mouse.up();
+  };
+  await stroke(30);
+  await stroke(70, () => page.clock.runFor(300)); // longer than the renderer waits with a change
+  await expect(page.getByLabel('role')).toBeVisible();
+  await stroke(110);
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  for (const x of [30, 70, 110])
+    expect.soft(await hasInk(page, data.crew[0].sign, [x - 5, 80, 10, 10])).toBe(true);
+});
+
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {
   const values = [{ label: 'Yes', value: 'yes' }];
   const question = (key: string, required: boolean) =>
@@ -342,17 +420,20 @@ test('a required address marks its empty fields, and a row that must be there is
   });
 });
 
-/** Whether a picture has anything dark on it. */
-const hasInk = (page: Page, picture: string) =>
-  page.evaluate(async (src) => {
-    const image = Object.assign(new Image(), { src });
-    await image.decode();
-    const { width, height } = image;
-    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext(
-      '2d',
-    )!;
-    context.drawImage(image, 0, 0);
-    return context
-      .getImageData(0, 0, width, height)
-      .data.some((value, at) => at % 4 < 3 && value < 50);
-  }, picture);
+/** Whether a picture has anything dark on it, or in a part of it: left, top, width and height. */
+const hasInk = (page: Page, picture: string, part?: [number, number, number, number]) =>
+  page.evaluate(
+    async ([src, part]) => {
+      const image = Object.assign(new Image(), { src });
+      await image.decode();
+      const { width, height } = image;
+      const context = Object.assign(document.createElement('canvas'), { width, height }).getContext(
+        '2d',
+      )!;
+      context.drawImage(image, 0, 0);
+      return context
+        .getImageData(...(part ?? [0, 0, width, height]))
+        .data.some((value, at) => at % 4 < 3 && value < 50);
+    },
+    [picture, part] as const,
+  );

@@ -11,13 +11,16 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { fromEvent } from 'rxjs';
 import type { FormDefinition, FormDescriptor } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
+import { APP_LIFE } from '../../core/platform/app-life';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { FormPicturesService } from '../../offline/forms/form-pictures.service';
@@ -140,6 +143,9 @@ export class FormFillComponent {
       allow_back.set(true);
       this.endVideos?.();
     });
+    const settle = () => this.renderer()?.settle();
+    this.destroyRef.onDestroy(inject(APP_LIFE).onActive((isActive) => isActive || settle()));
+    fromEvent(window, 'pagehide').pipe(takeUntilDestroyed()).subscribe(settle);
     effect(() => {
       this.visit();
       untracked(() => void this.open());
@@ -180,6 +186,7 @@ export class FormFillComponent {
     this.shown.set(canShow ? { definition: this.prepared(definition), data, openRows } : null);
 
     const newer = kept && !refused && (await fetching);
+    this.renderer()?.settle();
     if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
     if (this.typed) this.newer = newer;
     else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, openRows });
@@ -210,6 +217,7 @@ export class FormFillComponent {
 
   protected async reset({ definition }: Shown): Promise<void> {
     if (this.isBusy) return;
+    this.renderer()?.settle();
     const yes = { class: '_danger' };
     if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm'), yes))) return;
     this.typed = undefined;

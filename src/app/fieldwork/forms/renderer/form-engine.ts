@@ -11,12 +11,15 @@ import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
 import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
+import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
 import { prepareLists, reloadLists } from './list-fields';
-import { prepareNumbers } from './number-fields';
+import { clearNumbers, prepareNumbers } from './number-fields';
 import { openEmptyRows, type OpenRow, openRowsOf, reopenRows } from './open-rows';
+import { applyPendingChanges, watchPendingChanges } from './pending-changes';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
+import { prepareSignatures } from './signature-fields';
 import { keepTypedText } from './typed-text';
 
 export interface FormSettings {
@@ -37,6 +40,8 @@ export interface ShownForm {
   /** Resolves when the form is drawn with its initial values. */
   ready: Promise<void>;
   submitDone(isTaken: boolean): void;
+  /** Applies what follows from the latest input, and reports the change, without waiting for the user to pause. */
+  settle(): void;
   /** Loads the lists from the company's server that couldn't be loaded before. */
   reloadLists(): void;
   openRows(): OpenRow[];
@@ -62,14 +67,6 @@ interface FormField extends FieldHolder {
 }
 interface FieldHolder {
   getComponents?(): FormField[];
-}
-
-interface NumberField {
-  type: string;
-  path: string;
-  visible: boolean;
-  setPristine(isPristine: boolean): void;
-  setValue(value: unknown, flags: object): void;
 }
 
 /** The form that is shown. There is only one at a time, as the renderer has one evaluator for all forms. */
@@ -234,6 +231,7 @@ let isReady = false;
 function prepare(): void {
   if (isReady) return;
   isReady = true;
+  watchPendingChanges();
   const evaluator = new SandboxEvaluator({ noeval: true });
   Formio.use({ evaluator });
   registerCoreEvaluator(evaluator);
@@ -277,20 +275,6 @@ function prepare(): void {
   const element = Object.getPrototypeOf(Components.components.component.prototype) as object;
   Object.assign(element, { setInputMask });
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
-  const signature = Components.components.signature.prototype;
-  const { attach, detach } = signature;
-  // The signature pad adds the pen's two widths. By default these are strings, whose sum hides the beginning of each stroke
-  // and every dot.
-  signature.attach = function (this: Loose, target: HTMLElement) {
-    const pen = this['component'] as Loose;
-    for (const width of ['minWidth', 'maxWidth']) pen[width] = Number(pen[width]) || undefined;
-    return attach.call(this, target);
-  };
-  // A signature polls its width every 20 ms until it has one, for ever if the form was closed before it was visible.
-  signature.detach = function (this: Loose) {
-    detach.call(this);
-    Object.assign(this, { refs: { padBody: { offsetWidth: 1 } }, currentWidth: 1 });
-  };
   const survey = Components.components.survey.prototype;
   const attachSurvey = survey.attach;
   survey.attach = function (this: unknown, target: HTMLElement) {
@@ -335,6 +319,8 @@ function prepare(): void {
   prepareFiles();
   prepareLists();
   prepareNumbers();
+  prepareSignatures();
+  prepareCalculations();
 }
 
 /**
@@ -376,18 +362,7 @@ function firstWrong(holder: FieldHolder): FormField | undefined {
   return wrong && (firstWrong(wrong) ?? wrong);
 }
 
-/**
- * Empties the numbers that an earlier input lacks, as the user has cleared them. The renderer gives them their default
- * values again.
- */
-function clearNumbers(form: Webform, data: Loose): void {
-  form.everyComponent((field: NumberField) => {
-    const isNumber = ['number', 'currency'].includes(field.type);
-    if (!isNumber || !field.visible || plainValue(data, field.path)) return;
-    field.setPristine(false);
-    field.setValue(null, { noDefault: true, resetValue: true });
-  });
-}
+const isMissingIn = (data: Loose) => (path: string) => !plainValue(data, path);
 
 /** Draws a form into an element. */
 export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
@@ -403,6 +378,8 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   form.on('submit', (submission: { data: Loose }) => {
     // The renderer's own message, which the page gives itself, lies far to the left. In Arabic the page could scroll there.
     document.getElementById('formio-announcements')?.remove();
+    // the form goes on with copies of its rows
+    clearNumbers(form, isMissingIn(submission.data));
     settings.submitted(submission);
   });
   // The renderer joins changes that come soon after each other, and then says of the user's that it is its own.
@@ -419,22 +396,32 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     settings.changed(deepCopy(data));
   });
   form.on('submitError', () => showFirstError(form));
+  const { submit } = form;
+  form.submit = async (...given: Parameters<typeof submit>) => {
+    // a field with a mask takes over what was typed in a timer of its own
+    await new Promise((resolve) => setTimeout(resolve, 1));
+    applyPendingChanges();
+    return submit.apply(form, given);
+  };
 
   const draw = async () => {
     await form.setForm(definition);
     if (Object.keys(data).length) {
       // the renderer completes the rows that it is given
       await form.setSubmission({ data: deepCopy(data) });
-      clearNumbers(form, data);
+      clearNumbers(form, isMissingIn(data));
+      recogniseOverwritten(form);
     } else await openEmptyRows(form);
     await reopenRows(form, settings.openRows ?? []);
   };
   return {
     ready: draw(),
     submitDone: (isTaken) => form.emit(isTaken ? 'submitDone' : 'submitError', ' '),
+    settle: applyPendingChanges,
     reloadLists: () => reloadLists(form),
     openRows: () => openRowsOf(form),
     destroy() {
+      if (current === settings) applyPendingChanges();
       left.abort();
       form.destroy(true);
       host.replaceChildren();

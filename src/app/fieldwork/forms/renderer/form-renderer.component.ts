@@ -1,10 +1,10 @@
 import {
   Component,
-  DestroyRef,
   effect,
   type ElementRef,
   inject,
   input,
+  type OnDestroy,
   output,
   signal,
   untracked,
@@ -48,7 +48,7 @@ export interface RenderedSubmission {
   styleUrl: './form-renderer.component.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class FormRendererComponent {
+export class FormRendererComponent implements OnDestroy {
   private readonly ask = inject(AskService);
   private readonly http = inject(HttpService);
   private readonly company = inject(ConfigService);
@@ -81,12 +81,21 @@ export class FormRendererComponent {
     effect(() => {
       if (this.company.online()) untracked(() => this.shown?.reloadLists());
     });
-    inject(DestroyRef).onDestroy(() => this.clear());
+  }
+
+  /** Unlike a callback of `DestroyRef`, this can still emit what was typed last. */
+  ngOnDestroy(): void {
+    this.clear();
   }
 
   /** Ends the busy state of the submit button. After a refusal the values stay for another attempt. */
   submitDone(isTaken: boolean): void {
     this.shown?.submitDone(isTaken);
+  }
+
+  /** Emits what was typed last, with all that follows from it. Otherwise that takes until the user pauses. */
+  settle(): void {
+    this.shown?.settle();
   }
 
   /** The rows of edit grids that are open now. `changed` lacks what was typed there. */

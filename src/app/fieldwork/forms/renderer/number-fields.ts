@@ -1,4 +1,4 @@
-import { Components } from '@formio/js/form';
+import { Components, type Webform } from '@formio/js/form';
 import { Maskito, maskitoTransform } from '@maskito/core';
 import {
   type MoneyFormat,
@@ -9,7 +9,14 @@ import {
 
 /** The parts of the renderer's fields for numbers and amounts that are used here. */
 interface NumberField {
-  pristine: boolean;
+  key: string;
+  /** The record that holds the field's value: the form's, or that of a row. */
+  _data: object;
+  dataValue: unknown;
+  visible: boolean;
+  isEmpty(): boolean;
+  hasValue(): boolean;
+  setValue(value: unknown, flags: object): void;
   component: {
     type: string;
     currency?: string;
@@ -29,6 +36,29 @@ interface NumberInput extends HTMLInputElement {
 
 /** Maximum number of decimals that a number keeps exactly. */
 const MOST_DECIMALS = 8;
+
+/**
+ * The keys of the numbers that the user has cleared, by the record that lacks them. The renderer gives a number without a
+ * value its default value again, at the latest when it makes the fields of a table anew.
+ */
+const cleared = new WeakMap<object, Set<string>>();
+
+const isCleared = ({ _data, key }: NumberField): boolean => !!cleared.get(_data)?.has(key);
+
+function noteCleared({ _data, key }: NumberField, isEmpty: boolean): void {
+  if (isEmpty) cleared.set(_data, (cleared.get(_data) ?? new Set()).add(key));
+  else cleared.get(_data)?.delete(key);
+}
+
+/** Empties the numbers that an earlier input lacks, as the user has cleared them. */
+export function clearNumbers(form: Webform, isMissing: (path: string) => boolean): void {
+  form.everyComponent((field: NumberField & { path: string }) => {
+    const isNumber = ['number', 'currency'].includes(field.component.type);
+    if (!isNumber || !field.visible || !isMissing(field.path)) return;
+    noteCleared(field, true);
+    if (field.hasValue()) field.setValue(null, { noDefault: true, resetValue: true });
+  });
+}
 
 /** The format of a field's numbers, with the signs that the user's language has around and within an amount. */
 function formatOf({ component, options }: NumberField): MoneyFormat {
@@ -65,12 +95,17 @@ export function prepareNumbers(): void {
       ? writeAmount(number, format, format.decimals)
       : '';
   };
-  const { updateOnChange } = Components.components.component.prototype;
+  const component = Components.components.component.prototype;
+  const { updateOnChange } = component;
+  const defaults = Object.getOwnPropertyDescriptor(component, 'shouldAddDefaultValue')!;
+  const shouldAddDefaultValue = {
+    get(this: NumberField): boolean {
+      return !isCleared(this) && defaults.get!.call(this);
+    },
+  };
   const own = {
-    // The renderer gives a field without a value its default value, unless the user has changed it. It would note that a
-    // tenth of a second later, and a number that was cleared in the meantime would come back.
     updateOnChange(this: NumberField, flags: { modified?: boolean } = {}, isChanged = false) {
-      if (flags.modified) this.pristine = false;
+      if (flags.modified) noteCleared(this, this.isEmpty());
       return updateOnChange.call(this, flags, isChanged);
     },
     createNumberMask(this: NumberField) {
@@ -108,6 +143,16 @@ export function prepareNumbers(): void {
     addZerosAndFormatValue: (value: unknown) => value,
   };
   for (const type of ['number', 'currency'] as const) {
-    Object.assign(Components.components[type].prototype, own);
+    const field = Components.components[type].prototype;
+    const { setValueAt } = field;
+    Object.assign(field, own, {
+      setValueAt(this: NumberField, index: number, value: unknown, flags: object = {}) {
+        return setValueAt.call(this, index, value, {
+          ...flags,
+          ...(isCleared(this) && { noDefault: true }),
+        });
+      },
+    });
+    Object.defineProperty(field, 'shouldAddDefaultValue', shouldAddDefaultValue);
   }
 }
