@@ -314,6 +314,19 @@ describe('the schedule', () => {
     app.server.expectNone((request) => request.url.endsWith('/close_team'));
   });
 
+  it("shows a note of a team that works for several days on the next day too, though it wasn't saved yet", async () => {
+    await figures({ teams: {} });
+    const seen = { note: '', hiddenNote: '' };
+    schedule.changeTeamNotes(team(), { ...seen, note: 'Gate code 4711' }, seen);
+    await load(NEXT_DAY);
+    await figures({ teams: {} });
+    void schedule.settle();
+    await app.answer('/schedule/save_team_note', { status: true });
+    await app.answer(`/schedule/teams/get/${NEXT_DAY}`, dayWith({ team_note: 'Gate code 4711' }));
+    await figures({ teams: {} });
+    expect(team().note).toBe('Gate code 4711');
+  });
+
   it('tells why a team was not copied', async () => {
     const copied = schedule.copyTeam(7, [DAY, NEXT_DAY]);
     const reply = { status: true, warnings: ['Diego is in another crew', 'So is Nia'] };

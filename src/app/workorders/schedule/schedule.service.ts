@@ -133,7 +133,9 @@ export class ScheduleService {
     this.own.onAnswer = (change, outcome, isOther) => {
       this.answers++;
       if (outcome !== 'failed') this.patchTeams(change.date, change.show);
-      return isOther && change.date === this.date() && this.refresh();
+      // a crew of several days has the change on the shown day too
+      const isNews = change.date === this.date() ? isOther : outcome === 'taken';
+      return isNews && this.refresh();
     };
   }
 

@@ -131,7 +131,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   // ── the work orders of the events, by the events' ids ──
 
   private readonly loaded = signal<Record<number, WorkorderModel | undefined>>({});
-  protected readonly workorder = computed(() => this.loaded()[this.selectedId() ?? -1]);
+  protected readonly workorder = computed(() => this.loaded()[this.selectedEvent()?._id ?? -1]);
   /** Number of work orders that are being loaded. */
   protected readonly loading = signal(0);
   protected readonly appointmentItems = computed(
