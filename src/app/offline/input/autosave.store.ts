@@ -63,7 +63,8 @@ export class Autosave<T, R = unknown> {
   private readonly session = inject(HttpService);
 
   private readonly all = signal<readonly Unsaved<T>[]>([]);
-  private readonly saves = new Set<Promise<R>>();
+  /** The saves that haven't ended. `stored` ends once the queue has the value, or with the save. */
+  private readonly saves = new Set<{ ended: Promise<R>; stored: Promise<unknown> }>();
   /** The user whose values from the app's last run are in the list; empty after a sign-out. */
   private resumedFor = '';
 
@@ -104,12 +105,16 @@ export class Autosave<T, R = unknown> {
     for (const typed of this.all().filter(isMeant)) void this.send(typed);
   }
 
-  /**
-   * Saves what is typed, and waits for all saves, before a call that must not overtake them. Resolves to their results.
-   */
+  /** Saves what is typed, and waits until the queue has it, which keeps the order of the calls that follow. */
+  async store(): Promise<void> {
+    this.saveTyped();
+    await Promise.all([...this.saves].map(({ stored }) => stored));
+  }
+
+  /** Saves what is typed, and waits for all answers, before something that needs it on the server. */
   settle(): Promise<R[]> {
     this.saveTyped();
-    return Promise.all(this.saves);
+    return Promise.all([...this.saves].map(({ ended }) => ended));
   }
 
   /** What was typed or refused under a key. */
@@ -160,17 +165,21 @@ export class Autosave<T, R = unknown> {
     const { value } = typed;
     let sent = this.replace(typed, { value, state: 'saving' });
     let left: T | undefined;
+    let tellStored: () => void;
+    const isStored = new Promise<void>((resolve) => (tellStored = resolve));
     const queued = () => {
       sent = this.replace(sent, { value, state: 'queued' });
       this.keep(value);
+      tellStored();
     };
     const refused = (value: T) => void (left = value);
-    const save: Promise<R> = this.options.save(value, { queued, refused }).finally(() => {
+    const ended = this.options.save(value, { queued, refused }).finally(() => {
       this.saves.delete(save);
       this.end(sent, left);
     });
+    const save = { ended, stored: Promise.race([isStored, ended]) };
     this.saves.add(save);
-    return save;
+    return ended;
   }
 
   /** Takes a value off the list. What is `left` of it after a refusal is joined with what the user has typed since. */

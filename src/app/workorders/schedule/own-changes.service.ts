@@ -153,6 +153,11 @@ export class OwnChangesService {
     return outcome;
   }
 
+  /** Sends what is typed or pulled, so that a later call about the same crew can't overtake it. */
+  store(): Promise<void> {
+    return this.autosave.store();
+  }
+
   /**
    * Sends what is typed or pulled, and waits for the server's answers. Resolves to "failed" if a change has failed, and
    * otherwise to "waiting" if one is in the queue.

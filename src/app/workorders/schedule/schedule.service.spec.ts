@@ -296,7 +296,7 @@ describe('the schedule', () => {
     expect(team().events).toEqual([]);
   });
 
-  it('sends what was just typed before it copies or locks a team, which it leaves alone after a refusal', async () => {
+  it('sends what was just typed before it copies or locks a team', async () => {
     await figures({ teams: {} });
     const seen = { note: '', hiddenNote: '' };
     schedule.changeTeamNotes(team(), { ...seen, note: 'Gate code 4711' }, seen);
@@ -309,9 +309,9 @@ describe('the schedule', () => {
 
     schedule.changeTeamHours(team(), 6);
     const locked = schedule.lock(team(), true);
-    await app.answer('/schedule/change_team_man_hours', refusal, 409);
-    expect(await locked).toBe('failed');
-    app.server.expectNone((request) => request.url.endsWith('/close_team'));
+    await app.answer('/schedule/change_team_man_hours', { status: true });
+    await app.answer('/schedule/close_team', { status: true });
+    expect(await locked).toBe('taken');
   });
 
   it("shows a note of a team that works for several days on the next day too, though it wasn't saved yet", async () => {

@@ -404,7 +404,7 @@ export class ScheduleService {
 
   /** Copies a team, as the user sees it, to other days. Returns true when that is done or queued. */
   async copyTeam(teamId: number, dates: string[]): Promise<boolean> {
-    if ((await this.settle()) === 'failed') return false;
+    await this.own.store();
     let warning: string | undefined;
     const body = { crew_id: teamId, date: dates.join('|') };
     const outcome = await this.changes.send('/schedule/copy_team', body, (reply) => {
@@ -423,7 +423,7 @@ export class ScheduleService {
    */
   async deleteTeam(teamId: number): Promise<boolean> {
     const date = this.date();
-    if ((await this.settle()) === 'failed') return false;
+    await this.own.store();
     const team = this.teams().find(({ _id }) => _id === teamId);
     const names = [this.config.crew(team?.crewId).name, team?.leader?.fullName];
     if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names))) return false;
@@ -487,7 +487,7 @@ export class ScheduleService {
   /** Locks or unlocks a team. Nobody can change a locked team or its events. */
   async lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
     const [date, locked] = [this.date(), lockOf(isLocked)];
-    if ((await this.settle()) === 'failed') return 'failed';
+    await this.own.store();
     return this.own.save({
       date,
       path: '/schedule/close_team',
