@@ -69,9 +69,14 @@ function freeTimes(events: Times[]) {
   return (clock: string) => !spans.some((span) => holds(span, minutesOf(clock)));
 }
 
-/** Sorts events by the time of day at which they start. Those that start together keep their order. */
+/** Events with their times, sorted by the time of day at which they start. Those that start together keep their order. */
+const inOrder = <T extends Times>(events: T[]) =>
+  events
+    .map((event) => ({ event, ...spanOf(event) }))
+    .sort((one, other) => one.start - other.start);
+
 export const sortEventsByStartDate = <T extends Times>(events: T[]): T[] =>
-  [...events].sort((one, other) => spanOf(one).start - spanOf(other).start);
+  inOrder(events).map(({ event }) => event);
 
 /** Adds a free slot for each step without an event. The last of the `steps` is the end of the day. */
 export function fillFakeEvents<T extends Times>(events: T[], steps: string[], day: string) {
@@ -107,8 +112,7 @@ export function sideBySide<T extends Times>(events: T[]): Placed<T>[] {
   /** The events that overlap one another, directly or through others. */
   let group: Placed<T>[] = [];
   let ends: number[] = [];
-  for (const event of sortEventsByStartDate(events)) {
-    const { start, end } = spanOf(event);
+  for (const { event, start, end } of inOrder(events)) {
     if (ends.every((time) => time <= start)) [group, ends] = [[], []];
     const free = ends.findIndex((time) => time <= start);
     const lane = free < 0 ? ends.length : free;

@@ -186,8 +186,10 @@ export class ScheduleService {
       const answer = await this.ask.get(`/schedule/teams/get/${date}`);
       if (answer.failure) return answer;
       if (answers !== this.answers) continue;
+      // the queue is read while the answer is converted
+      const waiting = this.work.readToShow(before);
       const day = this.dayIn(answer.reply as DayReply, date);
-      return { ...answer, day: { ...day, teams: await this.waiting.teamsOf(day, before) } };
+      return { ...answer, day: { ...day, teams: await this.waiting.teamsOf(day, await waiting) } };
     }
   }
 

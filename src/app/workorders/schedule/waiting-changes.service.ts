@@ -5,7 +5,6 @@ import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
 import { type Entry, isRefused, type Waiting } from '../../offline/queue/waiting-work';
-import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import type { EquipmentModel } from '../../company/models/equipment.model';
 import type { MemberModel } from '../../company/models/member.model';
 import {
@@ -46,15 +45,13 @@ export class WaitingChangesService {
   private readonly events = inject(SharedEvents);
   private readonly hours = inject(SharedCrewHours);
   private readonly notes = inject(SharedTeamNotes);
-  private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
   /**
    * Returns the teams of a day from the server with the user's queued changes, so that the next change builds on them.
-   * `before` is what was queued when the day was requested.
+   * `entries` are what waits, and what was sent since the day was requested.
    */
-  async teamsOf(day: ScheduleDay, before: Waiting): Promise<TeamModel[]> {
-    const { entries } = await this.work.readToShow(before);
+  async teamsOf(day: ScheduleDay, { entries }: Waiting): Promise<TeamModel[]> {
     let { teams } = day;
     for (const entry of entries)
       if (!isRefused(entry.note)) teams = await this.withEntry({ ...day, teams }, entry);
