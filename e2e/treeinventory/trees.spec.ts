@@ -247,13 +247,26 @@ test('an estimate whose answer was lost is made once, and follows a price that w
   await page.getByLabel('Cost').fill('999');
   await page.locator('#treeSave').click();
   await expect(page.locator('#treeSave')).toHaveCount(0);
+
+  // a colleague corrects another tree while the estimate is made
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const inventory = async () =>
+    (await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026')).data.client;
+  await page.route(
+    `**${path}`,
+    async (route) => {
+      const { work_types: _, ...tree } = (await inventory()).schemes[0]!.points[2]!;
+      await marcus.ask('/treeinventory/save', { ...tree, ti_cost: 888, ti_stump_cost: 0 });
+      await route.continue();
+    },
+    { times: 1 },
+  );
   await make();
   await expect(page.locator('#changedTrees')).toContainText('$ 999.00');
+  await expect(page.locator('#changedTrees')).toContainText('$ 888.00');
   await page.locator('#applyBtn').click();
   await expect(page).toHaveURL(/estimate\/create/);
   await expect(page.locator('body')).toContainText('$ 999.00');
 
-  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
-  const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
-  expect(data.client.leads.filter(({ estimate_id }) => !estimate_id)).toHaveLength(1);
+  expect((await inventory()).leads.filter(({ estimate_id }) => !estimate_id)).toHaveLength(1);
 });

@@ -118,7 +118,11 @@ export class TreeInventoryEstimateComponent {
     const { estimates } = this;
     // the editor tells of a draft that can't be opened
     const draft = await estimates.getDraft(client, lead).catch(() => undefined);
-    const changed = changedTrees(draft?.items ?? [], now.all, now.catalogue);
+    const changedSince = ({ all, catalogue }: TreesNow) =>
+      changedTrees(draft?.items ?? [], all, catalogue);
+    // a colleague may have changed a tree after `now`: the new lines have that already
+    const latest = changedSince(now).length ? await this.readAgain()() : undefined;
+    const changed = changedSince(latest ?? now);
     if (!changed.length) return;
     const isFollowing = await new Promise<boolean>((resolve) => {
       const [follow, onClose] = [true, false].map((answer) => () => resolve(answer));
