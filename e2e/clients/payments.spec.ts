@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Locator, Page, Route } from '@playwright/test';
 import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
@@ -243,6 +243,28 @@ test('two people who take the same payment take it once, each by a dialog of the
       [50024, 728.9],
     ],
   ]);
+});
+
+test('a payment that is cancelled while the app looks at what is due isn’t made', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20014);
+  const { paid } = await books.read();
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, SMALL_REST);
+  const held = new Promise<Route>(
+    (resolve) => void page.route('**/clients/details/10014', resolve, { times: 1 }),
+  );
+  await add(page).click();
+  const look = await held;
+  const sending = page.getByText('the payment is being sent');
+  await expect(sending).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await look.continue();
+  await expect(sending).toBeHidden();
+  expect((await books.read()).paid).toEqual(paid);
 });
 
 test('a card that declines is replaced by another, and too much is paid', async ({

@@ -28,6 +28,7 @@ test('one text finds all that belongs to a client, and is there again on the way
   await page.locator('#usSearch').click();
   const field = page.locator('#globalSearchSearch input');
   const results = page.locator('#globalSearchResults');
+  await expect(field).toBeFocused();
 
   // the answer to the first text comes after that to the second
   const held = Promise.withResolvers<void>();

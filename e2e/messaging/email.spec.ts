@@ -302,6 +302,29 @@ test('a reminder that does not come leaves the recipients as they are', async ({
   await expect(dialog(page).getByLabel('Email subject')).toHaveValue('');
 });
 
+test('a letter that is cancelled before it has left stays here, for another time', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  await expect(text(page)).not.toBeEmpty();
+  await dialog(page).getByLabel('Email subject').fill('Good news');
+  // the app looks once more whether the company writes the same
+  const held = new Promise<Route>(
+    (resolve) => void page.route('**/templates/getEmailTemplate', resolve, { times: 1 }),
+  );
+  await button(page, 'Send').click();
+  const look = await held;
+  await button(page, 'Cancel').click();
+  await expect(dialog(page)).toBeHidden();
+  const looked = page.waitForResponse('**/templates/getEmailTemplate');
+  await look.continue();
+  await looked;
+  await open(page, 'estimate');
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Good news');
+  expect(await company.outbox()).toEqual([]);
+});
+
 test('an e-mail does not leave without an address that was mistyped', async ({ page, company }) => {
   await open(page, 'estimate');
   const address = dialog(page).getByLabel('Email to').last();

@@ -24,6 +24,10 @@ export interface ContactSheet {
  */
 @Service()
 export class FrameService {
+  // ── screens ──
+
+  private screen = {};
+
   // ── bars ──
 
   /** Title in the top bar. */
@@ -141,7 +145,28 @@ export class FrameService {
     this.contact.set({ name: '', value: '' });
   }
 
-  /** Shows the page's spinner until the returned function is called. */
+  /**
+   * Gives a function that tells whether the user is still on the screen that is shown now. What a service opens or asks after
+   * it has waited for the server would otherwise lie above the next screen.
+   */
+  whileHere(): () => boolean {
+    const { screen } = this;
+    return () => screen === this.screen;
+  }
+
+  /**
+   * Call it when a navigation is about to show another screen, and the returned function when it does: that ends the
+   * spinners of the old screen, and leaves alone those that the new one has started.
+   */
+  leaveScreen(): () => void {
+    const left = this._spins();
+    return () => {
+      this.screen = {};
+      this._spins.update((spins) => new Set([...spins].filter((spin) => !left.has(spin))));
+    };
+  }
+
+  /** Shows the page's spinner until the returned function is called, or the user goes to another screen. */
   addSpinner(): () => void {
     const spin = ++this.lastSpin;
     this._spins.update((spins) => new Set(spins).add(spin));

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
+import { FrameService } from '../core/frame.service';
 import { LeadService } from '../leads/lead.service';
 import { EstimateState } from './estimate-state.service';
 import type { SaveType, WorkingEstimate } from './working-estimate.model';
@@ -9,6 +10,7 @@ import type { SaveType, WorkingEstimate } from './working-estimate.model';
 /** Opens the editor from anywhere in the estimator's area. */
 @Service()
 export class EditorNavigation {
+  private readonly frame = inject(FrameService);
   private readonly state = inject(EstimateState);
   private readonly leads = inject(LeadService);
   private readonly router = inject(Router);
@@ -35,7 +37,9 @@ export class EditorNavigation {
   async openDraftOf(leadId: number, type: SaveType): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     this.alert.loading({ text: text('a.waitDraftLoading'), timeout: 0 });
+    const isHere = this.frame.whileHere();
     const lead = await this.leads.fetch(leadId);
+    if (!isHere()) return;
     this.alert.destroyLoading();
     const clientId = Number(lead?.client?._id ?? lead?.clientId);
     if (clientId) await this.open(leadId, clientId, type);

@@ -289,15 +289,18 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     estimatorId: number | null,
     seen?: number | null,
     onTaken?: (estimatorId: number | null) => void,
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
     const path = '/estimates/change_estimator';
     const bodyOf = (estimator_id: number | null) => ({ estimator_id, estimate_id: estimateId });
     const body = bodyOf(estimatorId);
-    if (seen === undefined) return this.changes.send(path, body);
+    if (seen === undefined)
+      return this.changes.send(path, body, undefined, undefined, { isWanted });
     return this.changes.update(path, {
       body,
       seen: bodyOf(seen),
       onTaken: (_, saved = body) => onTaken?.(saved.estimator_id as number | null),
+      isWanted,
     });
   }
 

@@ -153,8 +153,12 @@ export class LeadMenuService {
         hideClient: true,
         submitButtonTitle: 'c.apply',
         lead: edited,
-        onSubmit: async (record: LeadFormRecord, seen?: LeadFormRecord) => {
-          if ((await this.leads.update(record, seen)) === 'failed') return false;
+        onSubmit: async (
+          record: LeadFormRecord,
+          seen: LeadFormRecord | undefined,
+          isWanted: () => boolean,
+        ) => {
+          if ((await this.leads.update(record, seen, true, isWanted)) === 'failed') return false;
           changed();
           return true;
         },

@@ -237,12 +237,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /**
    * Saves what the user has changed. `seen`: the lead as they saw it when they began; without it the whole record is
    * saved. What the record leaves out stays. Unless it fails, list and caches show the change, and what colleagues have
-   * changed meanwhile. `destroyAlert` removes earlier messages.
+   * changed meanwhile. `destroyAlert` removes earlier messages. `isWanted`: see `ChangesService.update`.
    */
   async update(
     record: LeadFormRecord,
     seen?: LeadFormRecord,
     destroyAlert = true,
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
     const { update } = SyncEndpoints.lead;
@@ -259,8 +260,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
             body,
             seen: before,
             onTaken: (_, now) => (saved = now),
+            isWanted,
           })
-        : await this.changes.send(update, body));
+        : await this.changes.send(update, body, undefined, undefined, { isWanted }));
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome === 'failed' || isUnchanged) return outcome;
     this.tags.learn(lead.tags);
@@ -299,6 +301,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     estimatorId: number | null,
     seen?: number | null,
     onTaken?: (estimatorId: number | null) => void,
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
     const bodyOf = (lead_estimator: number | null) => ({ lead_estimator, lead_id: leadId });
     const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
@@ -310,11 +313,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const outcome =
       (await this.changeQueued(record)) ??
       (seen === undefined
-        ? await this.changes.send(ASSIGN, body)
+        ? await this.changes.send(ASSIGN, body, undefined, undefined, { isWanted })
         : await this.changes.update(ASSIGN, {
             body,
             seen: bodyOf(seen),
             onTaken: (_, saved = body) => take(saved.lead_estimator as number | null),
+            isWanted,
           }));
     if (outcome !== 'failed') await this.patchLead(record);
     return outcome;

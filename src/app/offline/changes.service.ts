@@ -6,7 +6,7 @@ import { Answer, AskService } from './ask.service';
 import { anyPath, type CallPath, type ComparedPath, type WaitingPath } from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
-import { HeldCallsService, type KeepDecided } from './queue/held-calls.service';
+import { HeldCallsService, type KeepDecided, type TryOptions } from './queue/held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { Payload, snapshot } from './queue/offline-request';
 import { aboutSame } from './replay/order';
@@ -38,6 +38,11 @@ interface SharedChange {
   onStored?: () => void;
   onTaken?: OnTaken;
   onRefused?: OnRefused;
+  /**
+   * Whether the user still wants the change; a dialog passes its `injectIsWanted()`. It is asked after the record was read
+   * again, before the change is sent or has to wait. After a no the outcome is "failed", and the user isn't told.
+   */
+  isWanted?: () => boolean;
 }
 
 /**
@@ -59,14 +64,14 @@ export class ChangesService {
   /**
    * Sends a change and always resolves. Without network or an answer the change waits in the queue. The user is told if it
    * waits or has failed. `onRefused` gets the server's refusal; if it returns true, it has told the user itself. `note`: see
-   * `Note.proposed`.
+   * `Note.proposed`; `isWanted`: see `TryOptions`.
    */
   async send(
     path: WaitingPath,
     body: unknown,
     onTaken?: OnTaken,
     onRefused?: OnRefused,
-    note: Pick<Note, 'proposed'> = {},
+    { isWanted, ...note }: Pick<Note, 'proposed'> & Pick<TryOptions, 'isWanted'> = {},
   ): Promise<ChangeOutcome> {
     this.remember(path, body);
     const attempt = async (url: string, doc: unknown): Promise<Answer<unknown> | undefined> => {
@@ -78,7 +83,10 @@ export class ChangesService {
         isProposalRefused && (await this.proposals.renew(call, String(call.body[MARK])));
       return renewed ? attempt(url, renewed) : heard(answer);
     };
-    const answer = await this.calls.tryOrHold({ url: path, doc: body }, attempt, { note });
+    const answer = await this.calls.tryOrHold({ url: path, doc: body }, attempt, {
+      note,
+      isWanted,
+    });
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -110,7 +118,7 @@ export class ChangesService {
    */
   async update(
     path: ComparedPath,
-    { body, seen, earlier = [], onStored, onTaken, onRefused }: SharedChange,
+    { body, seen, earlier = [], onStored, onTaken, onRefused, isWanted }: SharedChange,
   ): Promise<ChangeOutcome> {
     const whole = snapshot(payloadOf(body));
     const before = snapshot(payloadOf(seen));
@@ -125,8 +133,8 @@ export class ChangesService {
     const correctRemembered = this.remember(path, body, before);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
-      (url, doc, noted, keep) => this.merged(url, doc, noted, keep),
-      { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] }, onStored },
+      (url, doc, noted, keep) => this.merged(url, doc, noted, keep, isWanted),
+      { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] }, onStored, isWanted },
     );
     // Olivia has entered 200, and then let Marcus's 180 stand: the 200 must not be taken for her change later
     if (typeof answer !== 'string')
@@ -144,10 +152,11 @@ export class ChangesService {
     body: Payload,
     seen: Payload[],
     send?: (merged: Payload) => Promise<Answer<T>>,
+    isWanted?: () => boolean,
   ): Promise<Answer<T>> {
     // if the code that compares can't be loaded, `merge.send` fails for the same reason
     const change = await this.merge.changeIn({ path, body }, seen.at(-1)!).catch(() => body);
-    return change ? this.merge.send({ path, body: change }, seen, send) : {};
+    return change ? this.merge.send({ path, body: change }, seen, send, undefined, isWanted) : {};
   }
 
   /**
@@ -206,12 +215,19 @@ export class ChangesService {
     return 'failed';
   }
 
-  private async merged(path: string, doc: unknown, seen: Payload[], keep?: KeepDecided) {
+  private async merged(
+    path: string,
+    doc: unknown,
+    seen: Payload[],
+    keep?: KeepDecided,
+    isWanted?: () => boolean,
+  ) {
     const answer = await this.merge.send(
       { path, body: payloadOf(doc) },
       seen,
       (body) => this.post(path, Array.isArray(doc) ? body.list : body),
       keep,
+      isWanted,
     );
     return answer.isGivenUp ? answer : heard(answer);
   }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
+import { FrameService } from '../core/frame.service';
 import { APP_LIFE } from '../core/platform/app-life';
 import { PLATFORM } from '../core/platform/platform';
 import { ConfigService } from '../company/config.service';
@@ -57,10 +58,15 @@ it.each([
   expect(back).toHaveBeenCalledTimes(pages);
 });
 
-it('closes the menu of the old screen’s record when another screen opens', async () => {
+it('closes the menu of the old screen’s record, and ends its spinner, when another screen opens', async () => {
   await start('web', signedIn());
-  const config = TestBed.inject(ConfigService);
+  const [config, isHere] = [
+    TestBed.inject(ConfigService),
+    TestBed.inject(FrameService).whileHere(),
+  ];
   config.menu.set([{ name: 'delete', click: () => undefined }]);
+  config.addSpinner();
+  expect([config.showSpinner(), isHere()]).toEqual([true, true]);
   await TestBed.inject(Router).navigateByUrl('/profile');
-  expect(config.menu()).toEqual([]);
+  expect([config.menu(), config.showSpinner(), isHere()]).toEqual([[], false, false]);
 });

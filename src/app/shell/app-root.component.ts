@@ -1,7 +1,7 @@
 import { NgComponentOutlet } from '@angular/common';
 import { afterNextRender, Component, inject, Injector, Signal, Type } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { NavigationEnd, NavigationError, Router, RouterOutlet } from '@angular/router';
+import { NavigationEnd, NavigationError, ResolveEnd, Router, RouterOutlet } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
@@ -57,6 +57,7 @@ const loadUpdateBanner = async () =>
   `,
 })
 export class AppRootComponent {
+  private readonly alert = inject(AlertService);
   private readonly router = inject(Router);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
@@ -79,6 +80,8 @@ export class AppRootComponent {
   );
   private started = false;
   private openPath = '';
+  /** Ends what belongs to the old screen, once a navigation has shown the new one. */
+  private leaveScreen?: () => void;
   private readonly places = overRestart('places', placesNow);
 
   constructor() {
@@ -98,7 +101,9 @@ export class AppRootComponent {
     });
 
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd) {
+      if (event instanceof ResolveEnd) {
+        this.leaveScreen = this.frame.leaveScreen();
+      } else if (event instanceof NavigationEnd) {
         this.beginScreen(event.urlAfterRedirects);
         this.remember(event.urlAfterRedirects);
         if (!this.started) afterNextRender(() => this.start(), { injector });
@@ -106,12 +111,11 @@ export class AppRootComponent {
         failStart(event.error);
       }
     });
-    const alert = inject(AlertService);
     const translate = inject(TranslateService);
     inject(CoreService)
       .on('sessionEnded')
       .subscribe(() =>
-        alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
+        this.alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
       );
     if (platform !== 'web') this.returnToLastPage();
   }
@@ -129,6 +133,8 @@ export class AppRootComponent {
     // what belongs to the old screen would lie above the one that a push message has opened
     this.frame.menu.set([]);
     this.frame.showContact.next(false);
+    this.alert.destroyLoading();
+    this.leaveScreen?.();
   }
 
   private start(): void {

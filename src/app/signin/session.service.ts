@@ -53,7 +53,7 @@ export class SessionService {
     this.http.unlock();
     this.users.setAuthorizedUser(user);
     this.config.setPermissions(user.permissions);
-    void this.config.loadConfigurations().finally(this.config.addSpinner());
+    const configured = this.config.loadConfigurations();
     this.core.emit('online', true);
     this.core.emit('login', true);
 
@@ -62,6 +62,7 @@ export class SessionService {
     // the guard of an estimator's screen signs out a user without a role
     const mayOpen = user.isEstimator || user.isFieldworker || !lastPage?.startsWith('/estimator');
     await this.router.navigateByUrl((mayOpen && lastPage) || homeUrl(user));
+    void configured.finally(this.config.addSpinner());
     return true;
   }
 

@@ -130,6 +130,7 @@ export class TreeInventoryService {
    * Saves a tree; without new photos, it keeps its old ones. `seen` is an existing tree as the user saw it, followed by
    * its versions before changes that the server hasn't answered yet. `onSaved` gets the server's version. `proposed`: the
    * number that the app has proposed for a new tree; if it is taken and the user has left it, the next free one is used.
+   * `isWanted`: see `ChangesService.update`.
    */
   async saveTree(
     tree: TreeFields,
@@ -137,6 +138,7 @@ export class TreeInventoryService {
     seen: TreeFields[] = [],
     onSaved?: (tree: Tree) => void,
     proposed?: string,
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
     const added = photos.filter(isNew);
     const files = added.map(({ uuid }) => uuid);
@@ -161,9 +163,11 @@ export class TreeInventoryService {
           seen: now,
           earlier: earlier.reverse(),
           onTaken,
+          isWanted,
         })
       : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken, undefined, {
           proposed,
+          isWanted,
         });
     if (outcome === 'waiting') await this.keepWaiting(tree.ti_client_id);
     else await this.held.drop(files).catch(console.error);
@@ -202,12 +206,13 @@ export class TreeInventoryService {
 
   /**
    * Saves a project, whose id is a member of the reply beside `data`. `seen` is an existing project as the user has
-   * seen it.
+   * seen it. `isWanted`: see `ChangesService.update`.
    */
   async saveProject(
     { tis_copy_id, ...project }: ProjectFields,
     overlay: MediaFile[] = [],
     seen: ProjectFields[] = [],
+    isWanted?: () => boolean,
   ): Promise<Answer<never>> {
     const path = '/treeinventory/save_project';
     const files = await Promise.all(
@@ -230,7 +235,7 @@ export class TreeInventoryService {
     }
     // a new picture is a change too
     const change = { ...project, files: files.map(({ name }) => name) };
-    return this.changes.updateNow(path, change, seen as Payload[], post);
+    return this.changes.updateNow(path, change, seen as Payload[], post, isWanted);
   }
 
   /**

@@ -1,5 +1,6 @@
 import { Component, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { injectIsWanted } from '../core/modal/open-dialog';
 import { WTextareaComponent } from '../formengine/controls/textarea/wtextarea.component';
 import type { WorkorderModel } from '../company/models/workorder.model';
 import { WorkorderService } from './workorder.service';
@@ -12,6 +13,7 @@ import { inSignals, keepInput } from '../formengine/kept-input.effect';
   templateUrl: './edit-notes.dialog.html',
 })
 export class EditNotesComponent {
+  private readonly isWanted = injectIsWanted();
   private readonly workorders = inject(WorkorderService);
 
   readonly workorderId = input.required<number>();
@@ -38,7 +40,14 @@ export class EditNotesComponent {
     const [crewNotes, officeNotes] = [this.crew(), this.office()];
     const notes = this.showOfficeNotes() ? { crewNotes, officeNotes } : { crewNotes };
     const before = this.kept.seen<Partial<WorkorderModel>>();
-    const saved = await this.workorders.updateNote(this.workorderId(), notes, before);
+    const { isWanted, workorders } = this;
+    const saved = await workorders.updateNote(
+      this.workorderId(),
+      notes,
+      before,
+      undefined,
+      isWanted,
+    );
     this.isSaving.set(false);
     if (!saved) return;
     this.close()();

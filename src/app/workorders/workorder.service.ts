@@ -107,13 +107,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   /**
    * Changes a work order's notes; a missing note stays as it is. `before` are the notes when the user began. Returns
    * the notes merged with colleagues' changes, or undefined after a failure, of which the user is told. `onStored` is
-   * called once the change is in the queue.
+   * called once the change is in the queue. `isWanted`: see `ChangesService.update`.
    */
   async updateNote(
     id: number,
     notes: WorkorderNotes,
     before: WorkorderNotes,
     onStored?: () => void,
+    isWanted?: () => boolean,
   ): Promise<WorkorderNotes | undefined> {
     let saved = notes;
     // the reply only shows a failure by a missing "Saved successfully"
@@ -129,6 +130,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
         saved = { ...notes, ...notesIn(sent ?? {}) };
       },
       onStored,
+      isWanted,
     });
     if (!isSaved) this.ask.tell({});
     if (!isSaved || outcome === 'failed') {

@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertOptions, AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { areIdsEqual, isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { isEmail } from '../../core/value-checks';
@@ -47,6 +48,7 @@ const position = 'topCenter';
 export class ClientContactModalComponent {
   private readonly alert = inject(AlertService);
   private readonly contacts = inject(ClientContactsService);
+  private readonly isWanted = injectIsWanted();
   private readonly phones = inject(PhoneFormatService);
   private readonly translate = inject(TranslateService);
 
@@ -118,7 +120,7 @@ export class ClientContactModalComponent {
         areIdsEqual(one._id, seen?._id) ? seen! : one,
       ),
     };
-    const contacts = await this.contacts.save(client, contact, tellFaults);
+    const contacts = await this.contacts.save(client, contact, tellFaults, this.isWanted);
     this.isSubmitting.set(false);
     if (contacts) this.close()();
   }

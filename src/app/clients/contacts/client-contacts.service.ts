@@ -46,12 +46,13 @@ export class ClientContactsService {
    * Saves a contact, and gives the client's contacts as they are then; undefined after a failure, as the user has been
    * told. A contact without `_id` is a new one; of a known one only what the user has changed is saved. `client`: as
    * the user saw them when they began. `onRefused` gets the body of a refusal, and returns true if it tells the user
-   * itself.
+   * itself. `isWanted`: see `ChangesService.update`.
    */
   async save(
     client: ClientModel,
     contact: Partial<ContactModel>,
     onRefused?: (reply: unknown) => boolean | void,
+    isWanted?: () => boolean,
   ): Promise<ClientContacts | undefined> {
     const id = await this.clients.idNow(client._id);
     const { _id, idIn } = await this.idsOf({ _id: contact._id ?? newTemporaryId() });
@@ -79,12 +80,14 @@ export class ClientContactsService {
           },
           onTaken,
           onRefused,
+          isWanted,
         })
       : await this.changes.update('/contacts/create', {
           body: { ...payload, ...own },
           seen: chosen(primaryContact),
           onTaken,
           onRefused,
+          isWanted,
         });
     if (outcome === 'failed') return undefined;
     if (outcome === 'waiting') return this.show(client, id, changed);
@@ -95,7 +98,7 @@ export class ClientContactsService {
     const made = contacts.find((one) => areIdsEqual(one._id, reply?.data?.contact_id));
     // a colleague has chosen another primary contact meanwhile: the user, who is still here, is asked
     if (!contact._id && isChosen && made && !isFlagSet(made.isPrimary))
-      return this.save({ ...client, contacts }, { ...made, isPrimary: 1 });
+      return this.save({ ...client, contacts }, { ...made, isPrimary: 1 }, undefined, isWanted);
     // the server's contacts lack changes that are still queued
     const waiting = await this.work.readToShow();
     const now = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { FrameService } from '../../core/frame.service';
 import { areIdsEqual } from '../../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../../core/ui/menu-options';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
@@ -35,6 +36,7 @@ export type InvoiceMenuOptions = MenuOptions<Entry>;
 export class InvoiceMenuService {
   private readonly config = inject(ConfigService);
   private readonly entries = inject(ProjectMenuEntries);
+  private readonly frame = inject(FrameService);
   private readonly invoices = inject(InvoiceService);
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
@@ -84,7 +86,11 @@ export class InvoiceMenuService {
       this.entries.call(project),
       {
         ...letter(this.isPaid(statusId)),
-        click: async () => letter(this.isPaid(await this.statusNow(invoice))).click(),
+        click: async () => {
+          const isHere = this.frame.whileHere();
+          const isPaid = this.isPaid(await this.statusNow(invoice));
+          if (isHere()) letter(isPaid).click();
+        },
       },
       this.entries.addPayment(project, _id, totalDue),
       { name: 'invoicePDF', hidden: isOffline, click: () => this.invoices.showPdf(_id) },

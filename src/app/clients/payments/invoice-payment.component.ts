@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, model, OnInit } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { cents } from '../../core/money';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/wform.service';
@@ -26,6 +27,7 @@ import { PaymentService } from './payment.service';
 export class InvoicePaymentComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly invoices = inject(InvoiceService);
+  private readonly isWanted = injectIsWanted();
   private readonly money = inject(MoneyPipe);
   private readonly payments = inject(PaymentService);
   private readonly translate = inject(TranslateService);
@@ -71,6 +73,7 @@ export class InvoicePaymentComponent implements OnInit {
     this.last = undefined;
     const outcome = await this.payments.send({ ...entry }, shares, {
       from: this.dueFrom,
+      isWanted: this.isWanted,
       now: async () => {
         const now = await this.ask();
         return now === undefined ? undefined : [now];

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, OnInit, signal } from '@angular/cor
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
@@ -66,6 +67,7 @@ export class PaymentModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly isWanted = injectIsWanted();
   private readonly modal = inject(ModalService);
   private readonly payments = inject(PaymentService);
   private readonly translate = inject(TranslateService);
@@ -125,6 +127,7 @@ export class PaymentModalComponent implements OnInit {
     let latest: Dues | undefined;
     const outcome = await this.payments.send({ ...entry, cardId }, sharesOf(projects), {
       from,
+      isWanted: this.isWanted,
       now: async () => {
         latest = await this.ask(projects);
         if (!latest?.from) return undefined;

@@ -45,6 +45,8 @@ export interface SeenDues {
   from: number;
   /** Asks for the present dues, in the order of the shares. Undefined when the server doesn't give them. */
   now(): Promise<number[] | undefined>;
+  /** Whether the user still wants to pay; asked right before the payment leaves. */
+  isWanted(): boolean;
 }
 
 type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean; isOutdated?: boolean };
@@ -158,6 +160,7 @@ export class PaymentService {
       if (!isStillDue(shares, now, mayBeTaken ? (entry.amount ?? 0) : undefined))
         return { isOutdated: true };
     }
+    if (!dues.isWanted()) return { failure: 'left' };
     const sent = { mark: this.core.UUID(), ...ids, ...repeated, sentAt: Date.now() };
     this.note(payment, sent);
     form.set(MARK, sent.mark);

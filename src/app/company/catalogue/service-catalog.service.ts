@@ -156,12 +156,13 @@ export class ServiceCatalogService {
    * Sends a line's status, which was `seen` before. If a colleague has changed it too, the user is asked. Returns the status
    * that the line has then, and whether its work order has no unfinished lines left; undefined when the server refused, or
    * the user has given the change up. With a `jobId`, the change waits behind the job's own forms and summary. `signed`:
-   * what the user has seen of the client's signature.
+   * what the user has seen of the client's signature. `isWanted`: see `ChangesService.update`.
    */
   async changeStatus(
     line: Pick<ServiceModel, '_id' | 'estimateId'> & { statusId: number; jobId?: number },
     seen: number,
     signed?: Payload,
+    isWanted?: () => boolean,
   ): Promise<{ statusId: number; isNothingLeft: boolean } | undefined> {
     const bodyOf = (status: number) => ({
       estimates_services_id: String(line._id),
@@ -177,6 +178,7 @@ export class ServiceCatalogService {
         end.statusId = Number(saved?.estimates_services_status_id ?? line.statusId);
         end.isNothingLeft = isRecord(reply) && !reply['exists_unfinished'];
       },
+      isWanted,
     });
     return outcome === 'failed' ? undefined : end;
   }

@@ -83,6 +83,7 @@ export class ModalService {
         inputs.add(input);
         return () => inputs.delete(input);
       },
+      isOpen: () => this.opened.has(id),
     };
     const hasChanges = () =>
       !!(dialog?.instance as Partial<DialogWithChanges>)?.hasChanges?.() ||

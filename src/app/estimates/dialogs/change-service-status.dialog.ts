@@ -1,5 +1,6 @@
 import { Component, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -42,11 +43,12 @@ import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 export class ChangeServiceStatusModalComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   protected readonly config = inject(ConfigService);
+  private readonly isWanted = injectIsWanted();
 
   readonly item = input.required<Pick<ServiceModel, '_id' | 'estimateId' | 'statusId'>>();
   /** What the user has seen of the client's signature, as in `signedTotal`; undefined where they don't see it. */
   readonly signed = input<Payload>();
-  readonly isSure = input<(statusId: number) => Promise<boolean>>();
+  readonly isSure = input<(statusId: number, isWanted: () => boolean) => Promise<boolean>>();
   /** Called once the server has taken the status, even if the dialog was closed before. */
   readonly onChange = input.required<(statusId: number) => void>();
   readonly close = input.required<() => void>();
@@ -63,8 +65,10 @@ export class ChangeServiceStatusModalComponent {
     const { _id, estimateId, statusId: seen = 0 } = this.item();
     this.isBusy.set(true);
     const line = { _id, estimateId, statusId: this.chosen() };
-    const isSure = (await this.isSure()?.(line.statusId)) ?? true;
-    const taken = isSure && (await this.catalogue.changeStatus(line, seen, this.signed()));
+    const { isWanted } = this;
+    const isSure = (await this.isSure()?.(line.statusId, isWanted)) ?? true;
+    const taken =
+      isSure && (await this.catalogue.changeStatus(line, seen, this.signed(), isWanted));
     this.isBusy.set(false);
     if (!taken) return;
     this.onChange()(taken.statusId);

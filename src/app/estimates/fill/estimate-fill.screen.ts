@@ -163,6 +163,7 @@ export class EstimateFillComponent {
     this.addresses.set([]);
     if (!id) return;
     const notice = setTimeout(() => {
+      if (!this.isChosen(id)) return;
       this.alert.loading({ text: this.translate.instant('a.loadingClientData'), timeout: 0 });
     }, NOTICE_DELAY);
     void this.loadAddresses(id);

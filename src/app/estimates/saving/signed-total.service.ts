@@ -32,9 +32,14 @@ export class SignedTotalService {
     return signedTotalQuestion(totals, this.translate, this.money);
   }
 
-  /** Whether the user goes on after the question, if there is one. */
-  async isSure(id: number | undefined, estimate: Summed & Signed): Promise<boolean> {
+  /** Whether the user goes on after the question, if there is one. `isWanted`: whether they still want the change by then. */
+  async isSure(
+    id: number | undefined,
+    estimate: Summed & Signed,
+    isWanted = () => true,
+  ): Promise<boolean> {
     const question = await this.question(id, estimate);
+    if (!isWanted()) return false;
     return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
   }
 

@@ -1,11 +1,14 @@
 import {
+  afterNextRender,
   Component,
   computed,
   DestroyRef,
   effect,
   inject,
+  Injector,
   signal,
   untracked,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
@@ -17,6 +20,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { overRestart } from '../../core/over-restart';
+import { injectSteppedBack } from '../../core/stepped-back';
 import { hasAllWords } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
@@ -76,8 +80,12 @@ export class GlobalSearchComponent {
   private readonly ask = inject(AskService);
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
   private readonly modal = inject(ModalService);
   private readonly store = inject(DataStoreService);
+  private readonly field = viewChild.required(ListSearchComponent);
+  /** Whether the user comes back to what they have found, which the keyboard of a phone would cover. */
+  private readonly isBack = injectSteppedBack();
 
   readonly query = signal('');
   private readonly queryBefore = overRestart('search', () => this.query());
@@ -119,6 +127,7 @@ export class GlobalSearchComponent {
 
   constructor() {
     inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.globalSearch'));
+    this.focus();
     void this.restore();
     this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
       if (key === HISTORY) void this.loadHistory();
@@ -140,7 +149,13 @@ export class GlobalSearchComponent {
     const query = this.queryBefore || left;
     if (!query) return;
     void this.store.remove(LAST_QUERY);
-    if (!this.query()) this.type(query, 0);
+    if (this.query() || this.destroyRef.destroyed) return;
+    this.type(query, 0);
+    this.focus();
+  }
+
+  private focus(): void {
+    if (!this.isBack) afterNextRender(() => this.field().focus(), { injector: this.injector });
   }
 
   private async loadHistory(): Promise<void> {

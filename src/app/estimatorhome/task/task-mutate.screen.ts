@@ -310,9 +310,10 @@ export class TaskMutateComponent {
 
   /** Opens a dialog to create a lead for the chosen client. */
   private async createLead(values: TaskValues): Promise<void> {
+    const { visit } = this;
     const id = values.client!._id!;
     const client = (await this.clients.fetch(id)) ?? (values.client as ClientModel);
-    if (!areIdsEqual(values.client?._id, id)) return;
+    if (!areIdsEqual(values.client?._id, id) || visit !== this.visit) return;
     this.modal.show({
       component: 'coreLeadCreate',
       view: 'modal',

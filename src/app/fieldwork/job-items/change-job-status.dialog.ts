@@ -3,6 +3,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { NOTHING_LEFT } from '../../clients/projects/decisions/shared-finish.service';
 import { CoreService } from '../../core/core.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { WorkorderService } from '../../workorders/workorder.service';
@@ -55,6 +56,7 @@ export class ChangeJobStatusComponent {
   private readonly translate = inject(TranslateService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
+  private readonly isWanted = injectIsWanted();
 
   readonly service = input.required<JobLine>();
   readonly data = input<LinesJob>();
@@ -79,7 +81,9 @@ export class ChangeJobStatusComponent {
       ...{ statusId: this.chosen(), jobId: this.data()?.id },
     };
     this.isBusy.set(true);
-    const taken = await this.catalogue.changeStatus(line, Number(service_status));
+    const { catalogue, isWanted } = this;
+    const seen = Number(service_status);
+    const taken = await catalogue.changeStatus(line, seen, undefined, isWanted);
     this.isBusy.set(false);
     if (!taken) return;
     this.onChange()(taken.statusId, id);

@@ -17,6 +17,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
@@ -84,8 +85,14 @@ export class CoreLeadCreateComponent {
   readonly record = input<string>();
   /** Tax of a client who is made together with the lead. The lead has the same until the user chooses another one. */
   readonly clientTax = input<TaxModel>();
-  /** Called with the lead by a dialog, which stays open for a retry when this returns false. */
-  readonly onSubmit = input<(lead: LeadFormRecord, seen?: LeadFormRecord) => unknown>();
+  /**
+   * Called with the lead by a dialog, which stays open for a retry when this returns false. `isWanted`: whether the dialog is
+   * still open (`injectIsWanted`).
+   */
+  readonly onSubmit =
+    input<
+      (lead: LeadFormRecord, seen: LeadFormRecord | undefined, isWanted: () => boolean) => unknown
+    >();
   readonly close = input<() => void>();
 
   /** Emits the submitted lead. The screen then calls `finish` once it is sent, or `clearSubmition` if that failed. */
@@ -98,6 +105,7 @@ export class CoreLeadCreateComponent {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly forms = inject(WFormService);
+  private readonly isWanted = injectIsWanted();
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -172,7 +180,8 @@ export class CoreLeadCreateComponent {
     this.wSubmit.emit(lead);
     const [onSubmit, close] = [this.onSubmit(), this.close()];
     if (!onSubmit) return close?.();
-    if ((await onSubmit(lead, form.config.kept?.seen())) === false) return this.clearSubmition();
+    const isSent = await onSubmit(lead, form.config.kept?.seen(), this.isWanted);
+    if (isSent === false) return this.clearSubmition();
     this.finish();
     close?.();
   }

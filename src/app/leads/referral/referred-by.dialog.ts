@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { areIdsEqual } from '../../core/records';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { DialogFieldComponent } from '../../formengine/controls/select/dialog-field.component';
@@ -29,6 +30,7 @@ import { inSignals, keepInput } from '../../formengine/kept-input.effect';
   templateUrl: './referred-by.dialog.html',
 })
 export class ReferredByModalComponent {
+  private readonly isWanted = injectIsWanted();
   private readonly leads = inject(LeadService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -105,7 +107,8 @@ export class ReferredByModalComponent {
     if (this.isSaving()) return;
     const [lead, referral] = [this.lead(), this.referral()];
     this.isSaving.set(true);
-    const outcome = await this.leads.update({ _id: lead._id, ...referral }, this.kept.seen());
+    const record = { _id: lead._id, ...referral };
+    const outcome = await this.leads.update(record, this.kept.seen(), true, this.isWanted);
     this.isSaving.set(false);
     if (outcome === 'failed') return;
     Object.assign(lead, referral);

@@ -17,6 +17,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { EmailTemplate } from '../../../../server/messaging/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
@@ -105,6 +106,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly config = inject(ConfigService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
+  private readonly isWanted = injectIsWanted();
   private readonly kept = inject(KeptInputService);
   private readonly leads = inject(LeadService);
   private readonly phoneView = inject(PhoneViewService);
@@ -375,7 +377,6 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const changes = changesSince({ ...before, sms: hasSms ? before.sms : undefined }, now);
     if (!changes.length) return false;
     this.changes.set(changes);
-    // who has closed the dialog while it was sending still has a message on its way
     if (this.destroyRef.destroyed) return true;
     afterNextRender(() => this.notice()?.nativeElement.scrollIntoView({ block: 'nearest' }), {
       injector: this.injector,
@@ -551,8 +552,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const isRide = !!this.ride();
     const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
     let look = isUrgent ? undefined : await this.look();
-    // who has closed the dialog meanwhile finds the message among what wasn't sent
-    if (look === 'changed' && !this.destroyRef.destroyed) {
+    if (!this.isWanted()) return;
+    if (look === 'changed') {
       if (++this.notices <= MOST_NOTICES) return;
       look = 'same';
     }

@@ -247,6 +247,26 @@ describe('a change of a record that a colleague changes too', () => {
     },
   );
 
+  it.each([
+    ['there', { status: true, data: { ...seen, price: 7 } }],
+    ['given up', 0],
+  ])(
+    'is neither asked about, sent nor queued if the user cancels it before the record is %s',
+    async (_, reply) => {
+      let isWanted = true;
+      const { answer } = device.server;
+      device.server.answer = () => {
+        isWanted = false;
+        return reply;
+      };
+      const change = { body: { id: 1, ...seen, price: 6 }, seen, isWanted: () => isWanted };
+      expect(await TestBed.inject(ChangesService).update(CHANGED, change)).toBe('failed');
+      device.server.answer = answer;
+      await device.online(true);
+      expect([asked, device.replay.waiting(), sent(CHANGED)]).toEqual([[], [], []]);
+    },
+  );
+
   it('that never waits gets the answer, however it is sent', async () => {
     const send = vi.fn(async () => ({ data: 3 }));
     const updateNow = (change: Payload) =>

@@ -85,25 +85,29 @@ export class MergeService {
 
   /**
    * Sends a call, merged with what the server has now. The user is asked about clashes; `onDecided` is awaited before
-   * their decision leaves, and gets the record on which it is based. Always ends.
+   * their decision leaves, and gets the record on which it is based. `isWanted`: see `TryOptions`; it is asked once the
+   * record has been read. Always ends.
    */
   async send<T>(
     call: Call,
     seen: Payload[],
     post = (merged: Payload): Promise<Answer<T>> => this.ask.post(anyPath(call.path), merged),
     onDecided?: (merged: Payload, record: Payload) => Promise<unknown>,
+    isWanted = () => true,
   ): Promise<MergedAnswer<T>> {
     const records: Payload[] = [];
+    const givenUp = { failure: 'left', isGivenUp: true } as const;
     try {
-      const body = await this.mergedByUser(call, seen, (record) => records.push(record));
-      if (!body) return { failure: 'left', isGivenUp: true };
+      const onRead = (record: Payload) => records.push(record);
+      const body = await this.mergedByUser(call, seen, onRead, isWanted);
+      if (!body || !isWanted()) return givenUp;
       const before = records.at(-1) ?? {};
       // the record is read anew after each decision
       if (records.length > 1) await onDecided?.(body, before);
       return { ...(await post(body)), saved: { ...before, ...body } };
     } catch (failure) {
       if (!(failure instanceof Refused || failure instanceof Unanswered)) console.error(failure);
-      return answerAfter(failure);
+      return isWanted() ? answerAfter(failure) : givenUp;
     }
   }
 
@@ -167,8 +171,10 @@ export class MergeService {
     call: Call,
     seen: Payload[],
     onRead: (record: Payload) => void,
+    isWanted = () => true,
   ): Promise<Payload | undefined> {
-    return this.merged(call, seen, this.readNow, (...asked) => this.whatCounts(...asked), onRead);
+    const decide: Decide = async (...asked) => (isWanted() ? this.whatCounts(...asked) : undefined);
+    return this.merged(call, seen, this.readNow, decide, onRead);
   }
 
   private async merged(

@@ -57,13 +57,15 @@ interface FirstTry<L extends TriedList, T> extends Omit<TryOptions, 'note'> {
   replacesAtOnce?: boolean;
 }
 
-interface TryOptions {
+export interface TryOptions {
   /** Whether earlier changes don't hold the call back, because it changes no record. */
   mayOvertake?: boolean;
   /** What is noted of the call while it waits. */
   note?: Partial<Note>;
   /** Called once the call is in the queue, before it is sent. From then on it outlasts the end of the app. */
   onStored?: () => void;
+  /** Whether the user still wants the call. After a no it is neither sent nor queued, and the outcome is "failed". */
+  isWanted?: () => boolean;
 }
 
 /** Queues calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
@@ -106,7 +108,7 @@ export class HeldCallsService {
   async tryOrHold<T extends object>(
     given: HeldCall<WaitingPath>,
     attempt: Attempt<T>,
-    { mayOvertake = false, note, onStored }: TryOptions = {},
+    { note, ...options }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {
     const item = snapshot(given);
     const { url, doc } = item;
@@ -117,8 +119,7 @@ export class HeldCallsService {
       draft: { item, note: { ...note, mark } },
       call,
       join: withHeldPost,
-      mayOvertake,
-      onStored,
+      ...options,
       attempt: async (ids) => {
         const { path, body } = withServerIds(call, ids);
         const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
@@ -142,6 +143,7 @@ export class HeldCallsService {
     attempt,
     mayOvertake = false,
     onStored,
+    isWanted = () => true,
     replacesAtOnce = false,
   }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
     const owner = currentOwner(this.http);
@@ -166,6 +168,11 @@ export class HeldCallsService {
 
     try {
       const ids = isTried && (await this.whenItsTurn(call, mark, owner, mayOvertake));
+      if (!isWanted()) {
+        this.work.failedHere.add(mark);
+        await this.work.remove(list, hasMark, owner);
+        return 'failed';
+      }
       const isSent = !!ids && isSignedIn() && this.network.isOnline();
       const answer = isSent ? await attempt(ids, { ...note, owner, at: 0 }) : undefined;
       if (answer) {

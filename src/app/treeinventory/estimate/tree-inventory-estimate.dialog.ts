@@ -87,8 +87,10 @@ export class TreeInventoryEstimateComponent {
     this.isSending.set(true);
     const now = await this.readAgain()();
     const isWanted = !!now && !this.destroyRef.destroyed && (await this.isWanted(now.chosen));
-    if (!isWanted) return this.isSending.set(false);
-    const answer = await this.service.createEstimate(now.chosen, this.leadId(), await this.picture);
+    const picture = await this.picture;
+    // the user may have cancelled while the trees were read or the map was drawn
+    if (!isWanted || this.destroyRef.destroyed) return this.isSending.set(false);
+    const answer = await this.service.createEstimate(now.chosen, this.leadId(), picture);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
     if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);

@@ -11,6 +11,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { TreeProject } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { DateTz } from '../../core/dates';
 import type { MediaFile } from '../../core/media-file';
 import { FormComponent } from '../../formengine/form.component';
@@ -59,6 +60,7 @@ export class TreeProjectModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly forms = inject(WFormService);
+  private readonly isWanted = injectIsWanted();
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
   private readonly addresses = inject(TypedAddresses);
@@ -177,6 +179,7 @@ export class TreeProjectModalComponent implements OnInit {
       },
       tis_overlay,
       seen,
+      this.isWanted,
     );
     this.isSaving.set(false);
     this.config.clearSubmition();

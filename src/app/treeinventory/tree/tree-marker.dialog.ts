@@ -14,6 +14,7 @@ import type {
   TreeProject,
 } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
@@ -34,6 +35,7 @@ import { TreeForm, treeFields, treeForm } from './tree-form';
 export class TreeMarkerModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly forms = inject(WFormService);
+  private readonly isWanted = injectIsWanted();
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
 
@@ -91,8 +93,10 @@ export class TreeMarkerModalComponent implements OnInit {
     const before = this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
-    const { service, proposed } = this;
-    const outcome = await service.saveTree(tree, files, seen, this.onSaved(), proposed);
+    const { service, proposed, isWanted } = this;
+    const outcome = await service.saveTree(
+      ...[tree, files, seen, this.onSaved(), proposed, isWanted],
+    );
     this.config.clearSubmition();
     await this.onNews()();
     this.requesting.set(false);

@@ -37,6 +37,8 @@ export interface OwnChange {
   body: unknown;
   /** What the user saw before, in the form of `body`. It is set when the change is merged with those of colleagues. */
   seen?: Payload | Payload[];
+  /** See `ChangesService.update`. */
+  isWanted?: () => boolean;
 }
 
 /** A change that is sent once the user pauses. */
@@ -173,7 +175,7 @@ export class OwnChangesService {
     onStored: () => void,
     keepText: (change: Change) => void,
   ): Promise<SaveEnd> {
-    const { path, body, seen, record, earlier = [], isText } = change;
+    const { path, body, seen, record, earlier = [], isText, isWanted } = change;
     let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
       if (!saved) return;
@@ -186,9 +188,9 @@ export class OwnChangesService {
     const outcome = await (seen && isCompared(path)
       ? this.changes.update(path, {
           ...{ body: body as Payload, seen, earlier },
-          ...{ onStored, onTaken, onRefused },
+          ...{ onStored, onTaken, onRefused, isWanted },
         })
-      : this.changes.send(path, body));
+      : this.changes.send(path, body, undefined, undefined, { isWanted }));
     if (isText && outcome === 'failed') this.failed.set(record!, [...earlier, seen!]);
     else if (isText) this.failed.delete(record!);
     const isOther = isMerged || outcome === 'failed';

@@ -386,12 +386,13 @@ export class ScheduleService {
 
   /**
    * Saves a team, or creates it for `date` if it has no `_id`, and reloads the day. `seen` is the team when the user
-   * began.
+   * began. `isWanted`: see `ChangesService.update`.
    */
   async saveTeam(
     team: EditedTeam,
     date = this.date(),
     seen = this.teams().find(({ _id }) => _id === team._id),
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
     const outcome = await this.own.save({
       date,
@@ -399,6 +400,7 @@ export class ScheduleService {
       show: ({ _id }) => (_id === team._id ? team : undefined),
       body: teamPayload(team, date),
       ...(seen && { seen: teamPayload(seen, date) }),
+      isWanted,
     });
     if (outcome === 'taken') await this.reload(date);
     return outcome;

@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { areIdsEqual, deepEqual } from '../../../core/records';
 import { leftToRight } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -58,6 +59,7 @@ export class CreateInvoiceModalComponent {
   private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly invoices = inject(InvoiceService);
+  private readonly isWanted = injectIsWanted();
   private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
@@ -171,6 +173,7 @@ export class CreateInvoiceModalComponent {
   private async isAsSeen(ids: number[], amount: number): Promise<boolean> {
     const total = this.total();
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${this.workorderId()}`);
+    if (!this.isWanted()) return false;
     const estimate = this.ux.getFormattedEstimate(answer.data?.estimate);
     if (!estimate) {
       if (answer.failure !== 'left') this.ask.tell(answer);

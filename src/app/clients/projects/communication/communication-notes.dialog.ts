@@ -1,5 +1,6 @@
 import { Component, inject, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { typedHtml } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
@@ -20,6 +21,7 @@ import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 })
 export class CommunicationNotesModalComponent {
   private readonly changes = inject(ChangesService);
+  private readonly isWanted = injectIsWanted();
   protected readonly users = inject(UserService);
 
   readonly clientId = input.required<number>();
@@ -44,12 +46,15 @@ export class CommunicationNotesModalComponent {
   protected async submit(): Promise<void> {
     if (this.isNoteCreating()) return;
     this.isNoteCreating.set(true);
-    const outcome = await this.changes.send('/clientsNotes/addNote', {
+    const note = {
       client_id: this.clientId(),
       description: typedHtml(this.note()),
       lead_id: this.leadId(),
       log_name: 'client_info',
-    });
+    };
+    const { changes, isWanted } = this;
+    const path = '/clientsNotes/addNote';
+    const outcome = await changes.send(path, note, undefined, undefined, { isWanted });
     this.isNoteCreating.set(false);
     if (outcome === 'failed') return;
     this.onNoteCreated()?.();

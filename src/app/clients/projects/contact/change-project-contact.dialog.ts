@@ -2,6 +2,7 @@
 
 import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { areIdsEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
@@ -20,6 +21,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
   encapsulation: ViewEncapsulation.None,
 })
 export class ChangeProjectContactModalComponent {
+  private readonly isWanted = injectIsWanted();
   private readonly leads = inject(LeadService);
 
   readonly contacts = input.required<ContactModel[]>();
@@ -45,7 +47,8 @@ export class ChangeProjectContactModalComponent {
     const contact = this.chosen();
     if (!contact || this.isSaving()) return;
     this.isSaving.set(true);
-    const outcome = await this.leads.update({ _id: this.leadId(), projectContact: contact });
+    const change = { _id: this.leadId(), projectContact: contact };
+    const outcome = await this.leads.update(change, undefined, true, this.isWanted);
     this.isSaving.set(false);
     if (outcome === 'failed') return;
     this.onProjectContactChanged()?.(contact._id);

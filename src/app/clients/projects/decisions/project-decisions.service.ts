@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
+import { FrameService } from '../../../core/frame.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../offline/ask.service';
@@ -58,27 +59,31 @@ export class ProjectDecisions {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
+  private readonly frame = inject(FrameService);
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
-  /** Decides whether a record may be deleted. The `question` is always asked. */
+  /** Decides whether a record may be deleted. The `question` is always asked, unless the user has left the screen by then. */
   mayDelete(stage: ProjectStage, id: number, leadId: number, question: string): Promise<Verdict> {
+    const isHere = this.frame.whileHere();
     return this.settle(async () => {
-      const project = await this.read(leadId).finally(this.config.addSpinner());
+      const project = await this.read(leadId, isHere).finally(this.config.addSpinner());
       if (typeof project === 'string') return project;
       const gone = goneWith(stage, id, project.estimate);
       if (this.isPaid(gone)) return 'no';
       const own = gone.find((record) => record.stage === stage);
       const names = [project.client, own ? own.no : project.no];
       const asked = questionAbout(this.text(question), ...names);
-      return { sentences: [asked, ...(await this.lossOf(gone, stage))], no: 'no' };
+      const loss = await this.lossOf(gone, stage);
+      return isHere() ? { sentences: [asked, ...loss], no: 'no' } : 'no';
     });
   }
 
   /**
    * Decides whether a record may get another status. The user is asked only if its status has changed meanwhile, if an
-   * estimate would be confirmed over another total, or if records would be deleted.
+   * estimate would be confirmed over another total, or if records would be deleted. `isWanted`:
+   * whether the user still wants the change, or else nobody is asked or told anything.
    */
   mayChangeStatus(
     stage: ProjectStage,
@@ -86,9 +91,10 @@ export class ProjectDecisions {
     leadId: number,
     seen: Seen,
     to: Status,
+    isWanted = () => true,
   ): Promise<Verdict> {
     return this.settle(async () => {
-      const project = await this.read(leadId);
+      const project = await this.read(leadId, isWanted);
       if (typeof project === 'string') return project;
       const { estimate, leadStatusId } = project;
       // of a record that is gone the server says so itself
@@ -113,6 +119,7 @@ export class ProjectDecisions {
       if (this.isPaid(gone)) return no;
       if (!news.length && !gone.length) return 'yes';
       const loss = await this.lossOf(gone, stage);
+      if (!isWanted()) return 'no';
       return { sentences: [...news, ...loss, this.text('a.wantChangeStatus')], no };
     });
   }
@@ -130,13 +137,14 @@ export class ProjectDecisions {
     }
   }
 
-  private async read(leadId: number): Promise<ProjectNow | Verdict> {
+  private async read(leadId: number, isWanted = () => true): Promise<ProjectNow | Verdict> {
     if (isTemporaryId(leadId)) {
       this.alert.error(this.text('a.earlierWorkFirst'));
       return 'no';
     }
     const path = `/project/details/${leadId}`;
     const answer = await this.ask.get<ProjectReply>(path);
+    if (!isWanted()) return 'no';
     if (answer.data) {
       const { client, lead, estimate } = answer.data;
       const { no, statusId } = this.ux.getFormattedLead(lead);

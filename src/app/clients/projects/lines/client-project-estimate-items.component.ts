@@ -95,7 +95,7 @@ export class ClientProjectEstimateItemsComponent {
       class: '_popup',
       item,
       signed: seen && signedTotal(seen),
-      isSure: (statusId: number) => this.isSure(item, statusId),
+      isSure: (statusId: number, isWanted: () => boolean) => this.isSure(item, statusId, isWanted),
       onChange: (statusId: number) => {
         this.projects.update((project) => withStatus(project, item._id, statusId));
         void this.projects.load();
@@ -104,9 +104,13 @@ export class ClientProjectEstimateItemsComponent {
   }
 
   /** Asks the user before a status changes the total that the client has signed. */
-  private async isSure({ _id }: ServiceModel, statusId: number): Promise<boolean> {
+  private async isSure(
+    { _id }: ServiceModel,
+    statusId: number,
+    isWanted: () => boolean,
+  ): Promise<boolean> {
     const estimate = this.projects.estimate();
     const items = withLineStatus(estimate?.items ?? [], _id, statusId);
-    return !estimate || this.signedTotal.isSure(estimate._id, { ...estimate, items });
+    return !estimate || this.signedTotal.isSure(estimate._id, { ...estimate, items }, isWanted);
   }
 }

@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { EstimateCache } from '../../../estimates/list/estimate-cache.service';
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
@@ -50,6 +51,7 @@ export class ChangeStatusModalComponent {
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
   private readonly injector = inject(Injector);
+  private readonly isWanted = injectIsWanted();
   private readonly translate = inject(TranslateService);
 
   readonly type = input<ProjectStage>('lead');
@@ -125,7 +127,7 @@ export class ChangeStatusModalComponent {
     const isPaid = !this.needsPayment() || (await this.payment()!.pay());
     // the server has given an overpaid invoice the status for that
     if (isPaid && this.totalDue() > 0 && this.due() < 0) await this.finish(this.overpaidId());
-    else if (isPaid && (await this.isSure())) await this.send();
+    else if (isPaid && (await this.isSure()) && this.isWanted()) await this.send();
     this.isBusy.set(false);
   }
 
@@ -147,7 +149,7 @@ export class ChangeStatusModalComponent {
     }
     const ids = [this.entityId(), this.leadId()] as const;
     const seen = { statusId: this.statusId(), total: this.total() };
-    const verdict = await this.decisions.mayChangeStatus(type, ...ids, seen, chosen);
+    const verdict = await this.decisions.mayChangeStatus(type, ...ids, seen, chosen, this.isWanted);
     if (verdict === 'outdated') {
       this.onRefused()?.();
       this.close()();
@@ -161,11 +163,12 @@ export class ChangeStatusModalComponent {
     const [path, body] = statusRequest(type, this.entityId(), status, reason);
     const onRefused = (refusal: unknown) => this.tell(refusal);
     const estimate = this.estimate();
+    const { isWanted } = this;
     const outcome = mayUndo(type, this.chosen()!)
       ? await this.changes.sendNow(path, body, undefined, onRefused)
       : type === 'workorder' && estimate
-        ? await this.changes.update(FINISH, { body, seen: openWork(estimate), onRefused })
-        : await this.changes.send(path, body, undefined, onRefused);
+        ? await this.changes.update(FINISH, { body, seen: openWork(estimate), onRefused, isWanted })
+        : await this.changes.send(path, body, undefined, onRefused, { isWanted });
     if (outcome !== 'failed') return this.finish(status, reason);
     this.onRefused()?.();
     this.close()();

@@ -1,5 +1,6 @@
 import { Component, computed, inject, Injector, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { hasAllWords } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -27,6 +28,7 @@ import { keepInput } from '../../kept-input.effect';
 })
 export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   private readonly injector = inject(Injector);
+  private readonly isWanted = injectIsWanted();
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
 
@@ -166,9 +168,11 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
         type === 'lead' ? this.injector.get(LeadService) : this.injector.get(EstimateService);
       this.isSaving.set(true);
       // if a colleague has chosen too, the user may have let that stand
-      const outcome = await records.changeEstimator(entityId, entry.id, seen, (id) => {
+      const onTaken = (id: number | null) => {
         chosen = this.entries().find((one) => one.id === id) ?? entryOf(this.users.getUser(id!));
-      });
+      };
+      const { isWanted } = this;
+      const outcome = await records.changeEstimator(entityId, entry.id, seen, onTaken, isWanted);
       this.isSaving.set(false);
       if (outcome === 'failed') return this.ids.set(before);
     }

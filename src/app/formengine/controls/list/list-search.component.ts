@@ -55,6 +55,12 @@ export class ListSearchComponent {
     computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
   });
 
+  /** Puts the cursor into the field, with the text selected: what is typed next takes its place. */
+  focus(): void {
+    this.box().nativeElement.focus();
+    this.box().nativeElement.select();
+  }
+
   protected type(text: string): void {
     this.text.set(text);
     if (text.trim() === (this.searched ?? this.search() ?? '')) return;

@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { ClickOutsideDirective } from '../../../core/ui/click-outside.directive';
 import { ColonPipe } from '../../../core/ui/colon.pipe';
@@ -64,6 +65,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
 export class TeamEditModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly isWanted = injectIsWanted();
   private readonly schedule = inject(ScheduleService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
@@ -198,7 +200,7 @@ export class TeamEditModalComponent implements OnInit {
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
     const outcome = await this.schedule
-      .saveTeam(this.record(), this.date(), this.kept.seen())
+      .saveTeam(this.record(), this.date(), this.kept.seen(), this.isWanted)
       .finally(() => {
         this.isTeamSaving.set(false);
         this.config.modalSpinner.set(false);
