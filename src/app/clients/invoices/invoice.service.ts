@@ -66,12 +66,12 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     // by its mark the server knows a repeat
     const isRepeat = deepEqual(this.unanswered?.body, body);
     const mark = isRepeat ? this.unanswered!.mark : this.core.UUID();
+    // a look that the user has cancelled may go on for long, and holds back nothing
+    if ((!isRepeat && !(await isStillRight())) || this.isCreating) return undefined;
     this.isCreating = true;
     const path: CallPath = '/workorder/create_invoice';
-    const isSent = isRepeat || (await isStillRight());
-    const answer = isSent && (await this.ask.post(path, { ...body, [MARK]: mark }));
+    const answer = await this.ask.post(path, { ...body, [MARK]: mark });
     this.isCreating = false;
-    if (!answer) return undefined;
     this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };
