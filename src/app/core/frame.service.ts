@@ -155,15 +155,14 @@ export class FrameService {
   }
 
   /**
-   * Call it when a navigation is about to show another screen, and the returned function when it does: that ends the
+   * Call it when a navigation is about to create another screen, and the returned function when it has: that ends the
    * spinners of the old screen, and leaves alone those that the new one has started.
    */
   leaveScreen(): () => void {
     const left = this._spins();
-    return () => {
-      this.screen = {};
+    this.screen = {};
+    return () =>
       this._spins.update((spins) => new Set([...spins].filter((spin) => !left.has(spin))));
-    };
   }
 
   /** Shows the page's spinner until the returned function is called, or the user goes to another screen. */

@@ -102,7 +102,8 @@ export class AppRootComponent {
 
     this.router.events.subscribe((event) => {
       if (event instanceof ResolveEnd) {
-        this.leaveScreen = this.frame.leaveScreen();
+        const isSame = this.isSameScreen(event.urlAfterRedirects);
+        this.leaveScreen = isSame ? undefined : this.frame.leaveScreen();
       } else if (event instanceof NavigationEnd) {
         this.beginScreen(event.urlAfterRedirects);
         this.remember(event.urlAfterRedirects);
@@ -125,9 +126,8 @@ export class AppRootComponent {
    * only replaced its own URL, as the schedule does for each day.
    */
   private beginScreen(url: string): void {
-    const path = url.split('?')[0];
-    const isSame = path === this.openPath && this.router.currentNavigation()?.extras.replaceUrl;
-    this.openPath = path;
+    const isSame = this.isSameScreen(url);
+    this.openPath = pathOf(url);
     if (isSame) return;
     ignoreSecondTap();
     // what belongs to the old screen would lie above the one that a push message has opened
@@ -135,6 +135,11 @@ export class AppRootComponent {
     this.frame.showContact.next(false);
     this.alert.destroyLoading();
     this.leaveScreen?.();
+  }
+
+  private isSameScreen(url: string): boolean {
+    const { extras } = this.router.currentNavigation() ?? {};
+    return pathOf(url) === this.openPath && !!extras?.replaceUrl;
   }
 
   private start(): void {
@@ -173,3 +178,5 @@ export class AppRootComponent {
     if (this.started) void this.store.set('page', url);
   }
 }
+
+const pathOf = (url: string) => url.split('?')[0];

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { FrameService } from '../../core/frame.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
 import { EstimateCache } from '../../estimates/list/estimate-cache.service';
@@ -56,6 +57,7 @@ export class ProjectReader {
   private readonly config = inject(ConfigService);
   private readonly cache = inject(ProjectCache);
   private readonly estimates = inject(EstimateService);
+  private readonly frame = inject(FrameService);
   private readonly estimateCache = inject(EstimateCache);
   private readonly invoices = inject(InvoiceService);
   private readonly leads = inject(LeadService);
@@ -67,11 +69,12 @@ export class ProjectReader {
   /** Reads a project. `changed` applies what the user has changed since the request, before the project is cached. */
   async read(id: number, changed: (project: Project) => Project): Promise<Found> {
     if (isTemporaryId(id) || !this.config.online()) return { project: await this.fromCache(id) };
+    const isHere = this.frame.whileHere();
     const { project, answer } = await this.askServer(id, changed);
     if (project) return { project };
     const mayRetry = !isGone(answer);
     if (isUnanswered(answer)) return { project: await this.fromCache(id), mayRetry };
-    if (answer.failure !== 'left') this.ask.tell(answer);
+    if (answer.failure !== 'left' && isHere()) this.ask.tell(answer);
     return { mayRetry };
   }
 

@@ -1,4 +1,5 @@
 import { computed, inject, linkedSignal, signal, WritableSignal } from '@angular/core';
+import { FrameService } from '../../core/frame.service';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 import { AskService } from '../ask.service';
@@ -33,6 +34,7 @@ export abstract class RecordListService<
   protected readonly ask = inject(AskService);
   protected readonly changes = inject(ChangesService);
   private readonly configuration = inject(ConfigService);
+  private readonly frame = inject(FrameService);
   private readonly savedFilters = inject(FiltersService);
 
   /** Filters of the list screen. A change counts from the next first page on. */
@@ -270,13 +272,14 @@ export abstract class RecordListService<
     { isFresh = false, isQuiet = false } = {},
   ): Promise<Page<T> | undefined> {
     const owner = currentOwner(this.http);
+    const isHere = this.frame.whileHere();
     const before = await this.work.readToShow();
     const answer = await this.ask.post(anyPath(path), body);
     const rows = answer.data ? await this.readSafely(answer.data, before) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the cached records stand in
     if (!rows) {
-      if (this.online() && !isQuiet) this.ask.tell(answer);
+      if (this.online() && !isQuiet && isHere()) this.ask.tell(answer);
       return answer.isForbidden ? pageOf<T>([], page) : undefined;
     }
     if (page === 1) void this.keep(rows, isFresh);

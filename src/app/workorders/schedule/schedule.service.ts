@@ -9,6 +9,7 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { FrameService } from '../../core/frame.service';
 import { injectLazy } from '../../core/inject-lazy';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
@@ -76,6 +77,7 @@ export class ScheduleService {
   private readonly changes = inject(ChangesService);
   private readonly own = inject(OwnChangesService);
   private readonly config = inject(ConfigService);
+  private readonly frame = inject(FrameService);
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
@@ -153,12 +155,13 @@ export class ScheduleService {
     void resumed.then((isSent) => (isSent ? this.refresh() : undefined));
     const request = this.request() + 1;
     this.request.set(request);
+    const isHere = this.frame.whileHere();
     const answer = await this.askDay(date);
     if (request !== this.request()) return false;
     this.answered.set(request);
     if (!answer.day) {
       const isKept = answer.failure === 'offline' && this.loaded().date === date;
-      if (!isKept && answer.failure !== 'left') this.ask.tell(answer);
+      if (!isKept && answer.failure !== 'left' && isHere()) this.ask.tell(answer);
       return isKept;
     }
     const { teams } = answer.day;
