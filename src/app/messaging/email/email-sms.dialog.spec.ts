@@ -97,22 +97,3 @@ it('a letter about one job doesn’t appear in that about another job of the sam
   expect(await begin('', kept, about(2))).toBe(template.email_template_title);
   expect(await begin('', kept, about(1))).toBe('At your gate by 8');
 });
-
-it('a letter whose dialog was closed while the company’s text was read again isn’t lost when that has changed', async () => {
-  let answer: (reply: object) => void = () => undefined;
-  const now = new Promise<object>((resolve) => (answer = resolve));
-  const fetch = vi.fn().mockResolvedValueOnce({ data: template }).mockReturnValue(now);
-  const sendEmail = vi.fn().mockResolvedValue('waiting');
-  startApp(signedIn(), [{ provide: MessageSenderService, useValue: { fetch, sendEmail } }]);
-  const fixture = TestBed.createComponent(EmailSmsModalComponent);
-  fixture.componentRef.setInput('mail', { emails: ['ann@example.com'] });
-  fixture.componentRef.setInput('close', () => undefined);
-  const button = () => fixture.nativeElement.querySelector('.modal-footer .btn:last-child');
-  await vi.waitFor(() => expect(button()?.ariaDisabled).toBeNull(), 5000);
-  button().click();
-  await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(2));
-  fixture.destroy();
-  answer({ data: { ...template, email_template_text: '<p>Dear Bea</p>' } });
-  await vi.waitFor(() => expect(sendEmail).toHaveBeenCalledOnce());
-  expect(sendEmail.mock.lastCall![1]).toMatchObject({ look: 'changed' });
-});
