@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { startLists } from '../offline/lists/lists.testing';
+import { LINE_STATUS } from '../offline/queue/temporary-ids';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../company/models/estimate.model';
 import { client, estimate, lead } from '../company/models/records.testing';
@@ -108,4 +110,24 @@ it.each([
   const { items, calculation } = (await shown)!;
   expect(items).toHaveLength(2);
   expect(calculation.totalClearServices).toBe(Number(line.service_price) + 100);
+});
+
+it('shows and adds up the status that the user has chosen for a line also while it waits', async () => {
+  localStorage.clear();
+  const { answer } = startLists();
+  const id = estimate.estimate_id;
+  const [line, other] = estimate.estimates_service;
+  const doc = { estimates_services_id: String(line.id), estimates_services_status_id: '1' };
+  const work = TestBed.inject(WaitingWorkService);
+  const queued = [{ item: { url: LINE_STATUS, doc }, note: {} }];
+  const shown = async () => {
+    const found = TestBed.inject(EstimateService).fetch(id);
+    await answer(`/estimates/fetch/${id}`, { status: true, data: { ...estimate, lead, client } });
+    const { items = [], calculation } = (await found)!;
+    return [items[0].statusId, calculation.totalClearServices];
+  };
+  await work.edit('post_requests', () => queued);
+  expect(await shown()).toEqual([1, Number(other.service_price)]);
+  await work.edit('post_requests', () => [{ ...queued[0], note: { refusal: 'Invoiced' } }]);
+  expect((await shown())[0]).toBe(line.service_status);
 });

@@ -187,6 +187,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return (await this.drafts.all()).map(({ estimate }) => estimate);
   }
 
+  /** Deletes a draft that the user doesn't want any more from the device, with its files. The server keeps its own. */
+  deleteDraft(draft: WorkingEstimate): Promise<void> {
+    return this.drafts.delete(draft);
+  }
+
   /** Removes the draft of a lead from the device; the server keeps its own. */
   removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     return this.drafts.removeEstimateDrafts(draft);
@@ -257,6 +262,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
       return copy && this.restored.withWaitingSave(copy);
     };
     if (!this.online()) return cached();
+    const before = await this.work.readToShow();
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
     if (isUnanswered(answer)) return cached();
     if (isGone(answer)) void this.saved.remove(Number(id));
@@ -264,7 +270,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (estimate?.lead) await this.saved.recognise(answer.data!, estimate.lead._id);
     // the network may be gone when the client signs
     if (estimate) void this.storeEstimates([estimate]);
-    return estimate && this.restored.withWaitingSave(estimate);
+    return estimate && this.restored.withWaitingSave(estimate, before);
   }
 
   async storeEstimates(estimates: EstimateModel[]): Promise<void> {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { kindOfKey } from '../core/stored-keys';
+import { LINE_STATUS } from '../offline/queue/temporary-ids';
 import { ReplayService } from '../offline/replay/replay.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
@@ -135,4 +136,34 @@ it('shows the corrected summary that waits, and not the one that the server has'
     event_report: { ...times('08:00'), work_done: 'no' },
     estimate_services: lineWith(3),
   });
+});
+
+it('shows the statuses of lines that wait, but completes no line that the office has declined', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const [chosen, done, declined] = [11, 12, 13];
+  const queued = [chosen, done, declined].map((line) => ({
+    item: {
+      url: LINE_STATUS,
+      doc: { estimates_services_id: line, estimates_services_status_id: 2 },
+    },
+    note: { isOfSummary: line !== chosen },
+  }));
+  await TestBed.inject(WaitingWorkService).edit('post_requests', () => queued);
+  const events = TestBed.inject(EventsService);
+  const answer = events.fetch(1, '2026-03-05');
+  const lines = [
+    [chosen, 1],
+    [done, 0],
+    [declined, 1],
+  ];
+  const estimate_services = lines.map(([id, service_status]) => ({ id, service_status }));
+  await vi.waitFor(() =>
+    server
+      .expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`)
+      .flush({ status: true, data: { ...job, estimate_services } }),
+  );
+  await answer;
+  const shown = (await events.event(1))!.estimate_services!;
+  expect(shown.map(({ service_status }) => service_status)).toEqual([2, 2, 1]);
 });

@@ -6,6 +6,7 @@ import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
+import { waitingStatuses } from '../estimates/lines/waiting-statuses';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { FormsService } from './forms/forms.service';
 import { withQueuedSummary } from './job/stop-summary';
@@ -22,6 +23,7 @@ import {
   stepOf,
   withKnown,
 } from './job.model';
+import { type JobLine, setStatus } from './job-items/job-line';
 import { JobWorkService } from './job-work.service';
 import { addDays } from './tracker/tracker.model';
 
@@ -170,10 +172,14 @@ export class EventsService extends OfflineCrudService {
   }
 
   /**
-   * Adds the user's queued notes and summaries to the server's jobs. `before` is what was queued when they were requested.
+   * Adds the user's queued notes, summaries and statuses of lines to the server's jobs. `before` is what was queued when they
+   * were requested.
    */
   private async withQueued(sent: AgendaEntry[], before: Promise<Waiting>): Promise<AgendaEntry[]> {
     const waiting = await this.work.readToShow(await before);
+    for (const { status, isFor } of waitingStatuses(waiting))
+      for (const line of sent.flatMap(({ estimate_services }) => estimate_services ?? []))
+        if (isFor(line.id, line.service_status)) setStatus(line as JobLine, status);
     return sent.map((entry) =>
       withQueuedSummary(withQueuedNotes(entry, Number(entry.event_wo_id), waiting), waiting),
     );

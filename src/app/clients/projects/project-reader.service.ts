@@ -94,7 +94,7 @@ export class ProjectReader {
     const found = this.projectOf({ ...answer.data, estimate: noted });
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
     if (raw) await this.estimateCache.recognise(raw, found.lead._id);
-    const estimate = await this.savedLast(found);
+    const estimate = await this.savedLast(found, before);
     const project = changed({ ...found, lead: changedLead, estimate });
     void this.cache.keep(project);
     const { client, lead } = project;
@@ -156,11 +156,14 @@ export class ProjectReader {
     return { ...project, lead, estimate, ...(await this.waitingStages())(lead, project) };
   }
 
-  /** The project's estimate with the user's queued save. */
-  private async savedLast({ estimate, client, lead }: Project): Promise<Project['estimate']> {
+  /** The project's estimate with the user's queued save, and the statuses of its lines that are queued. */
+  private async savedLast(
+    { estimate, client, lead }: Project,
+    before?: Waiting,
+  ): Promise<Project['estimate']> {
     if (!estimate) return undefined;
     const known = { ...estimate, client, lead };
-    const saved = await this.restored.withWaitingSave(known);
+    const saved = await this.restored.withWaitingSave(known, before);
     return saved === known ? estimate : withSave(estimate, saved);
   }
 

@@ -86,7 +86,7 @@ export class EstimateDraftsComponent {
     const names = [draft.client?.name, draft.lead?.no];
     const question = questionAbout(this.translate.instant('a.confirmDeletionDraft'), ...names);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    await this.estimates.removeEstimateDrafts(draft);
+    await this.estimates.deleteDraft(draft);
     this.drafts.update((drafts) => drafts?.filter(({ leadId }) => leadId !== draft.leadId));
   }
 }

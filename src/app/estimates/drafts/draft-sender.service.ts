@@ -30,6 +30,7 @@ export class DraftSender {
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
   /** The drafts for which an urgent job waits. */
   private readonly urgent = new WeakSet<DraftIds>();
+  private readonly stopped = new WeakSet<DraftIds>();
 
   /** Reads the server's draft. The answer has no `data` if there is none. */
   async read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
@@ -38,6 +39,11 @@ export class DraftSender {
       '/estimates/getDraftEstimate',
     );
     return { ...answer, data: answer.data?.lead?.estimate };
+  }
+
+  /** Sends nothing more of a draft, as it has been saved or deleted. */
+  stop(draft: DraftIds): void {
+    this.stopped.add(draft);
   }
 
   /**
@@ -95,7 +101,7 @@ export class DraftSender {
       const serviceIndex = lines.findIndex(({ tempId }) => Number(tempId) === id);
       if (serviceIndex >= 0) {
         const criteria = { serviceIndex };
-        const answer = await this.post(draft, '/estimates/deleteEstimateDraftItem', { criteria });
+        const answer = await this.change(draft, '/estimates/deleteEstimateDraftItem', { criteria });
         if (answer.failure) return false;
         lines.splice(serviceIndex, 1);
       }
@@ -114,7 +120,7 @@ export class DraftSender {
     // a new line may be lost on its way: then no other device has deleted it
     (draft.progress.seen ??= {})[id] ??= [null];
     const answered = noteSending(draft, { [id]: this.joining.rowOf(line, draft.estimate) });
-    const { failure } = await this.post(draft, '/estimates/setEstimateDraftService', {
+    const { failure } = await this.change(draft, '/estimates/setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
     });
     if (!failure) answered();
@@ -136,12 +142,16 @@ export class DraftSender {
     );
     if (!Object.keys(body).length) return;
     const answered = noteSending(draft, body);
-    const { failure } = await this.post(draft, '/estimates/setEstimateDraftField', body);
+    const { failure } = await this.change(draft, '/estimates/setEstimateDraftField', body);
     if (!failure) answered();
     const { fields } = draft.progress;
     for (const name of failure ? [] : Object.keys(body)) {
       if (fields[name] === sent[name]) fields[name] = { time: sent[name].time };
     }
+  }
+
+  private async change(draft: Draft, path: CallPath, body: object): Promise<Answer<unknown>> {
+    return this.stopped.has(draft) ? { failure: 'left' } : this.post(draft, path, body);
   }
 
   private post<T>(

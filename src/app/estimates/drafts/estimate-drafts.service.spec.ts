@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { HttpService } from '../../core/http.service';
+import { FileService } from '../../offline/files/file.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { Answer, AskService } from '../../offline/ask.service';
@@ -26,7 +27,7 @@ function start() {
   const changes = () => calls.splice(0).filter(([call]) => call !== 'getDraftEstimate');
   const server = {
     calls,
-    answer: {} as Answer<unknown>,
+    answer: {} as Answer<unknown> | Promise<Answer<unknown>>,
     lines: [{ tempId: 2 }, { tempId: 3 }],
     files: [] as FileModel[],
     /** The leads that were made without network, with the ids that the server has given them. */
@@ -46,6 +47,14 @@ function start() {
     return { data: { lead: { estimate: { estimates_service, pre_uploaded_client_files } } } };
   };
   const none = async () => undefined;
+  /** The files on the device that wait for the network, by their upload paths. */
+  const held = new Map<string, string>();
+  const files = {
+    uploadRequests: async () =>
+      [...held].map(([uuid, requestUrl]) => ({ uploadRequest: { requestUrl }, files: [{ uuid }] })),
+    removeHeldFile: async (uuid: string) => held.delete(uuid),
+    isUnderWay: () => false,
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: AlertService, useValue: {} },
@@ -53,6 +62,7 @@ function start() {
       { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
       { provide: DraftJoining, useValue: { joinContent: none, rowOf: none } },
       { provide: EstimatePricing, useValue: {} },
+      { provide: FileService, useValue: files },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
       { provide: TranslateService, useValue: {} },
@@ -70,7 +80,7 @@ function start() {
     3: { time: 3, isSent: true },
   };
   TestBed.inject(EstimateState).open(estimate);
-  return { drafts, estimate, server };
+  return { drafts, estimate, server, held };
 }
 
 beforeEach(() => vi.useFakeTimers());
@@ -166,6 +176,27 @@ it('leaves a saved estimate alone, and one whose draft was removed', async () =>
   change();
   await vi.advanceTimersByTimeAsync(2000);
   expect([server.heard(), await drafts.all()]).toEqual([[], []]);
+});
+
+it('sends nothing more of a draft that is deleted, nor its photos', async () => {
+  const { drafts, estimate, server, held } = start();
+  held.set('of draft', '/estimates/preupload').set('of line', '/estimates/services/preupload');
+  held.set('of lead', '/leads/upload').set('of another', '/estimates/preupload');
+  const fileOf = (uuid: string) => ({ uuid, name: '', ext: 'png', show_client: true });
+  estimate.clientFiles = [fileOf('of lead'), fileOf('of draft')];
+  estimate.items[0].files = [fileOf('of line')];
+  void drafts.setDraftField({ estimate_crew_notes: 'Mats' });
+  let answer = (_: Answer<unknown>): void => undefined;
+  server.answer = new Promise((resolve) => (answer = resolve));
+  const sending = drafts.flush();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(server.heard()).toEqual(['Prune']);
+
+  await drafts.delete(estimate);
+  answer({});
+  await sending;
+  expect([server.heard(), await drafts.all()]).toEqual([[], []]);
+  expect([...held.keys()]).toEqual(['of lead', 'of another']);
 });
 
 it('goes on once, and whole, under the id that its lead has got meanwhile', async () => {

@@ -2,10 +2,12 @@ import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { deepClone, newTemporaryId } from '../../core/records';
 import { createMutex } from '../../core/mutex';
+import { rowOf } from '../../offline/calls';
+import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
-import { isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { allLines, isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, isSent, newDraft } from './draft';
@@ -29,6 +31,7 @@ export class EstimateDrafts {
   private readonly documents = inject(EstimateDraftDocuments);
   private readonly writer = inject(DraftWriter);
   private readonly sender = inject(DraftSender);
+  private readonly files = inject(FileService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
 
@@ -91,9 +94,39 @@ export class EstimateDrafts {
   /** Removes the draft of a lead from the device, but not from the server. Late changes don't bring it back. */
   async removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     const draft = this.drafts.get(leadId);
-    if (draft) this.writer.forget(draft);
+    if (draft) {
+      this.writer.forget(draft);
+      this.sender.stop(draft);
+    }
     this.drafts.delete(leadId);
     await this.documents.remove(leadId);
+  }
+
+  /**
+   * Deletes a draft that the user doesn't want any more from the device, with its files that the server lacks: the next
+   * estimate of the lead would take them along.
+   */
+  async delete(estimate: WorkingEstimate): Promise<void> {
+    await this.removeEstimateDrafts(estimate);
+    const { clientFiles, items } = estimate;
+    const files = [...clientFiles, ...allLines(items).flatMap((line) => line.files)];
+    const uuids = files.flatMap(({ uuid }) => uuid ?? []);
+    await this.removeFiles(uuids);
+    // an upload that gets no answer puts its file into the queue
+    const sending = uuids.filter((uuid) => this.files.isUnderWay(uuid));
+    if (!sending.length) return;
+    void Promise.all(sending.map((uuid) => this.files.takeBack(uuid)))
+      .then(() => this.removeFiles(sending))
+      .catch(console.error);
+  }
+
+  /** Removes files that wait for the save of their draft. The lead's own, which an estimate shows too, stay. */
+  private async removeFiles(uuids: string[]): Promise<void> {
+    for (const { uploadRequest, files } of await this.files.uploadRequests()) {
+      const isOfDraft = rowOf(uploadRequest.requestUrl).uploads === 'draft';
+      if (isOfDraft && uuids.includes(files[0].uuid))
+        await this.files.removeHeldFile(files[0].uuid);
+    }
   }
 
   /** Removes drafts whose saves the server has taken, by their temporary ids: the app may have ended before. */

@@ -1,11 +1,15 @@
 import { inject, Service } from '@angular/core';
 import { SyncService } from '../../offline/sync.service';
-import { isRefused } from '../../offline/queue/waiting-work';
+import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
+import { withLineStatus } from '../lines/line-states';
+import { type WaitingStatus, waitingStatuses } from '../lines/waiting-statuses';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { savedSums } from './saved-sums';
 import { WaitingEstimates } from './waiting-estimates.service';
 
 /**
@@ -20,11 +24,22 @@ export class RestoredEstimates {
   private readonly saved = inject(SavedEstimates);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingEstimates);
+  private readonly work = inject(WaitingWorkService);
 
-  /** Applies the user's queued save to the server's version of an estimate, if the network allows. */
-  async withWaitingSave(estimate: EstimateModel): Promise<EstimateModel> {
+  /**
+   * Applies the user's queued save to the server's version of an estimate, if the network allows, and the statuses that they
+   * have chosen for its lines. `before`: what was queued when the estimate was asked for.
+   */
+  async withWaitingSave(estimate: EstimateModel, before?: Waiting): Promise<EstimateModel> {
+    const statuses = waitingStatuses(await this.work.readToShow(before));
     try {
-      return await this.restore(estimate);
+      const saved = await this.restore(estimate);
+      if (!statuses.length) return saved;
+      const { client, lead } = estimate;
+      const save = client && lead && (await this.sync.waitingSave(client._id, lead._id));
+      // a save names the statuses that the lines had by then
+      const later = save ? statuses.filter(({ at }) => at > save.note.at) : statuses;
+      return withStatuses(saved, later);
     } catch (error) {
       console.error(error);
       return estimate;
@@ -46,4 +61,15 @@ export class RestoredEstimates {
     await this.waiting.put(working, 'estimate');
     return (await this.cache.newerThanServer(id)) ?? estimate;
   }
+}
+
+/** The estimate as it will be once the server has these statuses of its lines. */
+function withStatuses(estimate: EstimateModel, statuses: WaitingStatus[]): EstimateModel {
+  const before = estimate.items ?? [];
+  const items = statuses.reduce((lines, { status, isFor }) => {
+    const line = lines.find(({ _id, statusId }) => isFor(_id, statusId));
+    return line ? withLineStatus(lines, line._id, status) : lines;
+  }, before);
+  if (items === before) return estimate;
+  return { ...estimate, items, calculation: savedSums({ ...estimate, items }).calculation };
 }
