@@ -144,6 +144,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   await context.exposeFunction('elsewhere', async (client: number, lead: number) => {
     if (road.isQuiet) await colleague.workOnDraft(client, lead);
   });
+  await context.exposeFunction('discarded', () => stories.flatMap((it) => it.discarded));
   for (const it of stories) it.signed = colleague.signed;
   const questions: string[] = [];
   await context.exposeFunction('asked', (question: string) => questions.push(question));

@@ -38,8 +38,8 @@ interface EstimateWork {
   line: { text: string; files: Attachment[] };
   /** An earlier line that the client declines, or wants after all. */
   state?: LineState;
-  /** A file that the user removes from an earlier line of a draft. */
-  removed?: { line: string } & SentFile;
+  /** A file that the user removes from a draft, or from an earlier line of it. */
+  removed?: { line?: string } & SentFile;
   files: Attachment[];
 }
 
@@ -66,7 +66,12 @@ export type Edit =
   | ({ do: 'saveEstimate'; type: 'estimate' | 'workorder' } & EstimateWork & Project)
   /** Leaves an estimate as a draft, or goes on without leaving its editor. */
   | ({ do: 'draftEstimate'; staysOpen: boolean } & EstimateWork & Project)
-  | ({ do: 'setStatus' } & LineState & Project)
+  /** Deletes an estimate's draft in the list of the drafts. */
+  | ({ do: 'deleteDraft' } & Project)
+  /** Opens a project. The next edits of it are made on its open page. */
+  | ({ do: 'openProject' } & Project)
+  /** `was`: the status that the user sees. */
+  | ({ do: 'setStatus'; was: LineState['status'] } & LineState & Project)
   | ({ do: 'sign' | 'confirm' } & Project)
   | ({ do: 'attach'; to: 'lead' | 'estimate'; file: Attachment } & Project)
   | ({ do: 'drawOn' } & SentFile & Project)
@@ -117,7 +122,7 @@ export interface Seen {
 
 /** The interface of `window.chaos` in the build for this test. */
 export interface Chaos {
-  /** The fields that the forms of leads and clients save, with their names in the server's records. */
+  /** The fields that the forms of leads and clients save, with the members of the server's records that show them. */
   fields: Record<RecordKind, Record<string, string>>;
   play(edit: Edit): Promise<Shown>;
   look(seen: Seen): Promise<void>;

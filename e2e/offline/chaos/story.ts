@@ -68,6 +68,8 @@ interface Lead extends LeadState<Attachment>, Chosen {
   client: number;
   lead: number;
   estimate?: EstimateState<Attachment> & { isDraft?: boolean };
+  /** Whether the user has deleted a draft of the estimate. */
+  isDiscarded?: boolean;
   /** Name of the lead's contact; undefined for a new client's first lead, for which nobody has chosen one. */
   contact?: string | null;
   /** Whether a colleague prices the lead's estimate too, so that nobody signs it. */
@@ -82,7 +84,7 @@ interface Client extends ClientState<Attachment>, Chosen {
 const ESTIMATORS = [1, 2, 3];
 
 /** Fields that have an edit of their own, or that the app fills in by itself. */
-const OTHERS = ['description', 'estimatorId', 'name', 'latitude', 'longitude'];
+const OTHERS = ['description', 'estimatorId', 'name', 'latitude', 'longitude', 'fullAddress'];
 /** What the fields take that aren't plain texts. */
 const CHOICES: Record<string, readonly unknown[] | undefined> = {
   priority: ['Regular', 'Priority', 'Emergency'],
@@ -95,6 +97,7 @@ const CHOICES: Record<string, readonly unknown[] | undefined> = {
   brandId: [1, 2, 3],
   tags: [['Steep drive'], ['Dog', 'Gate']],
   tagNames: [['Steep drive'], ['Dog', 'Gate']],
+  servicesId: [[101], [102, 103]],
 };
 /** Fields that a colleague changes too. */
 const SHARED = ['priority', 'additionalInfo'];
@@ -112,6 +115,10 @@ interface State {
   trees: TreeState[];
   /** The jobs that the user has begun. */
   sites: SiteState[];
+  /** What stood in drafts that the user has deleted: the texts of lines, and the `uuid`s of files. */
+  discarded: string[];
+  /** The lead whose project is open on the screen. */
+  page?: number;
   /** Index in `STEPS` of the next step of the last job that was begun. */
   step: number;
   /** Number of the user's edits that no server will ever take. */
@@ -142,6 +149,17 @@ export function expectedOrder(changes: Change[], came: string[]): string[] {
 
 const isSaved = ({ estimate }: Lead) => !!estimate && !estimate.isDraft;
 
+/** The kinds of edits that aren't made on the page of a project. */
+const NOT_ON_PAGE = Object.fromEntries(
+  [
+    ...['addClient', 'renameClient', 'addLead', 'changeLead', 'changeField', 'openForm'],
+    ...['addContact', 'renameContact', 'removeContact', 'makePrimary', 'clock', 'drawOn'],
+    ...['addTask', 'changeTask', 'completeTask', 'deleteTask', 'addTree', 'changeTree'],
+    ...['removeTree', 'noteCrew', 'moveJob', 'site', 'fillForm', 'report', 'hopeless'],
+    ...['saveEstimate', 'draftEstimate', 'deleteDraft', 'openProject'],
+  ].map((kind) => [kind, 0]),
+);
+
 /** The kinds of edits that every second one should be, for whoever looks for faults in them. */
 const FAVOURED = Object.fromEntries(
   (process.env.CHAOS_EDITS?.split(',') ?? []).map((kind) => [kind, 100]),
@@ -168,7 +186,10 @@ export class Story {
   readonly tries: Record<string, [tried: number, missed: number]> = {};
 
   readonly #dice: Dice;
-  #state: State = { clients: [], tasks: [], trees: [], sites: [], step: 0, hopeless: 0 };
+  #state: State = {
+    ...{ clients: [], tasks: [], trees: [], sites: [], discarded: [] },
+    ...{ step: 0, hopeless: 0 },
+  };
   /** The tree project that has all trees of this story. */
   #grounds: Grounds = { client: 0, grounds: 0 };
   readonly #crews: { id: number; note: string }[] = [];
@@ -279,10 +300,14 @@ export class Story {
     return Object.fromEntries([...ofLeads, ...ofClients]);
   }
 
-  /** The projects whose estimates are drafts. */
+  get discarded(): string[] {
+    return this.#state.discarded;
+  }
+
+  /** The projects whose estimates are drafts, or have to be made anew as their drafts were deleted. */
   get drafted(): Project[] {
     const leads = this.#state.clients.flatMap((client) => client.leads);
-    return leads.filter(({ estimate }) => estimate?.isDraft);
+    return leads.filter(({ estimate, isDiscarded }) => estimate?.isDraft ?? isDiscarded);
   }
 
   /** Saves the draft of a project's estimate. */
@@ -402,9 +427,15 @@ export class Story {
   #try(): Edit | undefined {
     const dice = this.#dice;
     const state = this.#state;
+    const { page } = state;
+    const isOnPage = !!page && dice.percent(60);
     // mostly what was made last, which may still wait
-    const client = dice.of(state.clients.slice(dice.percent(60) ? -2 : 0));
-    const lead = dice.of(client.leads.slice(dice.percent(60) ? -1 : 0));
+    const client = isOnPage
+      ? state.clients.find(({ leads }) => leads.some((it) => it.lead === page))!
+      : dice.of(state.clients.slice(dice.percent(60) ? -2 : 0));
+    const lead = isOnPage
+      ? client.leads.find((it) => it.lead === page)!
+      : dice.of(client.leads.slice(dice.percent(60) ? -1 : 0));
     const project = { client: client.client, lead: lead.lead };
     const estimate = isSaved(lead) ? lead.estimate : undefined;
     const text = this.#text();
@@ -423,10 +454,12 @@ export class Story {
       ...{ noteCrew: 2, moveJob: 3, site: 7, fillForm: 2, report: 2 },
       ...{ saveEstimate: 6, sign: 2, confirm: 2, attach: 5, drawOn: 4, hopeless: 1 },
       ...{ deleteFile: 3, takeFileBack: 1, setStatus: 3 },
-      ...{ draftEstimate: 4, openForm: 2, changeField: 6 },
+      ...{ draftEstimate: 4, deleteDraft: 1, openForm: 2, changeField: 8, openProject: 2 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
       ...(dice.percent(50) && FAVOURED),
+      ...(isOnPage && NOT_ON_PAGE),
     });
+    state.page = isOnPage || kind === 'openProject' ? lead.lead : undefined;
     switch (kind) {
       case 'addClient': {
         const first = newLead(temporaryId);
@@ -480,14 +513,28 @@ export class Story {
       case 'saveEstimate':
       case 'draftEstimate':
         return this.#workOnEstimate(kind, lead);
+      case 'deleteDraft': {
+        const drafted = state.clients.flatMap(({ leads }) => leads);
+        const deleted = drafted.findLast((it) => it.estimate?.isDraft);
+        if (!deleted) return undefined;
+        const { lines, files } = deleted.estimate!;
+        const allFiles = [...files, ...lines.flatMap((line) => line.files)];
+        state.discarded.push(...lines.map((it) => it.text), ...allFiles.map((it) => it.uuid));
+        Object.assign(deleted, { estimate: undefined, isDiscarded: true });
+        return { do: kind, client: deleted.client, lead: deleted.lead };
+      }
+      case 'openProject':
+        return { do: kind, ...project };
       case 'setStatus': {
-        // the server has the oldest estimates by then, and only with network is there a status to choose
-        const oldest = state.clients.flatMap(({ leads }) => leads).find((it) => isSaved(it));
-        if (!this.#isOnline || !oldest) return undefined;
-        const line = dice.of(oldest.estimate!.lines);
+        // only with network is there a status to choose, and mostly the server has only the oldest estimates by then
+        const saved = state.clients.flatMap(({ leads }) => leads).filter(isSaved);
+        const changed = isOnPage && estimate ? lead : dice.of(saved.slice(0, 3));
+        if (!this.#isOnline || !changed) return undefined;
+        const line = dice.of(changed.estimate!.lines);
+        const was = line.status;
         line.status = dice.of([0, 1, 2] as const);
-        const change = { line: line.text, status: line.status };
-        return { do: kind, client: oldest.client, lead: oldest.lead, ...change };
+        const change = { line: line.text, was, status: line.status };
+        return { do: kind, client: changed.client, lead: changed.lead, ...change };
       }
       case 'sign':
       case 'confirm':
@@ -637,12 +684,16 @@ export class Story {
       lead.contact = this.#dice.of(client.contacts);
       return { ...edit, value: lead.contact };
     }
-    const value = this.#dice.of(CHOICES[field] ?? [text]);
-    const isList = Array.isArray(value);
-    record.values = {
-      ...record.values,
-      [name]: isList ? value.map((it) => ({ name: it })) : value,
-    };
+    const isTaxOfClient = of === 'client' && field === 'tax';
+    const choices = CHOICES[field] ?? [text];
+    // a client without a tax of their own shows the company's, the second one: whoever chooses that changes nothing
+    const value = this.#dice.of(isTaxOfClient ? choices.slice(0, 1) : choices);
+    const shown = Array.isArray(value)
+      ? value.map((it) => (typeof it === 'number' ? { id: it } : { name: it }))
+      : value;
+    // the server's record of a client has the members of the tax apart
+    const chosen = isTaxOfClient ? (value as { name: string }).name : shown;
+    record.values = { ...record.values, [name]: chosen };
     return { ...edit, value };
   }
 
@@ -659,14 +710,15 @@ export class Story {
       files: [],
       lines: [],
     });
-    const line = { text: this.#text(), files: this.#files() };
-    const files = this.#files();
+    const line = { text: this.#text(), files: this.#files(isDraft) };
+    const files = this.#files(isDraft);
     const changed = this.#dice.percent(30) ? estimate.lines.at(-1) : undefined;
     if (changed) changed.status = this.#dice.of([0, 1] as const);
     const state = changed && { line: changed.text, status: changed.status };
     const text = this.#stamp('estimate', lead.lead);
-    const drafted = wasSaved ? [] : estimate.lines.filter((it) => it.files.length);
-    let removed: { line: string; file: Attachment } | undefined;
+    const own = { text: undefined, files: estimate.files };
+    const drafted = wasSaved ? [] : [own, ...estimate.lines].filter((it) => it.files.length);
+    let removed: { line?: string; file: Attachment } | undefined;
     if (drafted.length && this.#dice.percent(50)) {
       const from = this.#dice.of(drafted);
       removed = {
@@ -688,8 +740,9 @@ export class Story {
     return `${this.tag} ${++this.#count}`;
   }
 
-  #files(): Attachment[] {
-    if (this.#isOnline) return [];
+  /** Picks files. `isDraft`: for an estimate that stays a draft, so that they have arrived before its save. */
+  #files(isDraft = false): Attachment[] {
+    if (this.#isOnline && !isDraft) return [];
     return Array.from({ length: this.#dice.of([0, 0, 1, 2]) }, () => this.#file());
   }
 

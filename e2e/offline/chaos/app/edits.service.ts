@@ -11,8 +11,10 @@ import { ProjectStagesService } from '../../../../src/app/clients/projects/proje
 import type { MediaFile } from '../../../../src/app/core/media-file';
 import { CoreService } from '../../../../src/app/core/core.service';
 import { isTemporaryId } from '../../../../src/app/core/records';
+import { createPayloadForDraftFilesWithPdf } from '../../../../src/app/estimates/drafts/draft-files';
 import {
   addFiles,
+  completeFile,
   lineDirectory,
   removeFile,
 } from '../../../../src/app/estimates/drafts/picked-files';
@@ -68,6 +70,7 @@ import { ServiceCatalogService } from '../../../../src/app/company/catalogue/ser
 import { ConfigService } from '../../../../src/app/company/config.service';
 import type { ClientModel } from '../../../../src/app/company/models/client.model';
 import type { ContactModel } from '../../../../src/app/company/models/contact.model';
+import type { FileModel } from '../../../../src/app/company/models/file.model';
 import type { LeadModel } from '../../../../src/app/company/models/lead.model';
 import type {
   ScheduleEventModel,
@@ -119,7 +122,25 @@ function lineOf(estimate: WorkingEstimate, text: string): ServiceModel {
   return line;
 }
 
+/** The address in a form, with all that the form asks for. */
+const placeOf = ({ addressInfo }: Form) => ({
+  ...addressInfo,
+  address: addressInfo?.address || '12 Weir Cottages',
+  city: addressInfo?.city || 'Orillia',
+  state: addressInfo?.state || 'ON',
+  zip: addressInfo?.zip || 'L3V 1A1',
+});
+
 const MISSING: Shown = { isMissing: true };
+
+/** The edits that are made on the page of a project. */
+const ON_PAGE: string[] = [
+  ...['openProject', 'setStatus', 'sign', 'confirm', 'attach', 'deleteFile', 'takeFileBack'],
+  'assignLead',
+];
+
+/** The company's source of leads that asks for a comment. */
+const SOURCE_WITH_COMMENT = 4;
 
 /** Runs what happens while the user has a record open, or this `picture`: a colleague may change it. */
 const meanwhile = (picture?: string) =>
@@ -131,6 +152,10 @@ const elsewhere = (client: number, lead: number) =>
     client,
     lead,
   );
+
+/** What stood in drafts that were deleted, which the server gives back: the texts of lines, and the `uuid`s of files. */
+const discarded = async (): Promise<string[]> =>
+  (await (globalThis as { discarded?: () => Promise<string[]> }).discarded?.()) ?? [];
 
 function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
   if (!outcome || outcome === 'failed') throw new Error('The edit was lost');
@@ -171,8 +196,12 @@ export class EditsService {
   );
   /** The forms that the user has left open, as they were at first. */
   private readonly openForms = new Map<string, Form>();
+  /** The clients whose contacts the user has left open in a dialog, as they were then. */
+  private readonly openProfiles = new Map<number, ClientModel>();
   /** The lead whose estimate the user has left open in the editor. */
   private editor?: number;
+  /** The lead whose project the user has left open. */
+  private page?: number;
 
   /** How the draft was joined with the server's before the last save. */
   private lastSettled?: string;
@@ -188,11 +217,13 @@ export class EditsService {
       .on('logout')
       .subscribe(() => {
         this.openForms.clear();
-        this.editor = undefined;
+        this.openProfiles.clear();
+        this.editor = this.page = undefined;
       });
   }
 
   async play(edit: Edit): Promise<Shown> {
+    if (!('lead' in edit && edit.lead === this.page && ON_PAGE.includes(edit.do))) this.leavePage();
     switch (edit.do) {
       case 'addClient':
         return this.addClient(edit);
@@ -231,6 +262,11 @@ export class EditsService {
       case 'saveEstimate':
       case 'draftEstimate':
         return this.workOnEstimate(edit);
+      case 'deleteDraft':
+        return this.deleteDraft(edit);
+      case 'openProject':
+        this.page = edit.lead;
+        return (await this.projects.load(edit.lead)) ? {} : MISSING;
       case 'setStatus':
         return this.setStatus(edit);
       case 'sign':
@@ -319,7 +355,10 @@ export class EditsService {
   private async changeContact(
     edit: Of<'addContact' | 'renameContact' | 'removeContact' | 'makePrimary'>,
   ): Promise<Shown> {
-    const client = await this.clients.fetch(edit.client);
+    const opened = edit.do === 'removeContact' ? undefined : this.openProfiles.get(edit.client);
+    this.openProfiles.delete(edit.client);
+    const isKnown = opened?.contacts?.some((it) => 'contact' in edit && it.name === edit.contact);
+    const client = isKnown ? opened : await this.clients.fetch(edit.client);
     if (!client) return MISSING;
     await meanwhile();
     const known = client.contacts?.find((it) => 'contact' in edit && it.name === edit.contact);
@@ -357,6 +396,7 @@ export class EditsService {
         ? startLead(record as LeadModel, { tax: null, refferedBy: null })
         : startClient(record as ClientModel, this.clients.formDefaults([]));
     this.openForms.set(key, form);
+    if (of === 'client') this.openProfiles.set(client, record as ClientModel);
     return form;
   }
 
@@ -379,9 +419,11 @@ export class EditsService {
     const isTags = field === 'tags' || field === 'tagNames';
     const changed = isTags
       ? { tags: (value as string[]).map((name) => ({ id: 0, name })) }
-      : of === 'client' && field in seen.addressInfo!
-        ? { addressInfo: { ...seen.addressInfo, [field]: value } }
-        : { [field]: value };
+      : field in seen.addressInfo!
+        ? { addressInfo: { ...placeOf(seen), [field]: value }, isDifferentAddress: true }
+        : field === 'refferedComment'
+          ? { refferedBy: SOURCE_WITH_COMMENT, refferedComment: value }
+          : { [field]: value };
     const record = { ...seen, ...changed };
     return kept(
       await (of === 'lead'
@@ -443,10 +485,11 @@ export class EditsService {
     const isOnServer = this.config.online() && !ids.some(isTemporaryId);
     if (edit.do === 'saveEstimate') await meanwhile();
     else if (isOnServer) await elsewhere(...ids);
+    await this.discard(estimate);
     this.editing.change({ officeNotes: edit.text });
     const filesStrip = await this.addEstimateFiles(estimate, edit.files);
     if (state) this.setStateOfLine(lineOf(estimate, state.line), state.status);
-    if (removed) await this.removeFromLine(lineOf(estimate, removed.line), removed);
+    if (removed) await this.removeFromDraft(estimate, removed);
     const lineStrip = await this.addLine(estimate, edit.line);
     if (edit.do === 'saveEstimate') await this.saveWhole(edit.type);
     if (edit.do === 'draftEstimate' && edit.staysOpen) this.editor = lead;
@@ -469,23 +512,56 @@ export class EditsService {
   private async saveWhole(type: Of<'saveEstimate'>['type']): Promise<void> {
     const saved = await this.estimates.createEstimate(type);
     const isChangedElsewhere = !saved && this.lastSettled === 'joined';
+    if (isChangedElsewhere) await this.discard(this.estimates.estimate()!);
     kept(isChangedElsewhere ? await this.estimates.createEstimate(type) : saved);
   }
 
-  /** Removes a file from a line of a draft, as the strip on the line's screen does. */
-  private async removeFromLine(
-    line: ServiceModel,
-    { file, path }: Pick<Of<'deleteFile'>, 'file' | 'path'>,
+  /** Deletes a draft in the list of the drafts, where the user knows it by its notes. */
+  private async deleteDraft({ lead }: Of<'deleteDraft'>): Promise<Shown> {
+    this.estimates.close();
+    this.editor = undefined;
+    const drafts = await this.estimates.estimateDrafts();
+    const draft = drafts.find(({ officeNotes }) => officeNotes?.includes(`estimate ${lead} #`));
+    if (!draft) return MISSING;
+    await this.estimates.deleteDraft(draft);
+    return {};
+  }
+
+  /** Takes out what the server's draft still has of one that the user has deleted. */
+  private async discard(estimate: WorkingEstimate): Promise<void> {
+    const unwanted = await discarded();
+    const isUnwanted = ({ description }: ServiceModel) => unwanted.includes(description ?? '');
+    for (let line; (line = estimate.items.find(isUnwanted));)
+      this.estimates.removeItem(line.position!);
+    for (const file of estimate.clientFiles.filter(({ uuid }) => unwanted.includes(uuid ?? '')))
+      await this.removeFile(estimate.clientFiles, file);
+    this.writeFiles(estimate);
+  }
+
+  /** Removes a file from a draft or one of its lines, as the strips on their screens do. */
+  private async removeFromDraft(
+    estimate: WorkingEstimate,
+    { line: text, file, path }: NonNullable<Of<'saveEstimate'>['removed']>,
   ): Promise<void> {
-    const shown = toPhotoList(line.files, this.config.url());
-    const found = shown.find(
-      (it) => it.uuid === file.uuid || (!!path && pathOnServer(it) === path),
-    );
-    if (!found) throw new Error(`Lost: ${file.uuid} of ${line.description}`);
+    const line = text === undefined ? undefined : lineOf(estimate, text);
+    const list = line?.files ?? estimate.clientFiles;
+    const found = list.find((it) => it.uuid === file.uuid || (!!path && pathOnServer(it) === path));
+    if (!found) throw new Error(`Lost: ${file.uuid} of ${text ?? 'the estimate'}`);
+    await this.removeFile(list, found);
+    if (line) this.estimates.calculateItem(line);
+    else this.writeFiles(estimate);
+  }
+
+  private async removeFile(list: FileModel[], file: FileModel): Promise<void> {
+    const [shown] = toPhotoList([file], this.config.url());
     const isOnline = this.config.online();
-    kept(await this.fileChanges.delete(converseImageToGalleryItem(found, isOnline)));
-    removeFile(line.files, isOnline ? found.uuid : found.fileName || found.name);
-    this.estimates.calculateItem(line);
+    kept(await this.fileChanges.delete(converseImageToGalleryItem(shown!, isOnline)));
+    removeFile(list, isOnline ? shown!.uuid : shown!.fileName || shown!.name, shown);
+  }
+
+  /** Puts the files of an estimate into its draft, as the strip on the editor's page does. */
+  private writeFiles(estimate: WorkingEstimate): void {
+    void this.estimates.setDraftField(createPayloadForDraftFilesWithPdf(estimate), estimate);
   }
 
   /** Lets the client decline a line, or take it, as the line's menu in the editor does. */
@@ -496,11 +572,13 @@ export class EditsService {
   }
 
   /** Changes the status of a saved line, which the project offers with network only. */
-  private async setStatus({ lead, line: text, status }: Of<'setStatus'>): Promise<Shown> {
+  private async setStatus({ lead, line: text, status, was }: Of<'setStatus'>): Promise<Shown> {
     const { estimate } = (await this.openProject(lead)) ?? {};
     const line = estimate?.items?.find(({ description }) => description === text);
     // a line has no status of its own before its save has been answered
     if (!this.config.online() || !estimate || !line?._id) return MISSING;
+    if (line.statusId !== was)
+      throw new Error(`${text} of ${lead} has the status ${line.statusId} in place of ${was}`);
     await meanwhile();
     const changed = { _id: line._id, estimateId: estimate._id, statusId: status };
     return kept(
@@ -518,7 +596,8 @@ export class EditsService {
       : upload('/estimates/preupload', ids);
     const strip = await this.pick(request, `estimate${leadId}`, files);
     const projectFileData = { entityType: 'estimate', entityId: _id };
-    addFiles(estimate.clientFiles, strip.picked, { projectFileData });
+    addPicked(estimate.clientFiles, strip.picked, { projectFileData });
+    if (files.length) this.writeFiles(estimate);
     return strip;
   }
 
@@ -532,7 +611,7 @@ export class EditsService {
     }
     const line = estimate.items.at(-1)!;
     const strip = await this.pick(lineUpload(line, estimate), lineDirectory(line), files);
-    addFiles(line.files, strip.picked);
+    addPicked(line.files, strip.picked);
     const place = this.backups.determineLine(estimate.leadId);
     if (files.length && place) {
       line.backupImagesKey = strip.key;
@@ -553,11 +632,17 @@ export class EditsService {
     return opened ? kept(await this.signing.confirm(opened, SIGNATURE, [])) : MISSING;
   }
 
+  /** Opens a project, or goes on in the one that the user has left open, maybe before it had its number. */
   private async openProject(lead: number): Promise<OpenProject | undefined> {
-    await this.projects.load(lead);
+    if (this.page !== lead || !this.projects.project()) await this.projects.load(lead);
     const project = this.projects.project();
-    this.projects.close();
+    if (this.page !== lead) this.projects.close();
     return project;
+  }
+
+  private leavePage(): void {
+    if (this.page) this.projects.close();
+    this.page = undefined;
   }
 
   // ── files ──
@@ -595,7 +680,8 @@ export class EditsService {
 
   /** Deletes a file. After a lost answer the strip may show it twice, as held and as the server has it. */
   private async deleteFile({ lead, file, path }: Of<'deleteFile'>): Promise<Shown> {
-    await this.projects.load(lead);
+    if (!(await this.openProject(lead))) return MISSING;
+    if (this.page !== lead) await this.projects.load(lead);
     let isShown = false;
     for (const stage of ['lead', 'estimate'] as const) {
       const project = this.projects.project();
@@ -615,7 +701,7 @@ export class EditsService {
       }
       close();
     }
-    this.projects.close();
+    if (this.page !== lead) this.projects.close();
     return isShown ? {} : MISSING;
   }
 
@@ -792,6 +878,12 @@ export class EditsService {
     const repair = { eq_id: 501, repair_priority: 1, repair_description: text, eq_repair: 'off' };
     return kept(await this.reports.send(path, isRepair ? repair : incident, photos));
   }
+}
+
+/** Adds picked files to a list, as the strips do: those that the server has taken with their places there. */
+function addPicked(list: FileModel[], picked: MediaFile[], more?: Partial<FileModel>): void {
+  addFiles(list, picked, more);
+  for (const file of picked.filter(pathOnServer)) completeFile(list, file);
 }
 
 function mediaFile({ uuid, name, content, isShown }: Attachment): MediaFile {

@@ -3,7 +3,11 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
-import { clientFields, leadFields } from '../../../../src/app/company/models/saved-fields';
+import {
+  clientFields,
+  leadFields,
+  placeFields,
+} from '../../../../src/app/company/models/saved-fields';
 import { EventsService } from '../../../../src/app/fieldwork/events.service';
 import { LeadService } from '../../../../src/app/leads/lead.service';
 import { MergeService } from '../../../../src/app/offline/merge/merge.service';
@@ -52,7 +56,13 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
       Object.entries(fields).flatMap(([field, [, name]]) => (name ? [[field, String(name)]] : [])),
     );
   const chaos: Chaos = {
-    fields: { lead: namesOf(leadFields), client: namesOf(clientFields) },
+    fields: {
+      lead: {
+        ...namesOf({ ...leadFields, ...placeFields }),
+        ...{ refferedComment: 'lead_reffered_other', servicesId: 'services' },
+      },
+      client: { ...namesOf(clientFields), tax: 'client_tax_name' },
+    },
     play: (edit) => edits.play(edit),
     look: async (seen) => {
       await Promise.all([
