@@ -253,14 +253,21 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   // calm at last: the app has to finish by itself, and to say what no server will ever take
   road.dice = undefined;
   await road.emptied();
+  const goOn = () =>
+    page
+      .evaluate(() => chaos.goOn())
+      .catch(async (error) => {
+        await keepRecord();
+        throw error;
+      });
   for (const next of [other, story]) {
     await signOut(page);
     await signInAgain(page, next);
     story = next;
-    await page.evaluate(() => chaos.goOn());
+    await goOn();
     for (const project of next.drafted) await play(next.save(project));
     const sign = page.locator('#usWaiting');
-    await page.evaluate(() => chaos.goOn());
+    await goOn();
     const end = next.hopeless
       ? expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 })
       : expect(sign).toBeHidden();

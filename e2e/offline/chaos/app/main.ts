@@ -29,20 +29,22 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
   const trees = injector.get(TreeInventoryService);
   const edits = injector.get(EditsService);
   const merge = injector.get(MergeService);
-  const ask = merge.whatCounts.bind(merge);
-  // Whoever has decided something does so again when they hear of a colleague's decision. Any other question stays open, as
-  // the users change other things than the colleague.
+  /** A question that no user should be asked, as the users change other things than the colleague. */
+  let needless = '';
+  // whoever has decided something does so again when they hear of a colleague's decision
   merge.whatCounts = async (rows, isDecision) => {
-    if (!isDecision) return ask(rows);
     const { asked } = globalThis as { asked?: (question: string) => Promise<void> };
-    await asked?.(rows.map(({ name, theirs }) => `${name} ${theirs}`).join('; '));
-    return {};
+    const question = rows.map(({ name, theirs }) => `${name} ${theirs}`).join('; ');
+    if (!isDecision) needless = `A needless question: ${JSON.stringify(rows)}`;
+    await asked?.(isDecision ? question : needless);
+    return isDecision ? {} : undefined;
   };
   /** Why a save is refused whose draft has been changed on another device. The user then looks at both, and saves them. */
   const draftJoined = () => injector.get(TranslateService).instant('a.draftJoined');
   let goingOn: Promise<void> | undefined;
   const goOn = async () => {
     for (;;) {
+      if (needless) throw new Error(needless);
       await replay.tryAgain();
       const asking = replay.refused().filter(({ note }) => note.isClash);
       const drafted = replay.refused().filter(({ note }) => note.refusal === draftJoined());
