@@ -128,14 +128,19 @@ export class OwnChangesService {
       .reduce((changed, { value }) => withChange(changed, value.show), teams);
   }
 
-  /** Saves changed events at once, together with unsent changes in the same crew. */
+  /**
+   * Saves changed events at once, together with unsent changes in the same crew. With `isWanted` those go first, as they stay
+   * when the user cancels this change.
+   */
   async saveEvents(
     events: ScheduleEventModel[],
     seen: ScheduleEventModel[],
     date: string,
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
+    if (isWanted) await this.store();
     const change = this.changeEvents(events, seen, date);
-    return change ? this.save(change) : 'taken';
+    return change ? this.save({ ...change, isWanted }) : 'taken';
   }
 
   saveEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[], date: string): void {

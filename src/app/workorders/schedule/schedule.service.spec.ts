@@ -314,6 +314,27 @@ describe('the schedule', () => {
     expect(await locked).toBe('taken');
   });
 
+  it('sends an earlier stretch of a job, but not the new order of the day that the user cancels', async () => {
+    await figures({ teams: {} });
+    const [event] = team().events;
+    schedule.updateEventsSoon([{ ...event, endDate: `${DAY} 09:30` }], [event]);
+    const { events } = team();
+    const [startDate, endDate] = [`${DAY} 10:00`, `${DAY} 11:30`];
+    const order = schedule.updateEvents(
+      [{ ...event, startDate, endDate }],
+      events,
+      DAY,
+      () => false,
+    );
+    const body = await app.answer('/schedule/event/update', { status: true });
+    expect(body).toMatchObject([{ start_date: `${DAY} 08:00`, end_date: `${DAY} 09:30` }]);
+    await settled();
+    app.server.expectNone((request) => request.url.endsWith('/schedule/event/update'));
+    await app.answer(`/schedule/teams/get/${DAY}`, dayWith());
+    await figures({ teams: {} });
+    expect([await order, app.told]).toEqual(['failed', []]);
+  });
+
   it("shows a note of a team that works for several days on the next day too, though it wasn't saved yet", async () => {
     await figures({ teams: {} });
     const seen = { note: '', hiddenNote: '' };

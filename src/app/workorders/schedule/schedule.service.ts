@@ -336,8 +336,9 @@ export class ScheduleService {
     events: ScheduleEventModel[],
     seen: ScheduleEventModel[] = [],
     date = this.date(),
+    isWanted?: () => boolean,
   ): Promise<ChangeOutcome> {
-    return this.own.saveEvents(events, this.withOthers(seen, date), date);
+    return this.own.saveEvents(events, this.withOthers(seen, date), date, isWanted);
   }
 
   /** Saves changed events once the user pauses, for use while they are still dragging. */

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
+import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MapProviderService } from '../../../maps/map-provider.service';
 import { ConfigService } from '../../../company/config.service';
@@ -21,6 +22,7 @@ import { checkIfRoutesOptimized, placeOf, reordered, RouteState } from './route-
 export class RoutesOptimizationModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
+  private readonly isWanted = injectIsWanted();
   private readonly maps = inject(MapProviderService);
   private readonly schedule = inject(ScheduleService);
   private readonly translate = inject(TranslateService);
@@ -68,7 +70,7 @@ export class RoutesOptimizationModalComponent implements OnInit {
     const text = this.translate.instant('a.waitRoutesOptimizing');
     this.alert.loading({ text, unique: 'routes_optimizing' });
     const outcome = await this.schedule
-      .updateEvents(this.events(), this.team().events)
+      .updateEvents(this.events(), this.team().events, undefined, this.isWanted)
       .finally(() => {
         this.isSaving.set(false);
         this.alert.destroyLoading();
