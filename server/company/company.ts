@@ -27,6 +27,11 @@ const current: View<Settings> = {
 
 export const company = (store: Store): Settings => store.view(current);
 
+export function changeSettings(store: Store, changes: Partial<Settings>): void {
+  const [{ id }] = store.list(settings) as [Row & Settings];
+  store.change(settings, id, changes);
+}
+
 /** Whether a day lies in a closed accounting period, in which records can't be changed. */
 export const isBookClosed = (store: Store, day: Day | DateTime): boolean =>
   day < company(store).lock_financial_period_date.replaceAll('.', '-');

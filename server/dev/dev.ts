@@ -4,6 +4,7 @@ import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
 import { clients } from '../clients/tables.ts';
+import { changeSettings } from '../company/company.ts';
 import { bodyOf, type Domain, existing, Refusal, text } from '../core/domain.ts';
 import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
@@ -156,13 +157,26 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { inactive }: deactivates a user, or activates them again. { permissions: { ALCS: 0 } }: from the next token on
+    // { timezone, taxes }: other settings of the company, in the form of GET /configurations, until the next reset
+    app.post('/dev/settings', async (c) => {
+      const changes = await bodyOf(c);
+      store.transaction(() => changeSettings(store, changes));
+      return c.json({ status: true });
+    });
+
+    // { inactive }: deactivates a user, or activates them again.
+    // { permissions: { ALCS: 0 }, estimator, fieldworker }: their rights and roles from the next token on
     app.post('/dev/users/:id', async (c) => {
       const id = Number(c.req.param('id'));
-      const { permissions } = existing(store.get(users, id), 'user');
+      const user = existing(store.get(users, id), 'user');
       const sent = await bodyOf(c);
       if (sent.inactive !== undefined) setInactive(server, id, !!sent.inactive);
-      store.change(users, id, { permissions: { ...permissions, ...objectOf(sent.permissions) } });
+      const { estimator = user.estimator, fieldworker = user.fieldworker } = sent;
+      store.change(users, id, {
+        permissions: { ...user.permissions, ...objectOf(sent.permissions) },
+        estimator: !!estimator,
+        fieldworker: !!fieldworker,
+      });
       return c.json({ status: true });
     });
   },

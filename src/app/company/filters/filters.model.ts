@@ -1,3 +1,4 @@
+import { deepEqual, isRecord } from '../../core/records';
 import type { TaxModel } from '../configuration.model';
 
 /** Storage keys of the lists' filters. */
@@ -189,6 +190,22 @@ export function firstFilters(
     ...(type === 'lead' ? { status_ids: leadStatusIds } : {}),
     ...(type === 'leadMap' ? { leads: { ...defaults.lead(), status_ids: leadStatusIds } } : {}),
   };
+}
+
+/**
+ * Brings filters up to date when the first filters of their list change, as with the company's statuses: what the user has
+ * left as it was follows, what they have chosen stays.
+ */
+export function withFirstFilters<T extends object>(filters: T, former: T, first: T): T {
+  const members = Object.entries(first).map(([name, value]) => {
+    const key = name as keyof T;
+    const [chosen, before] = [filters[key], former[key]];
+    if (isRecord(value) && isRecord(chosen) && isRecord(before)) {
+      return [name, withFirstFilters(chosen, before, value)];
+    }
+    return [name, deepEqual(chosen, before) ? value : chosen];
+  });
+  return { ...filters, ...Object.fromEntries(members) };
 }
 
 const RANGES = [

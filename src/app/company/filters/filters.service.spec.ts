@@ -6,15 +6,18 @@ import { UserService } from '../../signin/user.service';
 import { FiltersService } from './filters.service';
 
 describe('FiltersService', () => {
+  const named = (id: number, ...names: string[]) => names.map((name, i) => ({ id: id + i, name }));
+  const usual = {
+    leadStatuses: named(1, 'New', 'Estimated', 'Draft'),
+    workorderStatuses: named(8, ' Confirmed '),
+  };
+
   /** Starts the app, up to the company's configuration. */
-  async function start(id = 12, kept: Record<string, string> = {}) {
+  async function start(id = 12, kept: Record<string, string> = {}, statuses = usual) {
     startApp({ ...signedIn(tokenOf(), { id }), quorv_user_id: String(id), ...kept });
     const filters = TestBed.inject(FiltersService);
     await TestBed.inject(UserService).restored;
-    TestBed.inject(ConfigService).assign({
-      leadStatuses: ['New', 'Estimated', 'Draft'].map((name, i) => ({ id: i + 1, name })) as never,
-      workorderStatuses: [{ id: 8, name: ' Confirmed ' }] as never,
-    });
+    TestBed.inject(ConfigService).assign(statuses as never);
     configure();
     return filters;
   }
@@ -51,6 +54,26 @@ describe('FiltersService', () => {
     filters = await start();
     expect(filters.getFilters('lead').estimatorsId).toEqual([]);
     expect(filters.getFilters('estimate').tagsId).toEqual([]);
+  });
+
+  it('follows the company’s new statuses, but for those that the user has chosen', async () => {
+    let filters = await start();
+    filters.storeFilters({ ...filters.getFilters('lead'), search: 'oak' }, 'lead');
+    const map = filters.getFilters('leadMap');
+    filters.storeFilters({ ...map, leads: { ...map.leads, status_ids: [2] } }, 'leadMap');
+
+    const renamed = {
+      leadStatuses: named(1, 'Enquiry', 'Estimated', 'Visit'),
+      workorderStatuses: named(9, 'Confirmed'),
+    };
+    filters = await start(12, {}, renamed);
+    expect(filters.getFilters('lead')).toMatchObject({ status_ids: [1, 3], search: 'oak' });
+    expect(filters.getFilters('leadMap').leads.status_ids).toEqual([2]);
+    expect(filters.getFilters('workorderSelectFilters').statusIds).toEqual([9]);
+
+    TestBed.inject(ConfigService).assign(usual as never);
+    configure();
+    expect(filters.getFilters('workorderSelectFilters').statusIds).toEqual([8]);
   });
 
   it.each([

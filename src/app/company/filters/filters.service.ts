@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
-import { isRecord } from '../../core/records';
+import { deepEqual, isRecord } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { currentOwner } from '../../offline/cache/own-records';
 import { ConfigService } from '../config.service';
@@ -17,6 +17,7 @@ import {
   firstFilters,
   getDefaultFiltersForType,
   type ListFilters,
+  withFirstFilters,
 } from './filters.model';
 
 /**
@@ -24,6 +25,9 @@ import {
  * company's statuses.
  */
 const OWNER = 'filters_owner';
+
+/** Key under which the device stores the first filters of all lists as they were when the filters were last configured. */
+const FIRST = 'filters_first';
 
 /** Remembers the filters that the user last applied to each list. */
 @Service()
@@ -40,11 +44,16 @@ export class FiltersService {
   readonly applied$ = new Subject<AppliedFilters>();
 
   private current: Partial<Filters> = {};
+  /** The first filters that `current` began with. Another tab may have stored newer ones. */
+  private first?: Partial<Filters>;
 
   constructor() {
-    this.core.on('logout').subscribe(() => (this.current = {}));
-    this.core.on('config').subscribe(() => this.configureFiltersByType());
-    if (this.core.completed('config')) this.configureFiltersByType();
+    this.core.on('logout').subscribe(() => {
+      this.current = {};
+      this.first = undefined;
+    });
+    this.core.on('config').subscribe(() => this.configure());
+    if (this.core.completed('config')) this.configure();
   }
 
   /** Returns the current filters themselves, not a copy: a screen changes them, and stores them when it searches. */
@@ -58,7 +67,7 @@ export class FiltersService {
     this.current[type] = filters;
     const failed = (error: unknown) => console.error('Error while storing filters:', error);
     if (!this.areOwn()) {
-      for (const key of Object.values(FILTERS_HOLDS)) void this.store.remove(key);
+      for (const key of [...Object.values(FILTERS_HOLDS), FIRST]) void this.store.remove(key);
       this.store.set(OWNER, owner, undefined, failed);
     }
     this.store.setJson(FILTERS_HOLDS[type], filters, undefined, failed);
@@ -81,19 +90,41 @@ export class FiltersService {
   }
 
   getStoredFilters<Type extends FilterType>(type: Type): Filters[Type] | undefined {
-    let stored: unknown;
-    if (this.areOwn()) this.store.getJson(FILTERS_HOLDS[type], (value) => (stored = value));
-    return isRecord(stored) ? (stored as unknown as Filters[Type]) : undefined;
+    return this.stored(FILTERS_HOLDS[type]);
   }
 
   /** Sets the first filters for a list, or for all lists, if none are saved. */
   configureFiltersByType(only?: FilterType): void {
-    const confirmed = this.config.getConfirmedStatusId();
     for (const type of only ? [only] : this.filtersTypes) {
-      if (this.getStoredFilters(type)) continue;
-      const open = this.config.getDefaultLeadsStatuses();
-      this.storeFilters(firstFilters(type, confirmed, open, this.users.UserId()), type);
+      if (!this.getStoredFilters(type)) this.storeFilters(this.firstFilters(type), type);
     }
+  }
+
+  /** Sets the filters of lists that have none, and lets the others follow the company's statuses. */
+  private configure(): void {
+    const former = this.first ?? this.stored<Partial<Filters>>(FIRST) ?? {};
+    this.configureFiltersByType();
+    this.first = Object.fromEntries(
+      this.filtersTypes.map((type) => [type, this.firstFilters(type)]),
+    );
+    for (const type of this.filtersTypes) {
+      const [before, first] = [former[type], this.first[type]!];
+      if (!before || deepEqual(before, first)) continue;
+      this.storeFilters(withFirstFilters(this.getFilters(type), before, first), type);
+    }
+    this.store.setJson(FIRST, this.first);
+  }
+
+  private firstFilters(type: FilterType): Filters[FilterType] {
+    const { config, users } = this;
+    const open = config.getDefaultLeadsStatuses();
+    return firstFilters(type, config.getConfirmedStatusId(), open, users.UserId());
+  }
+
+  private stored<T>(key: string): T | undefined {
+    let stored: unknown;
+    if (this.areOwn()) this.store.getJson(key, (value) => (stored = value));
+    return isRecord(stored) ? (stored as T) : undefined;
   }
 
   private areOwn(): boolean {
