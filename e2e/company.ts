@@ -92,9 +92,13 @@ export class Company {
     await this.#ask('forms', { title, components });
   }
 
-  /** Gives and takes rights of a user, which their next token has. */
-  async setRights(user: number, permissions: Partial<Permissions>): Promise<void> {
-    await this.#ask(`users/${user}`, { permissions });
+  /** Gives and takes rights and roles of a user, which their next token has. */
+  async setRights(
+    user: number,
+    permissions: Partial<Permissions>,
+    roles: { estimator?: boolean; fieldworker?: boolean } = {},
+  ): Promise<void> {
+    await this.#ask(`users/${user}`, { permissions, ...roles });
   }
 
   /** Lets all tokens expire that were given out so far. */

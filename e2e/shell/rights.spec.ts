@@ -61,6 +61,18 @@ test('who loses the right to clients leaves them, and the device forgets them', 
   await expect.poll(() => clients().catch(() => 'the app restarts')).toEqual([]);
 });
 
+test('who is no estimator any more leaves the clients for the crew', async ({ page, company }) => {
+  await company.setRights(1, {}, { fieldworker: true });
+  await signInByForm(page, 'olivia.hart');
+  await page.goto('/estimator/client/profile/10001');
+  await expect(page.locator('#usClients')).toBeAttached();
+  await company.setRights(1, {}, { estimator: false });
+  await company.expireTokens();
+  await page.reload();
+  await expect(page).toHaveURL(/fieldworker\/dashboard$/);
+  await expect(page.locator('#usClients')).toHaveCount(0);
+});
+
 /** The addresses of a job, of what its crew may do with its estimate, and the same for estimates of others. */
 async function placesOf(company: Company) {
   const [own, other] = await todaysJobs(company);

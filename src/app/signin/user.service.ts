@@ -116,7 +116,9 @@ export class UserService {
     const authorized = { ...user, authorized: true };
     this.current.set(authorized);
     this.user$.next(authorized);
-    if (this.role()) return;
+    const { isEstimator: estimator, isFieldworker: fieldworker } = user;
+    const role = this.role();
+    if (role && { estimator, fieldworker }[role]) return; // the office may have taken it away
     // a new tab, and the app after a restart, begin with the role that was used last
     const last = sessionStorage.getItem(ROLE_KEY + user.id) ?? this.http.header('role');
     const isEstimator = user.isEstimator && !(user.isFieldworker && last === 'worker');

@@ -6,7 +6,7 @@ import { GuestLayoutComponent } from '../guest-layout.component';
 import { LanguageService } from '../../core/language/language.service';
 import { TextsService } from '../../core/language/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
-import { screen } from './route-helpers';
+import { eachStep, screen } from './route-helpers';
 
 /** Loads all texts in the user's language. */
 const loadTexts = () => {
@@ -97,12 +97,14 @@ export const appRoutes: Routes = [
   {
     path: 'fieldworker',
     canActivate: [FieldworkerGuard],
+    ...eachStep,
     loadComponent: loadFrame,
     loadChildren: withFrame(async () => (await import('./fieldworker.routes')).fieldworkerRoutes),
   },
   {
     path: 'estimator',
     canActivate: [EstimatorGuard],
+    ...eachStep,
     loadComponent: loadFrame,
     loadChildren: withFrame(async () => (await import('./estimator.routes')).estimatorRoutes),
   },

@@ -3,7 +3,7 @@ import { Routes } from '@angular/router';
 import type { ProjectStage } from '../../clients/projects/project.model';
 import { EstDashboardDocuments } from '../../estimatorhome/dashboard/est-dashboard-documents.service';
 import { ClientsGuard } from './rights.guards';
-import { areaStart, loadLineEditor, loadWithNext, screen } from './route-helpers';
+import { areaStart, eachStep, loadLineEditor, loadWithNext, screen } from './route-helpers';
 
 const loadDashboard = async () =>
   (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
@@ -174,8 +174,7 @@ export const estimatorRoutes: Routes = [
   {
     path: '',
     canActivate: [ClientsGuard],
-    // for each step within it, as the office may take the right away meanwhile
-    runGuardsAndResolvers: 'always',
+    ...eachStep,
     children: officeScreens,
   },
 ];

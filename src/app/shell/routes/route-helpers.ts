@@ -12,6 +12,9 @@ export const screen = (path: string, title: string, route: Route): Route => ({
   ...route,
 });
 
+/** Lets an area's guard decide for each step within it, as the office may take a role or a right away meanwhile. */
+export const eachStep = { runGuardsAndResolvers: 'always' } satisfies Partial<Route>;
+
 /** Redirects an area's own URL to its dashboard. */
 export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: 'dashboard' };
 

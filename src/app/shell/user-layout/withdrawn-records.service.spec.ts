@@ -4,7 +4,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { reportBegunWork } from '../../core/unsaved';
 import { setUploadedFilesAmount } from '../../offline/queue/upload-amount';
 import { signedIn, startApp } from '../../signin/session.testing';
-import { newUser } from '../../signin/user.model';
+import { newUser, type UserModel } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
 import { WithdrawnRecords } from './withdrawn-records.service';
 
@@ -40,40 +40,44 @@ async function start() {
   return {
     store,
     left: async () => (await store.keys('')).filter((key) => key in records).sort(),
-    setAccess: (CL: number) => {
-      users.update({ permissions: { CL } });
+    change: (user: Partial<UserModel>) => {
+      users.update(user);
       TestBed.tick();
     },
   };
 }
 
-it.each([
-  [1, Object.keys(records), 3],
+const withoutClients = ['docs_oak_clients', 'docs_oak_leads', ...stays];
+
+it.each<[string, Partial<UserModel>, string[], number]>([
+  ['all records', { permissions: { CL: 1 } }, Object.keys(records), 3],
   [
-    2,
+    'their own records',
+    { permissions: { CL: 2 } },
     ['client_details10001', 'docs_oak_clients', 'docs_oak_leads', 'estimate_30001'].concat(
       'workorder_60001',
       stays,
     ),
     2,
   ],
-  [0, ['docs_oak_clients', 'docs_oak_leads', ...stays], 1],
+  ['no records', { permissions: { CL: 0 } }, withoutClients, 1],
+  ['no estimators’ screens', { isEstimator: false }, withoutClients, 1],
 ])(
-  'keeps what a user with the access %i may see, and what waits to be sent',
-  async (access, expected, leads) => {
-    const { store, left, setAccess } = await start();
-    setAccess(access);
+  'keeps what a user with the right to %s may see, and what waits to be sent',
+  async (_right, user, expected, leads) => {
+    const { store, left, change } = await start();
+    change(user);
     await vi.waitFor(async () => expect(await left()).toEqual(expected.sort()));
     expect(await store.getJson('docs_oak_leads')).toHaveLength(leads);
   },
 );
 
 it('waits until the user has left what they were changing', async () => {
-  const { left, setAccess } = await start();
+  const { left, change } = await start();
   let isChanging = true;
   const asked = vi.fn(() => isChanging);
   TestBed.runInInjectionContext(() => reportBegunWork(asked));
-  setAccess(0);
+  change({ permissions: { CL: 0 } });
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   expect(await left()).toEqual(Object.keys(records).sort());
   isChanging = false;

@@ -47,8 +47,9 @@ const isOf = (user: unknown, { estimatorId, estimator, lead }: Cached): boolean 
 const rankOf = (access: number) => [0, OWN_RECORDS, ALL_RECORDS].indexOf(access);
 
 /**
- * Removes clients and sales from the device when the office takes away the right to see them. Then the app restarts, as
- * its services hold them too. What waits to be sent stays.
+ * Removes clients and sales from the device when the office takes away the right to see them, or the role of an
+ * estimator, who alone can use that right. Then the app restarts, as its services hold them too. What waits to be sent
+ * stays.
  */
 @Service()
 export class WithdrawnRecords {
@@ -65,7 +66,13 @@ export class WithdrawnRecords {
       .subscribe(() => (this.known = undefined));
     effect(() => {
       const access = this.users.currentUserCRMAccessPermission;
-      if (access !== null) untracked(() => void this.follow(access));
+      const { isEstimator } = this.users.user();
+      if (access !== null) untracked(() => void this.follow(isEstimator ? access : 0));
+    });
+    effect(() => {
+      const { authorized, isFieldworker } = this.users.user();
+      const isOpen = () => this.router.url.startsWith('/fieldworker');
+      if (authorized && !isFieldworker) untracked(() => isOpen() && void this.askGuards());
     });
   }
 
@@ -88,15 +95,18 @@ export class WithdrawnRecords {
 
   /** Leaves a screen that the user may no longer see, and waits until a restart interrupts nothing. */
   private async leave(access: number): Promise<void> {
-    // The guard of the open screen decides again. Who wants to save something first stays there.
-    if (!access)
-      await this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
+    if (!access) await this.askGuards();
     const left = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
     await whenUserPauses();
     while (isBusy() || hasBegunWork()) {
       await firstValueFrom(left);
       await whenUserPauses();
     }
+  }
+
+  /** Lets the guards of the open screen decide again. Who wants to save something first stays there. */
+  private askGuards(): Promise<boolean> {
+    return this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
   }
 
   /** Removes what this right doesn't include. Resolves to whether there was anything. */
