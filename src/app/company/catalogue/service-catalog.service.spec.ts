@@ -101,6 +101,12 @@ describe('ServiceCatalogService', () => {
     expect(again).toHaveBeenCalledOnce();
   });
 
+  it('doesn’t take a device without a copy for a company without services', async () => {
+    start(false, signedIn());
+    await catalogue.getAllServices();
+    expect(catalogue.loaded()).toBe(false);
+  });
+
   it('takes the device’s copy when the network goes while the server is asked', async () => {
     start(true, signedIn());
     await load();

@@ -277,8 +277,8 @@ export class ServiceCatalogService {
     this.items.set(Object.values(services ?? {}));
     this.crews.set(crews ?? []);
     this.setTools(tools ?? []);
-    // a server that fails may still have some
-    this.loaded.set(!!services || !this.online());
+    // without an answer, the company may still have some
+    this.loaded.set(!!services);
   }
 
   private async restoreTrees(): Promise<void> {

@@ -39,8 +39,12 @@ export class ServicePickerComponent {
       return label && !this.isInvoiced() ? { type: kind.type, label } : [];
     }),
   );
-  /** Whether the company has nothing to sell yet. */
-  protected readonly isEmpty = computed(() => this.catalogue.loaded() && !this.kinds().length);
+  /** Translation key of the text that says why there is nothing to add. */
+  protected readonly whyNone = computed(() => {
+    if (this.kinds().length) return undefined;
+    if (this.catalogue.loaded()) return 'e.noServicesYet';
+    return this.catalogue.online() ? undefined : 'l.youInOffline';
+  });
   /** The favourite services that can be added: the catalogue may lack some, or still be on its way. */
   protected readonly favourites = computed(() =>
     this.bundle()
@@ -51,7 +55,7 @@ export class ServicePickerComponent {
   );
 
   constructor() {
-    if (this.isEmpty()) void this.catalogue.getAllServices(); // there may be some by now
+    if (this.whyNone()) void this.catalogue.getAllServices(); // there may be some by now
   }
 
   protected viewAllServices(type: (typeof KINDS)[number]['type']): void {

@@ -84,6 +84,10 @@ export class FieldworkerAgendaComponent {
       return this.stored(from, to);
     },
   });
+  protected readonly hasOtherDaysOnly = computed(() => {
+    const [from, to = from] = this.agenda.dates();
+    return this.agenda.records().every(({ date }) => date < from || date > to);
+  });
   protected readonly tab = signal(TO_DO);
   private readonly ofTabs = computed((): Record<string, JobRecord[]> => {
     const isDone = ({ state }: JobRecord) => state === FINISHED;

@@ -81,6 +81,8 @@ export class AgendaPageComponent<T extends { id: number }> {
   readonly tabs = input.required<readonly AgendaTab[]>();
   readonly tab = input.required<string>();
   readonly isTodayOnly = input(false);
+  /** Whether all records are of other days, such as work begun yesterday. They don't tell what the chosen days have. */
+  readonly hasOtherDaysOnly = input(false);
   /** Key under which the device stores the list's height. */
   readonly mapStoredAs = input.required<string>();
   readonly hidesMap = model.required<boolean>();
@@ -104,9 +106,18 @@ export class AgendaPageComponent<T extends { id: number }> {
     const dates = this.days().dates();
     return dates.length ? dates : [this.days().today()];
   });
+  private readonly lacksDays = computed(
+    () => !this.days().records().length || this.hasOtherDaysOnly(),
+  );
+  protected readonly isLoading = computed(
+    () => this.days().loading() && (!this.records().length || this.lacksDays()),
+  );
+  protected readonly failed = computed(
+    () => this.days().failed() || (!this.online() && this.hasOtherDaysOnly()),
+  );
   /** Whether the tabs show their counts. Without cached records, that needs the server's answer. */
   protected readonly isCounted = computed(
-    () => this.days().records().length > 0 || (this.days().isKnown() && !this.days().loading()),
+    () => !this.lacksDays() || (this.days().isKnown() && !this.days().loading() && !this.failed()),
   );
   /** Whether there is a map. It stays while other days are being loaded. */
   protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({

@@ -94,6 +94,12 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
   protected readonly isLoading = computed(
     () => this.isAsking() && !this.tree().length && !this.onlyChosen(),
   );
+  /** Translation key of the text for an empty list. */
+  protected readonly nothing = computed(() => {
+    if (this.onlyChosen()) return this.ids().length ? 'c.notFound' : 'c.notSelected';
+    // a device that has never loaded the catalogue can't say that there is none
+    return this.tree().length || this.catalogue.online() ? 'c.notFound' : 'l.youInOffline';
+  });
 
   protected readonly isCategory = isCategory;
   readonly multiple = () => true;
