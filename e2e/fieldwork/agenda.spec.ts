@@ -47,6 +47,23 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await expect(jobs(page)).not.toHaveCount(3);
 });
 
+test('the next morning, yesterday’s job doesn’t pass for all of today’s', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto(AGENDA);
+  await expect(jobs(page)).toHaveCount(3);
+  await expect.poll(() => keysWith(page, '20029-W')).not.toEqual([]);
+  const job = await jobs(page).first().getByRole('link').getAttribute('href');
+  const noon = Date.parse(`${job!.slice(-10)}T16:00:00Z`);
+  await page.clock.install({ time: noon + 24 * 60 * 60_000 });
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/jobs/agenda/**', (route) => gate.promise.then(() => route.continue()));
+  await page.reload();
+  await expect(jobs(page)).toHaveText(/Ravi Subramanian.*In progress/s);
+  await expect(page.getByText('Loading...')).toBeVisible();
+  gate.resolve();
+  await expect(page.getByText('Loading...')).toBeHidden();
+});
+
 test('without network the jobs are there; some see only today, and no names', async ({
   page,
   context,
