@@ -4,6 +4,9 @@ import { instantIn, minutesEast, useZone, ZonedDate } from './zones';
 
 const rowOf = (zone: string) => file.zones.find((row) => row.startsWith(`${zone}|`))!;
 
+// the files that run after this one in the same process go by the device's rules
+afterAll(() => useZone('none', ''));
+
 it.each(['Pacific/Auckland', 'America/Toronto', 'Europe/London', 'Asia/Kolkata', 'America/Havana'])(
   'reads the offsets of %s',
   (zone) => {
