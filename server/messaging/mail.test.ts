@@ -43,6 +43,29 @@ test('a mail about an estimate goes out as typed, stands at the estimate and mak
   assert.partialDeepStrictEqual(sent.mail, { body: mail.body, bcc: mail.bcc });
 });
 
+test('a mail about an estimate or invoice that a colleague has deleted is refused, and not written about another one', async () => {
+  const { server, olivia, estimate } = await company();
+  const { invoices } = await estimate(30006);
+  const [unpaid] = invoices.filter(({ total_due }) => total_due > 0);
+  await olivia.post('/invoices/delete', { id: unpaid!.id });
+  await olivia.post('/estimates/delete', { id: newEstimate });
+  const ofInvoice = { entityType: 'invoice', entityId: 30006, invoiceId: unpaid!.id };
+  const ofEstimate = { entityType: 'estimate', entityId: newEstimate };
+  const requests = [
+    { id: 30006, invoice_id: unpaid!.id, system_label: 'invoice_for_tree_services' },
+    { id: newEstimate, system_label: 'new_estimate_for' },
+  ];
+  for (const request of requests) {
+    const { status, data } = (await olivia.post('/templates/getEmailTemplate', request)).body;
+    assert.deepEqual([status, data], [false, undefined]);
+  }
+  for (const about of [ofInvoice, ofEstimate]) {
+    const sent = await olivia.post('/templates/sendEmail', { ...mail, app_data: { mail: about } });
+    assert.match(sent.body.message, /There is no such/);
+  }
+  assert.deepEqual(await server.outbox(), []);
+});
+
 test('the id tells what a mail is about when the app says nothing else', async () => {
   const { estimate, send } = await company();
   const { invoices } = await estimate(confirmedEstimate);
