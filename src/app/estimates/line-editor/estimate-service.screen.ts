@@ -2,13 +2,13 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   inject,
-  linkedSignal,
   signal,
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { newTemporaryId } from '../../core/records';
@@ -27,9 +27,8 @@ import { LineDetailsComponent } from './line-details.component';
 import { completeLine } from './line-rules';
 
 /**
- * The editor of one service or product of the open estimate, found by its `position`. It changes the estimate's own
- * line, so each change counts at once. A new line leaves the estimate again when the user goes back without having
- * changed it.
+ * The editor of one service or product of the open estimate. It changes the estimate's own line, so each change counts at
+ * once. A new line leaves the estimate again when the user goes back without having changed it.
  */
 @Component({
   selector: 'estimate-service',
@@ -49,11 +48,14 @@ export class EstimateServiceComponent {
   private readonly details = viewChild(LineDetailsComponent);
 
   private readonly position = Number(inject(ActivatedRoute).snapshot.paramMap.get('position'));
+  /**
+   * The line as it was opened or found last. Its `position` only counts when the browser's history has led here: what a
+   * colleague adds or deletes gives it to another line, even while this screen opens.
+   */
+  private known = inject(Router).currentNavigation()?.extras.info as ServiceModel | undefined;
 
   /** The edited line. If the server's draft replaces the estimate meanwhile, it's the same line in that. */
-  protected readonly line = linkedSignal<WorkingEstimate | undefined, ServiceModel | undefined>({
-    source: this.estimates.estimate,
-    computation: (estimate, before) => this.findLine(estimate, before?.value),
+  protected readonly line = computed(() => this.findLine(this.estimates.estimate()), {
     equal: () => false,
   });
   protected readonly toggleCalc = signal(false);
@@ -85,6 +87,10 @@ export class EstimateServiceComponent {
     } else {
       this.open(this.line()!);
       this.destroyRef.onDestroy(() => this.leave());
+      effect(() => {
+        // a colleague has deleted it
+        if (this.estimates.estimate() && !this.line()) void this.submit();
+      });
     }
   }
 
@@ -133,11 +139,11 @@ export class EstimateServiceComponent {
     this.estimates.calculateEstimate();
   }
 
-  private findLine(
-    estimate: WorkingEstimate | undefined,
-    before: ServiceModel | undefined,
-  ): ServiceModel | undefined {
-    if (before) return sameLine(estimate, before);
-    return allLines(estimate?.items ?? []).find(({ position }) => position === this.position);
+  private findLine(estimate: WorkingEstimate | undefined): ServiceModel | undefined {
+    const line = this.known
+      ? sameLine(estimate, this.known)
+      : allLines(estimate?.items ?? []).find(({ position }) => position === this.position);
+    this.known = line ?? this.known;
+    return line;
   }
 }

@@ -96,11 +96,12 @@ export class EstimateLines {
   }
 
   /** Opens the editor of a service or product, in the user's area. */
-  openLine({ type, position }: ServiceModel): Promise<boolean> {
+  openLine(line: ServiceModel): Promise<boolean> {
     const area = this.router.url.startsWith('/fieldworker') ? 'fieldworker' : 'estimator';
     const estimateId = this.state.estimate()?._id;
-    return this.router.navigate([`/${area}/service/${type}/${position}`], {
+    return this.router.navigate([`/${area}/service/${line.type}/${line.position}`], {
       queryParams: { estimateId },
+      info: line,
     });
   }
 
