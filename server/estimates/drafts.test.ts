@@ -141,6 +141,20 @@ test('a draft has its files until it is saved, and then it is gone for good', as
   assert.equal(await draft(), undefined);
 });
 
+test('a colleague who saves a draft keeps the photos that others have added to it', async () => {
+  const { server, diego, own, ask, put, draft } = await begin();
+  const files: [string, Buffer<ArrayBuffer>][] = [1, 2].map((n) => [`${n}.png`, picture(n)]);
+  const [yard, limb] = (await diego.upload('/estimates/preupload', own, files)).body.data;
+  await ask('setEstimateDraftField', { pre_uploaded_client_files: [yard] });
+  await put({ service_name: 'A', tempId: 1, pre_uploaded_files: [limb] });
+
+  const marcus = await server.as('marcus.lind');
+  const { estimate_id } = await marcus.data('/estimates/save', { ...own, ...(await draft()) });
+  const saved = await marcus.data(`/estimates/fetch/${estimate_id}`);
+  assert.deepEqual(saved.files, [yard.filepath]);
+  assert.equal(saved.estimates_service[0].files[0].id, limb.id);
+});
+
 test('a scheme is drawn on, saved with the estimate, drawn on again and removed', async () => {
   const { diego, own, ask, fetchFile } = await begin();
   const send = async (fields: object) => {

@@ -42,7 +42,7 @@ import { confirmEstimate, noteOnEstimate, signEstimate } from './estimates.chang
 import { invoices } from '../clients/invoices/tables.ts';
 import { allSentLines, saveLines } from './lines.changes.ts';
 import { saveScheme } from './scheme.ts';
-import { estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';
+import { drafts, estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';
 
 export type Goal = 'estimate' | 'workorder' | 'invoice';
 
@@ -123,10 +123,27 @@ export function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
   for (const map of filesOf(store, { kind: 'treeMap', id: lead.id })) {
     store.change(files, map.id, { ownerKind: 'estimate', ownerId: estimate.id });
   }
+  takeOverDraftFiles(actor, lead.id);
   removeDraftOf(store, lead.id);
   noteOnEstimate(actor, estimate, 'was created');
   setLeadStatus(actor, lead, leadStatuses(store).first('estimated'));
   return estimate;
+}
+
+/** Makes the user the uploader of all files in a draft, because a save claims only the user's own files. */
+function takeOverDraftFiles(actor: Actor, lead: number): void {
+  const { store, user } = actor;
+  const draft = store.find(drafts, { lead });
+  const named = [
+    ...listOf(draft?.fields.pre_uploaded_client_files),
+    ...allSentLines(draft?.lines).flatMap((line) => [
+      ...listOf(line.pre_uploaded_files),
+      ...listOf(line.files),
+    ]),
+  ];
+  for (const file of named.flatMap((name) => fileAt(actor, name) ?? [])) {
+    if (!file.ownerKind) store.change(files, file.id, { uploader: user.id });
+  }
 }
 
 export function sentDiscount(sent: unknown): StoredDiscount {
