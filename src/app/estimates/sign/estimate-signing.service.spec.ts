@@ -138,19 +138,24 @@ it.each(['offline', 'without an answer'])(
   },
 );
 
-it('goes into the save that still waits, which mails the estimate too', async () => {
+/** Queues the estimate of a lead that only the device has, and has the client sign it. The server will take the save. */
+async function signNew(): Promise<void> {
   await device.online(false);
   const save = { client_id: 10001, lead_id: false, estimates_service: [{}] };
   const sync = TestBed.inject(SyncService);
   await sync.processEstimateDraftSAveToSync(save, { _id: E, lead: { tmp_lead_id: L } }, 'estimate');
   expect(await sign(made, ['ada@example.com'])).toBe(true);
-
   const data = { client_id: 10001, lead_id: 20002, estimate_id: 30002 };
   device.server.answer = (path) =>
     path === '/estimates/save' ? { status: true, data } : answer(path);
+}
+
+it('goes into the save that still waits, which mails the estimate too', async () => {
+  await signNew();
   await device.online(true);
   expect(device.server.log.map(([, ...call]) => call)).toMatchObject([
     ['/estimates/save', { data: 'signed', is_email: 1, emails: ['ada@example.com'] }],
+    ['/estimates/fetch/30002'],
     ['/estimates/confirm', { data: 'signed', lead_id: 20002 }],
   ]);
   expect(device.told).not.toContain('a.emailNotSent');
@@ -197,6 +202,15 @@ describe('while somebody else changes the estimate', () => {
     expect(await TestBed.inject(EstimateSigning).confirm(saved as never, 'anew', [])).toBe(true);
     await device.replay.sync();
     expect([confirmed(), device.replay.waiting()]).toEqual([['anew'], []]);
+  });
+
+  it('a signature under the estimate of a new lead doesn’t count for lines that are added to it', async () => {
+    await signNew();
+    saved = dearer;
+    await device.online(true);
+    await device.replay.sync();
+    expect(device.replay.refused()).toMatchObject([{ list: 'estimatesConfirmed' }]);
+    expect(confirmed()).toEqual([]);
   });
 
   it('what the server rounds otherwise is no change', async () => {

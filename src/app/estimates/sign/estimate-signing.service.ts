@@ -179,8 +179,8 @@ export class EstimateSigning {
       // with the save the server mails the estimate in its own words, unless the user has chosen others
       const isEmail = edited ? 0 : confirmation.is_email;
       const isInSave = await this.signSave(estimate, { ...confirmation, is_email: isEmail });
-      // nobody else can have changed an estimate that only this device has
-      await this.sync.storeConfirmedEstPayloads(confirmation, isInSave ? undefined : seen);
+      // also if only this device has the lead: once that is sent, a colleague may make its estimate
+      await this.sync.storeConfirmedEstPayloads(confirmation, seen);
       return isInSave && isEmail ? 'mailed by the save' : 'waiting';
     } catch (error) {
       console.error('Error while estimate confirmation data store: ', error);
