@@ -98,6 +98,22 @@ describe('ClientService', () => {
     expect((await TestBed.inject(LeadService).fetch(lead.lead_id))?._id).toBe(lead.lead_id);
   });
 
+  it('has a client who was just sent when the network goes before the server’s version is there', async () => {
+    const { clients, online } = start();
+    const [id, leadId] = [1_700_000_000_000, 1_700_000_000_001];
+    const made = { _id: id, type: 1, brandId: 1, name: 'Elm Co' };
+    await clients.storeClients([{ ...made, leads: [{ _id: leadId, clientId: id } as LeadModel] }]);
+    const known = { [`client_${id}`]: 41, [`lead_${leadId}`]: 51 };
+    localStorage['quorvin_temporary_ids'] = JSON.stringify(
+      Object.entries(known).map(([name, id]) => ({ name, id })),
+    );
+    online.set(false);
+    await clients.load(true);
+    expect(clients.clients()).toMatchObject([{ _id: 41, name: 'Elm Co' }]);
+    expect(await clients.fetch(id)).toMatchObject({ _id: 41, leads: [{ _id: 51, clientId: 41 }] });
+    expect(await TestBed.inject(LeadService).fetch(leadId)).toMatchObject({ _id: 51 });
+  });
+
   it.each(['while it is shown', 'before the service is created'])(
     'lists a client who was made offline once when the server gets them %s',
     async (when) => {

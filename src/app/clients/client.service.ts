@@ -332,6 +332,25 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       await this.projects.remove(...(await this.settledIds('lead')).keys());
   }
 
+  protected override async keepSent(
+    made: ClientModel[],
+    ids: Map<number, number | undefined>,
+  ): Promise<void> {
+    if (!made.length) return;
+    const leadIds = await this.settledIds('lead');
+    for (const listed of made) {
+      const _id = ids.get(listed._id)!;
+      if (await this.clientDetails.get(_id)) continue;
+      const copy = await this.clientDetails.get(listed._id);
+      const leads = copy?.leads?.map((lead) => ({
+        ...lead,
+        ...{ _id: leadIds.get(lead._id) ?? lead._id, clientId: _id },
+      }));
+      const [known] = this.getDocuments((client) => client._id === _id);
+      await this.storeClients([{ ...copy, ...listed, ...known, _id, leads }]);
+    }
+  }
+
   protected readonly passes = clientPasses;
 
   protected texts(client: ClientModel) {

@@ -471,6 +471,24 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
   }
 
+  protected override async keepSent(
+    made: LeadModel[],
+    ids: Map<number, number | undefined>,
+  ): Promise<void> {
+    if (!made.length) return;
+    const clientIds = await this.settledIds('client');
+    const sent = made.map((lead) => {
+      const clientId = clientIds.get(Number(lead.clientId)) ?? lead.clientId;
+      const client = lead.client && { ...lead.client, _id: Number(clientId) };
+      return { ...lead, _id: ids.get(lead._id)!, clientId, client };
+    });
+    const isKnown = ({ _id }: LeadModel) => this.getDocuments((one) => one._id === _id).length > 0;
+    await this.keepDocuments(
+      sent.filter((lead) => !isKnown(lead)),
+      KEPT_LEADS,
+    );
+  }
+
   protected readonly passes = leadPasses;
 
   protected texts(lead: LeadModel) {

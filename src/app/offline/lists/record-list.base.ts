@@ -110,6 +110,11 @@ export abstract class RecordListService<
   protected abstract cachedRecords(isWanted?: (id: number) => boolean): Promise<T[]>;
   /** Removes records from the service's caches, except for its documents, which `RecordListService` removes itself. */
   protected abstract dropCached(ids: number[]): Promise<unknown>;
+  /**
+   * Caches records that were made on the device, and that the server has got, under its ids, unless its own versions are
+   * cached. The network may be gone before these can be fetched.
+   */
+  protected keepSent?(made: T[], ids: Map<number, number | undefined>): Promise<unknown>;
   /** Whether a cached record passes the filters, as far as the device can tell. */
   protected abstract passes(record: T, filters: Filters[Type]): boolean;
   /** Texts of a record that a search without network looks into. */
@@ -239,12 +244,14 @@ export abstract class RecordListService<
     const [gone, documents] = await Promise.all([this.settledIds(), this.restoreDocuments()]);
     if (currentOwner(this.http) !== owner) return new Map();
     const stays = ({ _id }: T) => !gone.has(_id);
+    const made = documents.filter(({ _id }) => gone.get(_id));
+    await this.keepSent?.(made, gone);
+    if (currentOwner(this.http) !== owner) return new Map();
     await Promise.all([
       documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),
       this.dropCached([...gone.keys()]),
     ]);
     // the server's version takes the place of the one that was made here, to be there without network too
-    const made = documents.filter(({ _id }) => gone.get(_id));
     if (this.online()) for (const { _id } of made) void this.fetch(_id);
     return gone;
   }
