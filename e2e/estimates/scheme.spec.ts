@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
@@ -21,12 +21,16 @@ const isHeld = async (page: Page) =>
 
 /** Puts one more badge on the picture in the editor, and saves. */
 async function draw(page: Page): Promise<void> {
+  await addBadge(page);
+  await saveInEditor(page);
+}
+
+async function addBadge(page: Page): Promise<void> {
   // the map's picture waits up to 20 seconds for the ground
   const timeout = 40_000;
   await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false', { timeout });
   await page.getByRole('button', { name: 'Stickers' }).click();
   await page.locator('#ieAddNewNumberPicker').click();
-  await saveInEditor(page);
 }
 
 async function takeScreenAndDraw(page: Page): Promise<void> {
@@ -93,6 +97,31 @@ test('a drawing on the map stays with the draft, is drawn on again, and is delet
   await expect(way(page, 'Add')).toBeVisible();
   await page.reload();
   await expect(way(page, 'Add')).toBeVisible();
+});
+
+test('a drawing that was in the editor when the app ended goes on there, until it is saved', async ({
+  page,
+  context,
+}) => {
+  await page.goto(NEW);
+  await way(page, 'Add').click();
+  await button(page, 'Take a screen').click();
+  await addBadge(page);
+  const unsaved = (tab: Page) => keysWith(tab, /typed_scheme 20068.*"objects":\[\{/);
+  await expect.poll(() => unsaved(page)).not.toEqual([]);
+  await page.close();
+
+  const tab = await context.newPage();
+  const sent = sentDrawings(tab);
+  await tab.goto(NEW);
+  await way(tab, 'Add').click();
+  await draw(tab);
+  await expectStored(tab);
+  expect(sent).toEqual([2]);
+  expect(await unsaved(tab)).toEqual([]);
+  await way(tab, 'Edit').click();
+  await expect(button(tab, 'Edit Scheme')).toBeEnabled();
+  await expect(tab.getByRole('application')).toHaveCount(0);
 });
 
 test('a drawing that is changed without network stays on the device until the server has it', async ({

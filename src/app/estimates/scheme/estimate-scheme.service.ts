@@ -6,6 +6,7 @@ import { isTemporaryId } from '../../core/records';
 import { FileService } from '../../offline/files/file.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { UploadSenderService } from '../../offline/files/upload-sender.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import { createMutex } from '../../core/mutex';
 import { Answer, AskService, isUnanswered } from '../../offline/ask.service';
@@ -27,6 +28,9 @@ import {
   schemeMark,
   schemePath,
 } from './scheme-state';
+
+/** Name under which the device keeps what the user is drawing. */
+const unsavedScheme = ({ leadId }: WorkingEstimate) => `scheme ${leadId}`;
 
 const schemeFile = (path: string): FileModel => ({
   uuid: newFileKey(),
@@ -50,6 +54,7 @@ export class EstimateScheme {
   private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
   private readonly files = inject(FileService);
+  private readonly input = inject(KeptInputService);
   private readonly merge = inject(MergeService);
   private readonly network = inject(NetworkService);
   private readonly state = inject(EstimateState);
@@ -95,12 +100,27 @@ export class EstimateScheme {
     this.state.redraw();
     try {
       await this.backups.setUniversal(schemeHold(leadId), scheme).catch(console.error);
+      await this.dropUnsaved(estimate);
       // the server knows neither this lead nor its scheme yet
       if (isTemporaryId(leadId) || !this.network.isOnline()) return;
       await this.inTurn(`scheme_${leadId}`, () => this.send(estimate, scheme));
     } finally {
       if (this.state.isOpen(estimate)) this.state.schemeIsStoring.set(false);
     }
+  }
+
+  /** Keeps what the user is drawing until they save it or give it up, as a phone may end the app meanwhile. */
+  keepUnsaved(estimate: WorkingEstimate, scheme: SchemeState): void {
+    void this.input.keep(unsavedScheme(estimate), scheme);
+  }
+
+  /** What the user was drawing when the app ended. */
+  findUnsaved(estimate: WorkingEstimate): Promise<SchemeState | undefined> {
+    return this.input.read<SchemeState>(unsavedScheme(estimate));
+  }
+
+  async dropUnsaved(estimate: WorkingEstimate): Promise<void> {
+    await this.input.drop(unsavedScheme(estimate));
   }
 
   /** Deletes the scheme's drawing. False when the server has refused, which the user is told. */

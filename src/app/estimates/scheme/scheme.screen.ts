@@ -21,6 +21,7 @@ import { FrameService } from '../../core/frame.service';
 import { MapComponent } from '../../maps/map/map.component';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
+import type { PictureKeeper } from '../../offline/files/editor-options';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
 import { fullAddress } from '../../company/models/server-image';
@@ -98,7 +99,7 @@ export class SchemeComponent {
     afterNextRender(() => {
       // the page was loaded anew: the editor opens the estimate again
       if (!this.estimates.estimate()) this.ux.historyBack();
-      else if (this.estimates.showRestore()) void this.draw(this.scheme());
+      else void this.goOn();
     });
   }
 
@@ -123,6 +124,16 @@ export class SchemeComponent {
 
   protected backToEstimateEditor(): void {
     this.ux.historyBack();
+  }
+
+  /** Opens what the user was drawing when the app ended, or else a drawing that the server doesn't have yet. */
+  private async goOn(): Promise<void> {
+    const left = await this.schemes.findUnsaved(this.estimates.estimate()!);
+    if (this.running()) return; // the user has pressed a button meanwhile
+    if (left) {
+      this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
+      await this.draw(left, true);
+    } else if (this.estimates.showRestore()) await this.draw(this.scheme());
   }
 
   private async run(what: 'screen' | 'edit' | 'delete', work: () => Promise<void>): Promise<void> {
@@ -171,8 +182,9 @@ export class SchemeComponent {
   }
 
   /** Opens the picture editor. When it is left without saving, everything stays as it was. */
-  private async draw(scheme: SchemeState): Promise<void> {
-    if (this.destroyRef.destroyed) return;
+  private async draw(scheme: SchemeState, isRestored = false): Promise<void> {
+    const estimate = this.estimates.estimate();
+    if (this.destroyRef.destroyed || !estimate) return;
     const picture: MediaFile = {
       uuid: newFileKey(),
       name: this.translate.instant('e.projectScheme'),
@@ -183,12 +195,23 @@ export class SchemeComponent {
       url: scheme.original,
       objects: deserializeOrInitElements(scheme.elements),
     };
+    const keeper: PictureKeeper = {
+      isRestored,
+      // one that can't be loaded leaves the editor
+      keep: ([drawing]: (MediaFile | undefined)[]) => {
+        const elements = drawing?.objects;
+        if (elements)
+          this.schemes.keepUnsaved(estimate, { ...scheme, elements, result: '', dataUrl: '' });
+      },
+      giveUp: () => void this.schemes.dropUnsaved(estimate),
+    };
     let drawn: MediaFile | undefined;
-    await this.files.openCropper([picture], false, ([edited]) => (drawn = edited));
-    const estimate = this.estimates.estimate();
-    if (!drawn || !estimate) return;
+    const onUpload = ([edited]: MediaFile[]) => (drawn = edited);
+    await this.files.openCropper([picture], false, onUpload, undefined, false, undefined, keeper);
+    const drawnFor = this.estimates.estimate();
+    if (!drawn || !drawnFor) return;
     const { objects: elements, editedUrl: result } = drawn;
-    void this.schemes.keep(estimate, { ...scheme, elements, result, dataUrl: '' });
+    void this.schemes.keep(drawnFor, { ...scheme, elements, result, dataUrl: '' });
     this.backToEstimateEditor();
   }
 }
