@@ -269,12 +269,14 @@ export class EstimateOpening {
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
     const held = await this.joining.heldScheme(estimate);
     if (!this.state.isOpen(estimate)) return;
-    if (held) {
+    // the server may just have got it, and the device is about to forget it
+    const isNew = !!held && held.result !== estimate.scheme.dataUrl;
+    if (isNew) {
       estimate.scheme = held;
       this.changes.ignoreScheme(estimate);
     }
     estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
-    this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
+    this.state.showRestore.set(isNew && !this.state.blockRestoreToggling());
     this.state.redraw();
   }
 
