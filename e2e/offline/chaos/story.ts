@@ -89,10 +89,7 @@ const OTHERS = ['description', 'estimatorId', 'name', 'latitude', 'longitude', '
 const CHOICES: Record<string, readonly unknown[] | undefined> = {
   priority: ['Regular', 'Priority', 'Emergency'],
   isCallClient: [0, 1],
-  tax: [
-    { name: 'GST', value: 5 },
-    { name: 'HST', value: 13 },
-  ],
+  tax: [{ name: 'GST' }, { name: 'HST' }],
   type: [1, 2, 3],
   brandId: [1, 2, 3],
   tags: [['Steep drive'], ['Dog', 'Gate']],

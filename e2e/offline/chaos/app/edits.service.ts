@@ -68,6 +68,7 @@ import {
 import { SyncService } from '../../../../src/app/offline/sync.service';
 import { ServiceCatalogService } from '../../../../src/app/company/catalogue/service-catalog.service';
 import { ConfigService } from '../../../../src/app/company/config.service';
+import type { TaxModel } from '../../../../src/app/company/configuration.model';
 import type { ClientModel } from '../../../../src/app/company/models/client.model';
 import type { ContactModel } from '../../../../src/app/company/models/contact.model';
 import type { FileModel } from '../../../../src/app/company/models/file.model';
@@ -408,13 +409,11 @@ export class EditsService {
     await meanwhile();
     this.openForms.delete(of === 'lead' ? `lead ${lead}` : `client ${client}`);
     if (field === 'projectContactId') {
+      // the card of the client changes it, and no form
       const contacts = (await this.clients.fetch(client))?.contacts;
       const projectContact = contacts?.find(({ name }) => name === value);
       if (!projectContact) return MISSING;
-      const chosen = { projectContact, projectContactId: projectContact._id };
-      return kept(
-        await this.leads.update({ ...seen, ...chosen } as LeadFormRecord, seen as LeadFormRecord),
-      );
+      return kept(await this.leads.update({ _id: seen._id, projectContact }));
     }
     const isTags = field === 'tags' || field === 'tagNames';
     const changed = isTags
@@ -423,13 +422,18 @@ export class EditsService {
         ? { addressInfo: { ...placeOf(seen), [field]: value }, isDifferentAddress: true }
         : field === 'refferedComment'
           ? { refferedBy: SOURCE_WITH_COMMENT, refferedComment: value }
-          : { [field]: value };
+          : { [field]: field === 'tax' ? this.taxLike(value as TaxModel) : value };
     const record = { ...seen, ...changed };
     return kept(
       await (of === 'lead'
         ? this.leads.update(record as LeadFormRecord, seen as LeadFormRecord)
         : this.clients.update(record as ClientFormRecord, seen as ClientFormRecord)),
     );
+  }
+
+  /** The company's tax with the same name, as the forms offer it. */
+  private taxLike({ name }: TaxModel): TaxModel {
+    return this.config.taxes().find((tax) => tax.name === name)!;
   }
 
   private async addTask({ client, lead, text, end }: Of<'addTask'>): Promise<Shown> {
