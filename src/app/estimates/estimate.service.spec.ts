@@ -5,8 +5,10 @@ import { LINE_STATUS } from '../offline/queue/temporary-ids';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../company/models/estimate.model';
+import type { LeadModel } from '../company/models/lead.model';
 import { client, estimate, lead } from '../company/models/records.testing';
 import { UxService } from '../company/ux.service';
+import { SavedEstimates } from './drafts/saved-estimates.service';
 import { EstimateService } from './estimate.service';
 import { EstimateCache } from './list/estimate-cache.service';
 import type { StoredEstimate } from './working-estimate.model';
@@ -128,6 +130,11 @@ it('shows and adds up the status that the user has chosen for a line also while 
   };
   await work.edit('post_requests', () => queued);
   expect(await shown()).toEqual([1, Number(other.service_price)]);
+  // in the editor, it mustn't pass for a colleague's once the server has it
+  const opened = TestBed.inject(SavedEstimates).read(id, 10001, 20001, {} as LeadModel);
+  await answer(`/estimates/fetch/${id}`, { status: true, data: { ...estimate, lead, client } });
+  const { saved, seen } = await opened;
+  expect([saved.items![0].statusId, seen]).toEqual([1, undefined]);
   await work.edit('post_requests', () => [{ ...queued[0], note: { refusal: 'Invoiced' } }]);
   expect((await shown())[0]).toBe(line.service_status);
 });

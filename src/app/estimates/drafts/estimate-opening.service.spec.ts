@@ -67,7 +67,10 @@ function start(copy?: object, answerToEstimate?: object) {
       { provide: SyncService, useValue: { waitingSave: none } },
       { provide: TranslateService, useValue: {} },
       { provide: UxService, useValue: { getFormattedEstimateDraft } },
-      { provide: WaitingWorkService, useValue: { read: async () => [] } },
+      {
+        provide: WaitingWorkService,
+        useValue: { read: async () => [], readToShow: async () => ({ entries: [], ids: {} }) },
+      },
     ],
   });
   TestBed.inject(HttpService).set('authorization', 'ann');

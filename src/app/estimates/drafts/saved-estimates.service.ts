@@ -12,6 +12,8 @@ import type { RawEstimate } from '../../company/models/estimate.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { waitingStatuses, withWaitingStatuses } from '../lines/waiting-statuses';
 import { EstimateCache } from '../list/estimate-cache.service';
 import {
   closeSave,
@@ -61,6 +63,7 @@ export class SavedEstimates {
   private readonly ask = inject(AskService);
   private readonly pricing = inject(EstimatePricing);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
 
   /** Id of the estimate that a lead has: one whose save waits on this device, or the server's. */
   async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
@@ -175,16 +178,26 @@ export class SavedEstimates {
     const seen = save?.body.estimate_id ? (save.note.seen ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return { saved: waiting, seen };
+    const before = await this.work.readToShow();
     const saved = await this.readSaved(id, lead);
+    const statuses = waitingStatuses(await this.work.readToShow(before), save?.note.at);
     // the queued save has left meanwhile, and this answer may not have it yet
     if (save && !(await this.sync.waitingSave(clientId, leadId)))
       return this.readNow(id, clientId, leadId, lead);
     // A second save that was made before the first one had an answer doesn't name the server's id.
     const isChanged = !!save && (await this.cache.changedIds()).has(Number(saved._id));
-    if (!isChanged) return { saved };
+    // the user's own statuses of lines that wait would pass for a colleague's once the server has them
+    const withStatuses = (estimate: SavedEstimate): SavedEstimate => {
+      const items = estimate.items && withWaitingStatuses(estimate.items, statuses);
+      return items === estimate.items ? estimate : { ...estimate, items };
+    };
+    if (!isChanged) return { saved: withStatuses(saved) };
     // the cached record may be that of this save, and then has all its changes
     const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
     const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
+    const shown = withStatuses(now);
+    // these statuses leave after the queued save, and before the next one
+    if (shown !== now) return { saved: shown };
     const earlier = save.note.seen?.filter((version) => version.estimates_service) ?? [];
     // without other versions, the server may have this save itself, as the first one of the estimate
     return { saved: now, seen: seen ?? (earlier.length ? earlier : [save.body]) };

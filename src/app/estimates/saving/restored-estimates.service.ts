@@ -5,8 +5,7 @@ import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
-import { withLineStatus } from '../lines/line-states';
-import { type WaitingStatus, waitingStatuses } from '../lines/waiting-statuses';
+import { waitingStatuses, withWaitingStatuses } from '../lines/waiting-statuses';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { savedSums } from './saved-sums';
@@ -31,15 +30,16 @@ export class RestoredEstimates {
    * have chosen for its lines. `before`: what was queued when the estimate was asked for.
    */
   async withWaitingSave(estimate: EstimateModel, before?: Waiting): Promise<EstimateModel> {
-    const statuses = waitingStatuses(await this.work.readToShow(before));
+    const waiting = await this.work.readToShow(before);
     try {
       const saved = await this.restore(estimate);
-      if (!statuses.length) return saved;
+      if (!waitingStatuses(waiting).length) return saved;
       const { client, lead } = estimate;
       const save = client && lead && (await this.sync.waitingSave(client._id, lead._id));
-      // a save names the statuses that the lines had by then
-      const later = save ? statuses.filter(({ at }) => at > save.note.at) : statuses;
-      return withStatuses(saved, later);
+      const known = saved.items ?? [];
+      const items = withWaitingStatuses(known, waitingStatuses(waiting, save?.note.at));
+      if (items === known) return saved;
+      return { ...saved, items, calculation: savedSums({ ...saved, items }).calculation };
     } catch (error) {
       console.error(error);
       return estimate;
@@ -61,15 +61,4 @@ export class RestoredEstimates {
     await this.waiting.put(working, 'estimate');
     return (await this.cache.newerThanServer(id)) ?? estimate;
   }
-}
-
-/** The estimate as it will be once the server has these statuses of its lines. */
-function withStatuses(estimate: EstimateModel, statuses: WaitingStatus[]): EstimateModel {
-  const before = estimate.items ?? [];
-  const items = statuses.reduce((lines, { status, isFor }) => {
-    const line = lines.find(({ _id, statusId }) => isFor(_id, statusId));
-    return line ? withLineStatus(lines, line._id, status) : lines;
-  }, before);
-  if (items === before) return estimate;
-  return { ...estimate, items, calculation: savedSums({ ...estimate, items }).calculation };
 }

@@ -298,6 +298,17 @@ describe('the order of a replay', () => {
     expect(waitsFor()).toEqual([[], [], [1], [0, 2]]);
   });
 
+  it('keeps the order of an estimate and the statuses of its lines, unless a status was refused', () => {
+    const saved = queued('/estimates/save', { lead_id: 5, estimate_id: E });
+    const all = entries([saved, lineStatus(1), saved]);
+    all[1].note.seen = [{ estimate_id: 7 }];
+    const waitsFor = () =>
+      plan({ entries: all, ids: { [`estimate_${E}`]: 7 } }).map((step) => step.waitsFor);
+    expect(waitsFor()).toEqual([[], [all[0]], [all[0], all[1]]]);
+    all[1].note.refusal = 'Invoiced';
+    expect(waitsFor()[2]).not.toContain(all[1]);
+  });
+
   it('lets the deletion of a contact wait until their project has another contact', () => {
     const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
     const all = entries([update, change(20002), held('/contacts/delete/15002')]);

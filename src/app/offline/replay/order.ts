@@ -207,7 +207,8 @@ function heldBackBy(entry: Entry, subjects: string[]): string[] {
   if (hasNoEffect || entry.list === 'estimatesConfirmed') return [];
   // After refused working times or expenses the user enters the right ones. A crew's day goes on without a job that
   // couldn't be moved, and a job's other lines go on without the one whose status was refused.
-  const free = ['team', 'times', 'expenses', ...(entry.path === LINE_STATUS ? ['job'] : [])];
+  const ofLine = entry.path === LINE_STATUS ? ['job', 'estimate'] : [];
+  const free = ['team', 'times', 'expenses', ...ofLine];
   return changed.filter((subject) => !free.includes(kindOf(subject)));
 }
 
@@ -289,7 +290,7 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
     return allNames.filter((name) => kinds.includes(kindOf(name)));
   });
   const firstNamed = namesBySubject.find((group) => group.length) ?? [];
-  const subjects = firstNamed.map((name) => serverName(name, ids));
+  const subjects = [...firstNamed, ...estimateOfLine(entry)].map((name) => serverName(name, ids));
   // "team_7" is crew 7 with its jobs, "crew_7" only the crew itself. So after a refused note of the crew its jobs go
   // on, but not its later notes (`heldBackBy`).
   if (of === 'crew')
@@ -299,6 +300,15 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const isAboutPrimary = Number(body.cc_primary) > 0 || deedOf(entry) === 'deletes';
   const client = clientOf(entry, ids);
   return client && isAboutPrimary ? [...subjects, `primary_${client}`] : subjects;
+}
+
+/**
+ * The estimate of a line whose status the user changes. A save of the estimate contains the status too, so the one that was
+ * chosen last has to come last. The work on a job doesn't wait for its estimate.
+ */
+function estimateOfLine({ path, body, note }: Entry): string[] {
+  const [seen] = (path === LINE_STATUS && !body.job_id && note?.seen) || [];
+  return seen?.estimate_id ? [`estimate_${seen.estimate_id}`] : [];
 }
 
 /** Whether a step is a file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
