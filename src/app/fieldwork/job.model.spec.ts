@@ -44,6 +44,15 @@ it('takes the earlier start where two phones have started the job', () => {
   expect([startOf('08:00'), startOf('08:10')]).toEqual(['08:00', '08:05']);
 });
 
+it('keeps the ride of this phone where the other one has started the work without it', () => {
+  const report = (travel: string, work: string) =>
+    reportOf({ ev_start_travel: travel, ev_start_work: work });
+  // the user has left the safety form here at 08:20
+  const known = entryOf({ event_state: 1, event_report: report('07:40', '08:20') });
+  const sent = entryOf({ event_state: 2, event_report: report('08:30', '08:30') });
+  expect(withKnown(sent, known).event_report).toMatchObject(report('07:40', '08:30'));
+});
+
 it("a start that waited gets a later time on the server: the crew's own stays until its summary is there", () => {
   const own = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
   const late = reportOf({ ev_start_work: '2026-05-04 12:00:00' });

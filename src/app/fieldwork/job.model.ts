@@ -218,12 +218,16 @@ export function isOutdated({ event_state, event_report }: JobWork, sent: AgendaE
 export function withKnown(sent: AgendaEntry, known?: JobWork): KnownEntry {
   if (!known) return sent;
   const [state, ours] = [Number(sent.event_state), Number(known.event_state) || 0];
+  const { ev_start_travel } = known.event_report ?? {};
+  // the server forgets a ride that is reported after the other phone has started the work
+  const hasRidden = ours === ON_MY_WAY && state === IN_PROGRESS;
   const event_report = {
     ...known.event_report,
     ...sent.event_report,
     ...filled(known.event_report),
     ...(isOutdated(known, sent) ? filled(sent.event_report) : {}),
     ...(ours === state && ours < FINISHED ? firstTimes(known.event_report, sent.event_report) : {}),
+    ...(hasRidden ? firstTimes({ ev_start_travel }, sent.event_report) : {}),
   };
   const event_state = Math.max(state, ours) as AgendaEntry['event_state'];
   const chosen = state < IN_PROGRESS ? known.chosen : undefined;
