@@ -42,6 +42,7 @@ const FORMS: {
       field('editgrid', 'hazards', {
         components: [
           field('textfield', 'hazard', required),
+          field('number', 'people', { defaultValue: 2 }),
           ...['likelihood', 'severity'].map(grade),
           calculated('risk', 'row.likelihood * row.severity || 0'),
           field('textfield', 'measures', {
@@ -55,14 +56,15 @@ const FORMS: {
     async begin(page) {
       await page.getByRole('button', { name: 'Add another' }).click();
       await at(page, 'hazards.0.hazard').fill('Dead branch');
+      await at(page, 'hazards.0.people').fill('');
       await at(page, 'hazards.0.likelihood').selectOption('4');
       await at(page, 'hazards.0.severity').selectOption('3');
       await expect(at(page, 'hazards.0.risk')).toHaveValue('12');
-      await expect.poll(() => keysWith(page, '"risk":12')).not.toEqual([]);
     },
     // the row is still open
     async end(page) {
       await expect(at(page, 'hazards.0.hazard')).toHaveValue('Dead branch');
+      await expect(at(page, 'hazards.0.people')).toHaveValue('');
       await at(page, 'hazards.0.measures').fill('Rope it down');
       await page.getByRole('button', { name: 'Save' }).click();
       await expect(at(page, 'highest')).toHaveValue('12');

@@ -215,13 +215,14 @@ test('what follows from the last input is there when the form is sent, and what 
         ],
       }),
       ...['total', 'agreed'].map(sum),
+      field('grinding', { type: 'number', calculateValue: 'value = data.rows[0].stumps * 40;' }),
       field('reason', {
         customConditional: 'show = data.total > 9;',
         validate: { required: true },
       }),
     ],
   };
-  await openForm(page, definition, { rows: [{ trees: 2 }], total: 2, agreed: 4 });
+  await openForm(page, definition, { rows: [{ trees: 2 }], total: 2, agreed: 4, grinding: 200 });
   const [trees, send] = [page.getByLabel('trees'), page.getByRole('button', { name: 'Send' })];
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await trees.fill('12');
@@ -233,7 +234,9 @@ test('what follows from the last input is there when the form is sent, and what 
   await send.click();
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({ rows: [{ trees: 13 }], total: 13, agreed: 4, reason: 'Storm' });
-  expect(data.rows[0]).not.toHaveProperty('stumps'); // it was cleared
+  // the stumps were cleared
+  expect(data.rows[0]).not.toHaveProperty('stumps');
+  expect(data).not.toHaveProperty('grinding');
 });
 
 test('a signature keeps all its strokes, though the first one changes the form', async ({

@@ -52,6 +52,11 @@ export class FormDraftsService {
     this.writing ??= this.writeAll();
   }
 
+  /** Stores what isn't stored yet while the page is being left (event `pagehide`), when `write` would be too late. */
+  writeAtExit(): void {
+    for (const [key, draft] of this.latest) this.store.setJsonAtExit(key, draft);
+  }
+
   async remove(id: string): Promise<void> {
     this.latest.delete(this.keyOf(id));
     await this.writing;
@@ -59,10 +64,10 @@ export class FormDraftsService {
   }
 
   private async writeAll(): Promise<void> {
-    // this also reaches what is added meanwhile
-    for (const [key, draft] of this.latest) {
-      this.latest.delete(key);
+    while (this.latest.size) {
+      const [[key, draft]] = this.latest;
       await this.store.setJson(key, await this.pictures.takeOut(draft));
+      if (this.latest.get(key) === draft) this.latest.delete(key);
     }
     this.writing = undefined;
   }

@@ -145,7 +145,12 @@ export class FormFillComponent {
     });
     const settle = () => this.renderer()?.settle();
     this.destroyRef.onDestroy(inject(APP_LIFE).onActive((isActive) => isActive || settle()));
-    fromEvent(window, 'pagehide').pipe(takeUntilDestroyed()).subscribe(settle);
+    fromEvent(window, 'pagehide')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => {
+        settle();
+        this.drafts.writeAtExit();
+      });
     effect(() => {
       this.visit();
       untracked(() => void this.open());

@@ -287,6 +287,11 @@ function prepare(): void {
     nameValues(this, target);
     return attachEditGrid.call(this, target);
   };
+  const { saveRow } = editGrid;
+  editGrid.saveRow = function (this: unknown, ...given: unknown[]) {
+    applyPendingChanges(); // a saved row is calculated no more
+    return saveRow.apply(this, given);
+  };
   // A second tap on a chosen answer takes it back. With a glove that is often a mistake, so a required answer stays.
   const radio = Components.components.radio.prototype;
   const updateRadio = radio.updateValue;

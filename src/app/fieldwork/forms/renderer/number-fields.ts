@@ -9,6 +9,7 @@ import {
 
 /** The parts of the renderer's fields for numbers and amounts that are used here. */
 interface NumberField {
+  id: string;
   key: string;
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
@@ -16,7 +17,7 @@ interface NumberField {
   visible: boolean;
   isEmpty(): boolean;
   hasValue(): boolean;
-  setValue(value: unknown, flags: object): void;
+  setValue(value: unknown, flags: object): boolean;
   component: {
     type: string;
     currency?: string;
@@ -45,9 +46,8 @@ const cleared = new WeakMap<object, Set<string>>();
 
 const isCleared = ({ _data, key }: NumberField): boolean => !!cleared.get(_data)?.has(key);
 
-function noteCleared({ _data, key }: NumberField, isEmpty: boolean): void {
-  if (isEmpty) cleared.set(_data, (cleared.get(_data) ?? new Set()).add(key));
-  else cleared.get(_data)?.delete(key);
+function noteCleared(record: object, key: string): void {
+  cleared.set(record, (cleared.get(record) ?? new Set()).add(key));
 }
 
 /** Empties the numbers that an earlier input lacks, as the user has cleared them. */
@@ -55,9 +55,28 @@ export function clearNumbers(form: Webform, isMissing: (path: string) => boolean
   form.everyComponent((field: NumberField & { path: string }) => {
     const isNumber = ['number', 'currency'].includes(field.component.type);
     if (!isNumber || !field.visible || !isMissing(field.path)) return;
-    noteCleared(field, true);
+    noteCleared(field._data, field.key);
     if (field.hasValue()) field.setValue(null, { noDefault: true, resetValue: true });
   });
+}
+
+interface EditRow {
+  data: object;
+  components: (NumberField & { everyComponent?(visit: (field: NumberField) => void): void })[];
+}
+
+/** Notes which numbers in the row of an edit grid were cleared, as the renderer opens a row with a copy of its values. */
+function noteClearedIn({ data, components }: EditRow): void {
+  const note = (field: NumberField, record: object) => {
+    const isNumber = ['number', 'currency'].includes(field.component.type);
+    const isOfRow = field._data === record && field.visible;
+    if (isNumber && isOfRow && !(field.key in data)) noteCleared(data, field.key);
+  };
+  for (const field of components) {
+    const { _data: record } = field;
+    note(field, record);
+    field.everyComponent?.((nested) => note(nested, record));
+  }
 }
 
 /** The format of a field's numbers, with the signs that the user's language has around and within an amount. */
@@ -105,7 +124,8 @@ export function prepareNumbers(): void {
   };
   const own = {
     updateOnChange(this: NumberField, flags: { modified?: boolean } = {}, isChanged = false) {
-      if (flags.modified) noteCleared(this, this.isEmpty());
+      if (flags.modified && this.isEmpty()) noteCleared(this._data, this.key);
+      else if (flags.modified) cleared.get(this._data)?.delete(this.key);
       return updateOnChange.call(this, flags, isChanged);
     },
     createNumberMask(this: NumberField) {
@@ -142,15 +162,38 @@ export function prepareNumbers(): void {
     },
     addZerosAndFormatValue: (value: unknown) => value,
   };
+  const editGrid = Components.components.editgrid.prototype;
+  const { restoreRowContext } = editGrid;
+  editGrid.restoreRowContext = function (this: unknown, row: EditRow, flags?: object) {
+    noteClearedIn(row);
+    return restoreRowContext.call(this, row, flags);
+  };
+  // a record that lacks a cleared number doesn't change the field, which may show its default value
+  const holder = Components.components.nested.prototype;
+  const { setNestedValue } = holder;
+  holder.setNestedValue = function (
+    this: unknown,
+    field: NumberField,
+    record?: object,
+    ...given: unknown[]
+  ) {
+    const isChanged = setNestedValue.call(this, field, record, ...given);
+    if (!isCleared(field) || field.hasValue()) return isChanged;
+    return field.setValue(null, { noDefault: true, resetValue: true, noUpdateEvent: true });
+  };
   for (const type of ['number', 'currency'] as const) {
     const field = Components.components[type].prototype;
-    const { setValueAt } = field;
+    const { setValue, setValueAt } = field;
     Object.assign(field, own, {
+      // for a calculation without a result, the renderer would keep the earlier one
+      setValue(this: NumberField, value: unknown, flags: { triggeredComponentId?: string } = {}) {
+        const isGone = value === null && flags.triggeredComponentId === this.id;
+        const more = isGone && { noDefault: true, resetValue: true };
+        return setValue.call(this, value, more ? { ...flags, ...more } : flags);
+      },
       setValueAt(this: NumberField, index: number, value: unknown, flags: object = {}) {
-        return setValueAt.call(this, index, value, {
-          ...flags,
-          ...(isCleared(this) && { noDefault: true }),
-        });
+        const more = isCleared(this) && { noDefault: true };
+        return setValueAt.call(this, index, value, { ...flags, ...more });
       },
     });
     Object.defineProperty(field, 'shouldAddDefaultValue', shouldAddDefaultValue);
