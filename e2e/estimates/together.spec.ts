@@ -732,17 +732,21 @@ test('one draft on two devices: what is typed or picked after the other one has 
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
   await addLine(page, 'Crown cleaning', '500');
   await addLine(page, 'Brush hauling', '90');
+  await giveDiscount(page, '10');
+  await page.getByLabel('Crew notes').fill('Dog');
   const drafted = async () => brief(await draft());
   await expect.poll(drafted).toEqual(['Crown cleaning 500', 'Brush hauling 90']);
-  const { estimates_service } = await draft();
+  await expect.poll(async () => (await draft()).estimate_crew_notes).toBe('Dog');
+  const { estimates_service, discount } = await draft();
   const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
+    ...{ ...lead, discount, estimate_crew_notes: 'Dog' },
     estimates_service: estimates_service.map((line) =>
       line.service_name === 'Brush hauling' ? { ...line, service_price: 95 } : line,
     ),
   });
 
   await setPrice(page, 'Crown cleaning', '800');
+  await giveDiscount(page, '20');
   await page.getByLabel('Crew notes').fill('Beware of the dog');
   const files = page.locator('estimate-files');
   await add(files, pdf('permit.pdf'));
@@ -755,13 +759,13 @@ test('one draft on two devices: what is typed or picked after the other one has 
 
   const data = `data:image/png;base64,${PIXEL}`;
   await laptop.ask('/estimates/confirm', { lead_id: 20068, data, is_email: 0, emails: [] });
-  // the laptop has left the first price alone; of the other one it may not have heard, so she says which counts
+  // the laptop has left the first price and the discount alone; of the other one it may not have heard, so she says which counts
   await page.locator('#estimateSubmit').click();
   const question = page.getByRole('dialog');
   await expect(question.getByRole('radio')).toHaveCount(2);
   await question.getByRole('radio', { name: '$ 90.00' }).check();
   await question.getByRole('button', { name: 'Save' }).click();
-  await expect(question).toContainText(/client has signed.*\$\s672\.35 → \$\s1,005\.70/);
+  await expect(question).toContainText(/client has signed.*\$\s661\.05 → \$\s983\.10/);
   await question.getByRole('button', { name: 'Go on all the same' }).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
   const saved = await read(laptop, estimate_id);

@@ -25,8 +25,8 @@ export interface Progress {
    */
   seen?: Record<string, unknown[]>;
   /**
-   * `seen` of the lines at the time when the server's draft was gone although this device had sent it: another device may have
-   * saved it before that.
+   * `seen` at the time when the server's draft was gone although this device had sent it: another device may have saved it
+   * before that.
    */
   parted?: Record<string, unknown[]>;
   /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
@@ -87,8 +87,7 @@ export function forgetSent({ progress }: Draft): void {
   const { lines, seen = {} } = progress;
   progress.disputed = [];
   // what is sent from now on may reach no draft, so only the first time tells what the server had
-  if (Object.keys(lines).some((id) => seen[id]?.some(Boolean)))
-    progress.parted ??= Object.fromEntries(Object.keys(lines).map((id) => [id, seen[id] ?? []]));
+  if (Object.keys(lines).some((id) => seen[id]?.some(Boolean))) progress.parted ??= { ...seen };
   for (const [id, change] of Object.entries(lines)) {
     delete change.isSent;
     delete seen[id];

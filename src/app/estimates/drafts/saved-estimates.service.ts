@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { deepClone, isTemporaryId } from '../../core/records';
+import { deepClone, isRecord, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
 import { Payload, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
@@ -52,6 +52,9 @@ export interface Opened {
   /** The versions that the user knew when they made changes that were never sent, as in `KeptChanges.seen`. */
   versions?: Payload[];
 }
+
+/** Fields that a draft and a save name alike. */
+const SHARED_FIELDS = ['estimate_office_notes', 'estimate_crew_notes', 'discount'];
 
 /** Reads saved estimates for the editor, from the server or from the device. */
 @Service()
@@ -130,7 +133,7 @@ export class SavedEstimates {
   async readDrafted(
     id: number,
     draft: WorkingEstimate,
-    { seen: known = {}, lines = {}, parted }: Partial<Progress> = {},
+    { seen: known = {}, fields = {}, lines = {}, parted }: Partial<Progress> = {},
   ): Promise<Opened | undefined> {
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
@@ -142,20 +145,32 @@ export class SavedEstimates {
         tempId,
         ...(items && { bundles_services: linesOf(items) }),
       }));
-    const knownOf = (line: Payload): Payload => {
-      const versions = (parted ?? known)[String(line.tempId)] ?? [];
-      const [version, ...others] = versions.filter(Boolean);
-      return version && !others.length ? (version as Payload) : line;
+    const knownOf = (key: string): unknown => {
+      const [version, ...others] = ((parted ?? known)[key] ?? []).filter(Boolean);
+      return others.length ? undefined : version;
+    };
+    // a save leaves out a discount of nothing
+    const fieldOf = (name: string) => {
+      const value = knownOf(name);
+      return isRecord(value) && !value['discount_amount'] ? undefined : (value ?? begun[name]);
     };
     const rows = linesOf(draft.items);
-    const versions = [rows.map(knownOf)];
-    // The other device may not have heard of this one's last price when it saved: what the user has typed here never gives
-    // way without a question.
-    const isTyped = ({ tempId }: Payload) => lines[Number(tempId)]?.time !== 0;
-    if (parted) versions.push(rows.map((line) => (isTyped(line) ? line : knownOf(line))));
-    // the other device had the drawing too, unless it was made here without network
-    const drawing = bringsDrawing(save) ? {} : { presave_scheme: save.presave_scheme };
-    const seen = versions.map((estimates_service) => ({ ...begun, ...drawing, estimates_service }));
+    // The other device may not have heard of this one's last changes when it saved: what the user has typed here never gives
+    // way without a question. That is what the second version is for, which lacks it.
+    const seen = [false, true].map((isWithoutTyped): Payload => {
+      const isLeftOut = (line: Payload) =>
+        isWithoutTyped && parted && lines[Number(line.tempId)]?.time !== 0;
+      const names = SHARED_FIELDS.filter((name) => !(isWithoutTyped && name in fields));
+      return {
+        ...begun,
+        // the other device had the drawing too, unless it was made here without network
+        ...(!bringsDrawing(save) && { presave_scheme: save.presave_scheme }),
+        ...Object.fromEntries(names.map((name) => [name, fieldOf(name)])),
+        estimates_service: rows.map((line) =>
+          isLeftOut(line) ? line : ((knownOf(String(line.tempId)) as Payload) ?? line),
+        ),
+      };
+    });
     const opened = await this.renewed({ ...save, estimate_id: id }, seen);
     const ids = new Set(draft.items.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
