@@ -118,34 +118,17 @@ test('a leader takes a job from ride to summary, and the office sees each step',
   }
 });
 
-test('of rides and starts that two phones report late, the first ones count until the summary', async () => {
+test('a ride and a start that have waited bring their own times', async () => {
   const { diego, jobs, job } = await withCrew();
   const { id } = jobs[2]!;
-  const at = (clock: string) => `${date} ${clock}`;
-  const ride = (event_start_travel?: string) =>
-    diego.data(`/jobs/ride/${id}`, { event_start_travel });
-  const start = (event_start_work?: string, event_start_travel?: string) =>
-    diego.data(`/jobs/start/${id}`, { event_start_work, event_start_travel });
-  const times = async () => {
-    const { ev_start_travel, ev_start_work } = (await job(id)).event_report;
-    return [ev_start_travel, ev_start_work];
-  };
-  await ride(at('00:02:10'));
-  await ride(at('00:01:10'));
-  await ride();
-  assert.deepEqual(await times(), [at('00:01:10'), '']);
-
-  await start(at('00:04:20'), at('00:02:10'));
-  await start(at('00:03:20'));
-  await start();
-  assert.deepEqual(await times(), [at('00:01:10'), at('00:03:20')]);
-  await start(at('00:00:50'), at('00:00:40'));
-  assert.deepEqual(await times(), [at('00:00:40'), at('00:00:50')]);
-
-  const [ev_start_travel, ev_start_work, ev_end_work] = ['00:01', '00:02', '00:05'].map(at);
-  await diego.data(`/jobs/stop_summary/${id}`, { ev_start_travel, ev_start_work, ev_end_work });
-  await start(at('00:01:30'));
-  assert.deepEqual(await times(), [at('00:01:00'), at('00:02:00')]);
+  const [ride, start] = [`${date} 00:01:10`, `${date} 00:02:20`];
+  await diego.data(`/jobs/ride/${id}`, { event_start_travel: ride });
+  await diego.data(`/jobs/start/${id}`, { event_start_travel: start, event_start_work: start });
+  await diego.data(`/jobs/start/${id}`, { event_start_work: ride });
+  assert.partialDeepStrictEqual(await job(id), {
+    event_state: 2,
+    event_report: { ev_start_travel: ride, ev_start_work: start },
+  });
 });
 
 test('a summary alone tells all of a job, until the office has confirmed it', async () => {

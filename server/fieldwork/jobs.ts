@@ -3,7 +3,6 @@ import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type CallRequest, type Domain, existing, Refusal, text } from '../core/domain.ts';
 import { idOf, listOf, numberOf, objectOf, sentDay, sentTime } from '../core/fields.ts';
-import type { DateTime } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { flatLines, lineRows } from '../estimates/lines.rows.ts';
 import { estimates, lines } from '../estimates/tables.ts';
@@ -92,42 +91,30 @@ function withClassifications(
   return { classifications: { ...classifications, ...Object.fromEntries(given) } };
 }
 
-/** The earliest of some times, of which any may be missing. */
-const earliest = (...times: (DateTime | '')[]) => times.filter(Boolean).toSorted()[0] ?? '';
-
-/**
- * Reports that the crew is on its way. A queued request arrives late, and contains the time. If the leader has tapped on
- * two phones, the first tap counts.
- */
+/** Reports that the crew is on its way. A queued request arrives late, and contains the time. */
 function ride(request: CallRequest): void {
   const job = ledJob(request);
-  if (job.state > eventState.onTheWay) return;
-  const before = job.report ?? emptyReport;
-  const sent = sentTime(request.body.event_start_travel);
-  const ev_start_travel = earliest(before.ev_start_travel, sent) || now();
-  report(request, job, eventState.onTheWay, { report: { ...before, ev_start_travel } });
+  if (job.state >= eventState.onTheWay) return;
+  const ev_start_travel = sentTime(request.body.event_start_travel) || now();
+  report(request, job, eventState.onTheWay, {
+    report: { ...emptyReport, ...job.report, ev_start_travel },
+  });
 }
 
-/**
- * Reports that the work has begun. A queued request arrives late and maybe twice, or after the leader has begun the job on
- * another phone: the first start counts. The times of a summary are the leader's own, and stay.
- */
+/** Reports that the work has begun. A queued request arrives late and maybe twice, so known times aren't changed. */
 function start(request: CallRequest): void {
   const { store, body } = request;
   const job = ledJob(request);
   const before = job.report ?? emptyReport;
-  const ev_start_work =
-    earliest(before.ev_start_work, sentTime(body.event_start_work)) ||
-    (job.state < eventState.inProgress ? now() : '');
-  const ev_start_travel = earliest(
-    before.ev_start_travel,
-    sentTime(body.event_start_travel),
-    ev_start_work,
-  );
+  const begun = sentTime(body.event_start_work) || now();
+  const travelled = before.ev_start_travel || sentTime(body.event_start_travel) || begun;
   report(request, job, eventState.inProgress, {
     ...withForm(request, job, 'safety'),
     ...withClassifications(store, job, listOf(body.members)),
-    report: job.isSummarized ? before : { ...before, ev_start_travel, ev_start_work },
+    report:
+      job.state >= eventState.inProgress
+        ? before
+        : { ...before, ev_start_travel: travelled, ev_start_work: begun },
   });
 }
 
