@@ -1,4 +1,5 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
+import { fillClient, fillLead, next } from '../clients/client-form.ts';
 import { keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -107,6 +108,55 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   await expect(dialog.getByLabel('Lead description')).toHaveValue('Two ash trees & a stump');
   await expect(dialog.getByLabel('Address', { exact: true })).toHaveValue(/^9 <Elm> & Oak/);
   await expect(dialog.getByRole('radio', { name: 'Emergency' })).toBeChecked();
+});
+
+test('the next call is taken while what the last ones were about is still being sent', async ({
+  page,
+}) => {
+  const line = Promise.withResolvers<void>();
+  const calls = /\/(leads\/create_lead|tasks\/create_task|clients\/create)$/;
+  await page.route(calls, (route) => line.promise.then(() => route.fallback()));
+  const begin = async (entry: string) => {
+    await page.locator('#usPlus').click();
+    await page.locator(entry).click();
+  };
+  const send = async (button: Locator) => {
+    const sent = page.waitForRequest(calls);
+    await button.click();
+    await sent;
+  };
+  const details = page.getByLabel('Details', { exact: true });
+  await begin('#usTask');
+  await details.fill('Ring Ann');
+  await page.getByLabel('Start time').fill('13:00');
+  await page.getByLabel('Office task').check();
+  await send(page.locator('#formButton_submit'));
+  await begin('#usTask');
+  await expect(details).not.toHaveValue('Ring Ann');
+
+  await begin('#usCreateLead');
+  await choose(page, 'Client', 'Astrid Nyberg');
+  await choose(page, 'Referred by', 'Website');
+  await send(create(page));
+  await begin('#usCreateLead');
+  await expect(field(page, 'Client')).toHaveText('Not selected');
+
+  await begin('#usCreateClient');
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await send(create(page));
+  await begin('#usCreateClient');
+  await expect(page.locator('#formTextInput_name')).toHaveValue('');
+  await fillClient(page, 'Elm Court');
+  const made = page.waitForResponse('**/clients/create');
+  line.resolve();
+  await (await made).finished();
+  // the answer doesn't take the user away
+  await next(page).click();
+  await fillLead(page, 'One oak');
+  await create(page).click();
+  await expect(page.getByRole('heading', { name: 'Elm Court' })).toBeVisible();
 });
 
 test('a lead is made although its user goes on while its address is looked up', async ({

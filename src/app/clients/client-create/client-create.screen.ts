@@ -12,6 +12,7 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { whenChosenAgain } from '../../core/chosen-again';
 import { newTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
@@ -67,6 +68,10 @@ export class ClientCreateComponent {
   private readonly leadForm = viewChild(CoreLeadCreateComponent);
   /** Identifies the client that the address names: it is replaced when the address names another one. */
   private visit = {};
+  /** Identifies the forms. It is replaced when the user begins the next client while this one is still being sent. */
+  protected readonly round = signal({});
+  /** The `visit` whose client and lead are being sent. */
+  private sending?: object;
   private isDone = false;
 
   constructor() {
@@ -83,6 +88,11 @@ export class ClientCreateComponent {
     effect(() => {
       const step = this.step();
       untracked(() => this.follow(step));
+    });
+    whenChosenAgain(() => {
+      if (this.sending !== this.visit) return;
+      this.round.set({});
+      void this.open(this.clientId());
     });
   }
 
@@ -119,10 +129,12 @@ export class ClientCreateComponent {
     const addressInfo = lead.isDifferentAddress ? lead.addressInfo : undefined;
     // the input of both forms must be gone once the creation is queued: the app may end before the answer
     clientForm.markSubmitted();
+    this.sending = visit;
     const made = await this.clients.create(
       { ...this.made(), _id: this.newId() },
       { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
     );
+    if (this.sending === visit) this.sending = undefined;
     if (!made) {
       clientForm.clearSubmition();
       return leadForm.clearSubmition();

@@ -15,6 +15,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { whenChosenAgain } from '../../core/chosen-again';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
@@ -120,6 +121,8 @@ export class TaskMutateComponent {
   private typedAddress?: TaskValues['address'];
   /** Identifies what the URL currently asks for. Work for an earlier URL is ignored. */
   private visit = {};
+  /** The `visit` whose task is being sent. */
+  private sending?: object;
 
   constructor() {
     const { pageTitle } = inject(FrameService);
@@ -151,6 +154,10 @@ export class TaskMutateComponent {
       this.warn('a.fillRequiredFields');
     });
 
+    whenChosenAgain(() => {
+      // the user begins the next task while this one is still being sent
+      if (this.sending === this.visit) void this.open(this.asked());
+    });
     inject(DestroyRef).onDestroy(() => (this.visit = {}));
   }
 
@@ -166,7 +173,9 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
+    this.sending = visit;
     const { outcome, id } = await this.tasks.save(values, config.kept!.seen());
+    if (this.sending === visit) this.sending = undefined;
     if (outcome === 'failed') return config.clearSubmition();
     config.kept!.end();
     // who has gone on to another screen stays there

@@ -1,5 +1,6 @@
-import { Component, DestroyRef, inject, viewChild } from '@angular/core';
+import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { whenChosenAgain } from '../../core/chosen-again';
 import { FrameService } from '../../core/frame.service';
 import { CoreLeadCreateComponent } from '../lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../lead-form.model';
@@ -10,7 +11,9 @@ import { LeadService } from '../lead.service';
 @Component({
   selector: 'lead-create',
   imports: [CoreLeadCreateComponent],
-  template: `<core-lead-create (wSubmit)="create($event)" />`,
+  template: `@for (visit of [visit()]; track visit) {
+    <core-lead-create (wSubmit)="create($event)" />
+  }`,
 })
 export class LeadCreateComponent {
   private readonly leads = inject(LeadService);
@@ -18,16 +21,23 @@ export class LeadCreateComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly form = viewChild.required(CoreLeadCreateComponent);
 
+  /** Identifies the form. It is replaced when the user begins the next lead while this one is still being sent. */
+  protected readonly visit = signal({});
+  private sending?: object;
+
   constructor() {
     inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.newLead'));
+    whenChosenAgain(() => this.sending === this.visit() && this.visit.set({}));
   }
 
   protected async create(lead: LeadFormRecord): Promise<void> {
-    const form = this.form();
+    const [form, visit] = [this.form(), this.visit()];
+    this.sending = visit;
     const id = await this.leads.create(lead);
+    if (this.sending === visit) this.sending = undefined;
     if (!id) return form.clearSubmition();
     form.finish();
-    // who has gone on to another screen stays there
-    if (!this.destroyRef.destroyed) void this.menu.openNewLead(id);
+    // who has gone on to another screen, or to the next lead, stays there
+    if (!this.destroyRef.destroyed && visit === this.visit()) void this.menu.openNewLead(id);
   }
 }
