@@ -5,6 +5,7 @@ import {
   trackerDays,
   transformTrackedSeconds,
   wallClock,
+  withWaiting,
 } from './tracker.model';
 import { atWork, trackerData } from './tracker.testing';
 
@@ -53,6 +54,19 @@ describe('working time', () => {
     const [now, zone] = [Date.parse(time), 'America/Toronto'];
     const today = asOf(wallClock(now, zone).slice(0, 10), trackerData(changes));
     expect(elapsedSeconds(today, now, zone)).toBe(hours * 3600);
+  });
+
+  it("counts a clock-in of today behind yesterday's clock-out, when both wait", () => {
+    const sinceYesterday = {
+      login_time: '00:00:00',
+      current_login_row: { id: 41, login: '00:00:00' },
+    };
+    const waiting = [{ logout: '2025-03-18T17:00:00' }, { login: '2025-03-19T07:00:00' }];
+    const today = waiting
+      .map((times) => ({ lat: null, lng: null, ...times }))
+      .reduce(withWaiting, trackerData(sinceYesterday));
+    expect(today).toMatchObject({ logout_time: '', current_login_row: { login: '07:00:00' } });
+    expect(today.today_tracked_seconds).toBe(0);
   });
 
   it("makes the week's columns in the user's language", () => {

@@ -174,7 +174,9 @@ export function withWaiting(known: TrackerData, request: TimerRequest): TrackerD
     data = afterTimer(data, request, { login_time: clockOf(login) });
   }
   if (!logout || !isRunning(data)) return data;
-  const worked = secondsOf(clockOf(logout)) - secondsOf(data.current_login_row?.login ?? '');
+  const end = clockOf(logout);
+  const worked = secondsOf(end) - secondsOf(data.current_login_row?.login ?? '');
   const today_tracked_seconds = Number(data.today_tracked_seconds) + Math.max(0, worked || 0);
-  return afterTimer(data, { ...request, login: undefined }, { today_tracked_seconds });
+  const ended = { ...request, login: undefined, logout: `${known.date}T${end}` };
+  return afterTimer(data, ended, { today_tracked_seconds });
 }
