@@ -174,9 +174,13 @@ export function withWaiting(known: TrackerData, request: TimerRequest): TrackerD
     data = afterTimer(data, request, { login_time: clockOf(login) });
   }
   if (!logout || !isRunning(data)) return data;
-  const end = clockOf(logout);
-  const worked = secondsOf(end) - secondsOf(data.current_login_row?.login ?? '');
+  const begun = data.current_login_row?.login ?? '';
+  // It ended the work that had gone on since that day. What began today goes on.
+  if (logout.slice(0, 10) < known.date) {
+    if (begun > '00:00:00') return data;
+    return { ...data, login_time: '', login_rec_id: null, current_login_row: null };
+  }
+  const worked = secondsOf(clockOf(logout)) - secondsOf(begun);
   const today_tracked_seconds = Number(data.today_tracked_seconds) + Math.max(0, worked || 0);
-  const ended = { ...request, login: undefined, logout: `${known.date}T${end}` };
-  return afterTimer(data, ended, { today_tracked_seconds });
+  return afterTimer(data, { ...request, login: undefined }, { today_tracked_seconds });
 }

@@ -90,6 +90,23 @@ describe('TrackerService', () => {
     expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
   });
 
+  it('knows of a clock-out that was queued as the app ended, also on the next morning', async () => {
+    await start(atWork('07:00:00'));
+    const quorvin_tracker = localStorage.getItem('quorvin_tracker')!;
+    await open(false);
+    void tracker.stop();
+    await pass(1000);
+    await open(false, { quorvin_tracker });
+    expect([tracker.trackerState(), tracker.logoutTime()]).toEqual([false, '07:30 AM']);
+
+    vi.setSystemTime(Date.parse('2025-03-20T07:10:00-04:00'));
+    await open(false, { quorvin_tracker });
+    expect([tracker.trackerState(), tracker.logoutTime()]).toEqual([false, '---']);
+    void tracker.start();
+    await pass(1000);
+    expect([tracker.trackerState(), tracker.loginTime()]).toEqual([true, '07:10 AM']);
+  });
+
   it('follows the other devices of the user, but not the echo of its own clocking', async () => {
     await start();
     const { connections, trackerStartedEvent, trackerStoppedEvent } =

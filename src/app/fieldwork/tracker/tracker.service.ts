@@ -373,7 +373,7 @@ export class TrackerService {
   }
 
   /** The queued clock-ins and clock-outs, oldest first, with those that were sent since the queue was read as `before`. */
-  private async waiting(before: Waiting): Promise<TimerRequest[]> {
+  private async waiting(before?: Waiting): Promise<TimerRequest[]> {
     const { entries } = await this.work.readToShow(before);
     return entries
       .filter(({ path, note }) => path === TIMER && !isRefused(note))
@@ -468,7 +468,11 @@ export class TrackerService {
   private async restore(): Promise<void> {
     if (this.known()) return;
     const [kept] = await readUserList<TrackerData>(this.store, this.http, KEY);
-    if (kept && !this.known() && this.config.done()) this.known.set(kept);
+    if (!kept) return;
+    // the app may have ended after a clock-in or clock-out was queued, and before it was added here
+    const waiting = await this.waiting();
+    if (this.known() || !this.config.done()) return;
+    this.known.set(waiting.reduce(withWaiting, asOf(this.date(), kept)));
   }
 
   private forget(): void {
