@@ -13,17 +13,15 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
-import { CoreService } from '../../core/core.service';
 import { areIdsEqual } from '../../core/records';
 import { RadioInputComponent } from '../../formengine/controls/radio/radio-input.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import type { CallPath } from '../../offline/calls';
-import { MARK } from '../../offline/replay/outcome';
-import { AskService, mayBeDone } from '../../offline/ask.service';
+import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { SaveType } from '../working-estimate.model';
 import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+import { CopyService } from './copy.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 
@@ -50,7 +48,7 @@ export class CopyModalComponent {
   private readonly ask = inject(AskService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly core = inject(CoreService);
+  private readonly copies = inject(CopyService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
@@ -116,8 +114,6 @@ export class CopyModalComponent {
   /** Whether everything is chosen. The network doesn't matter here: without it, the request tells the user. */
   protected readonly canCopy = computed(() => !!this.body());
   protected readonly isCopying = signal(false);
-  /** The last request, if it got no answer: a retry has its idempotency key, as the server may have done it. */
-  private unanswered?: { body: unknown; mark: string };
 
   constructor() {
     keepInput({
@@ -139,14 +135,9 @@ export class CopyModalComponent {
   protected async copy(): Promise<void> {
     const body = this.body();
     if (!body || this.isCopying()) return;
-    const mark = this.unanswered?.body === body ? this.unanswered.mark : this.core.UUID();
     this.isCopying.set(true);
-    const answer = await this.ask.post('/estimates/copyFast' satisfies CallPath, {
-      ...body,
-      [MARK]: mark,
-    });
+    const answer = await this.copies.copy(body);
     this.isCopying.set(false);
-    this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { result } = (answer.reply ?? {}) as {
       result?: { lead_id: number; invoice_id?: number };
