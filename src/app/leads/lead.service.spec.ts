@@ -25,6 +25,7 @@ import { leadListBody } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import { LeadService } from './lead.service';
+import { SharedLead } from './shared-lead.service';
 import { waitingChanges } from './waiting-leads';
 
 const listOf = (...leads: object[]) => ({ data: { leads } });
@@ -219,6 +220,16 @@ describe('LeadService', () => {
     expect(await change).toBe('failed');
     await answer(`/leads/fetch/${lead.id}`, { data: { lead, client } });
     expect((await fetched)?.estimatorId).not.toBe(9);
+  });
+
+  it("takes the contact that the server has chosen for a new client's lead for nobody's change", async () => {
+    start();
+    const call = { path: '/leads/update_lead', body: { lead_id: lead.id } };
+    const read = async () => ({ data: { lead, client } }) as never;
+    const contactIn = async (seen: object) =>
+      (await TestBed.inject(SharedLead).read(call, read, [{ ...seen }]))?.lead_contact_id;
+    const id = lead.lead_contact!.cc_id;
+    expect([await contactIn({}), await contactIn({ lead_contact_id: 5 })]).toEqual([undefined, id]);
   });
 
   it('has a change on the device that the server takes after it has refused it', async () => {

@@ -17,7 +17,7 @@ export class SharedLeadAssignee implements SharedRecord {
   readonly shape = { fixed: ['lead_id'] };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
-    const lead = await this.lead.read(call, read);
+    const lead = await this.lead.read(call, read, []);
     return lead && { lead_estimator: idOrNull(lead.lead_estimator), about: lead.about };
   }
 

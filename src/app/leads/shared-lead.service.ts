@@ -45,7 +45,7 @@ export class SharedLead implements SharedRecord {
   /** Names of clients who have referred leads, by their ids, as the device may not know these clients. */
   private readonly referrers = new Map<number, string>();
 
-  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const { data } = await read<{ data?: { lead?: RawLead; client?: { name?: string } } }>(
       `/leads/fetch/${body.lead_id}`,
     );
@@ -53,7 +53,10 @@ export class SharedLead implements SharedRecord {
     const { client_id, client_name } = data.lead.reffered_client ?? {};
     if (client_id) this.referrers.set(Number(client_id), client_name ?? '');
     const lead = this.ux.getFormattedLead(data.lead);
-    return { ...shownPayload(lead, this.config), about: data.client?.name };
+    const now = { ...shownPayload(lead, this.config), about: data.client?.name };
+    // The first lead of a client who was made without network gets its contact from the server: no colleague has chosen them.
+    if (seen.some(({ lead_contact_id }) => lead_contact_id)) return now;
+    return { ...now, lead_contact_id: undefined, lead_contact: undefined };
   }
 
   complete(merged: Payload, saved: Payload): Payload {
