@@ -20,6 +20,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import type { MediaFile } from '../../core/media-file';
 import { closeOnBack } from '../../core/platform/close-on-back';
 import { IconComponent } from '../../core/ui/icon.component';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { holdRestartWhile } from '../../core/unsaved';
 import type { ImageEditorOptions } from '../../offline/files/editor-options';
 import { FileService } from '../../offline/files/file.service';
@@ -102,6 +103,7 @@ export class ImageEditorModalComponent {
   private isAsking = false;
 
   constructor() {
+    ignoreSecondTap();
     // a new photo counts only once it is saved
     const isNew = () => this.images().some(({ notDownloaded }) => notDownloaded);
     holdRestartWhile(() => isNew() || this.session.isChanged);
