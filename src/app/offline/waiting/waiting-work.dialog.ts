@@ -21,10 +21,10 @@ import { ConfigService } from '../../company/config.service';
 import { MembersDay } from '../../company/members-day.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { HeldFilesService } from '../files/held-files.service';
-import { plan } from '../replay/order';
 import { ReplayService } from '../replay/replay.service';
 import { TREE_SAVE } from '../queue/temporary-ids';
 import { Entry, isRefused, madeAt } from '../queue/waiting-work';
+import { behindRefused, lostWith } from './behind-refused';
 import { EntryClients } from './entry-clients.service';
 import { addressOf, isMessage, isOfMember, isSignature, labelOf, typedIn } from './entry-label';
 import { type LostJob, lostJobs } from './lost-jobs';
@@ -70,6 +70,7 @@ export class WaitingWorkModalComponent {
       labels: lost.entries.map((entry) => labelOf(entry)),
     })),
   );
+  private readonly waiting = () => ({ entries: this.replay.waiting(), ids: this.replay.ids() });
   protected readonly rows = computed(() => {
     const ofJobs = this.jobs().flatMap(({ entries }) => entries);
     return [...new Set([...this.replay.refused(), ...this.replay.waiting()])]
@@ -90,20 +91,7 @@ export class WaitingWorkModalComponent {
   private readonly membersDay = ({ body, note }: Entry) =>
     this.days.nameIn({ ...note.seen?.at(-1), ...body });
 
-  /**
-   * For each entry that waits behind refused work: the refused entry. An estimate may wait for a refused change of its
-   * lead.
-   */
-  private readonly unsaved = computed(() => {
-    const found = new Map<Entry, Entry>();
-    const waiting = { entries: this.replay.waiting(), ids: this.replay.ids() };
-    for (const { entry, waitsFor } of plan(waiting)) {
-      const earlier = waitsFor.map((it) => (it.note.refusal === undefined ? found.get(it) : it));
-      const unsaved = earlier.find(Boolean);
-      if (unsaved) found.set(entry, unsaved);
-    }
-    return found;
-  });
+  private readonly unsaved = computed(() => behindRefused(this.waiting()));
 
   constructor() {
     // at their usual place, alerts would cover the dialog's buttons
@@ -199,7 +187,11 @@ export class WaitingWorkModalComponent {
     const yes = { text: text('c.delete'), class: '_danger' };
     const mayArrive = entries.some(({ path, note }) => isMessage(path) && !note.refusal);
     const sure = text(mayArrive ? 'x.sureTakeBack' : 'x.sureDiscard');
-    const question = questionAbout(sure, text(kind), `${name}`);
+    const lost = lostWith(entries, this.waiting()).map((entry) => text(labelOf(entry).kind));
+    const also = lost.length
+      ? [`${text('x.notSentWithout')} ${[...new Set(lost)].join(', ')}`]
+      : [];
+    const question = questionAbout([sure, ...also].join('\n'), text(kind), `${name}`);
     if (!(await this.alert.confirm(question, yes))) return;
     await this.replay.discard(...entries).catch(() => this.alert.error(text('a.somethingWrong')));
   }

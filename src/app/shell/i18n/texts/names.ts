@@ -97,6 +97,7 @@ export const namesDictionary = {
   noServer: { en: "Couldn't connect with the server", sp: 'No se pudo conectar con el servidor', fr: 'Impossible de joindre le serveur', ar: 'تعذر الاتصال بالخادم' },
   notCopied: { en: 'Could not copy to the clipboard', sp: 'No se pudo copiar al portapapeles', fr: 'Impossible de copier dans le presse-papiers', ar: 'تعذر النسخ إلى الحافظة' },
   notSaved: { en: 'Not saved', sp: 'Sin guardar', fr: 'Non enregistré', ar: 'لم يُحفظ' },
+  notSentWithout: { en: "What depends on it can't be sent then:", sp: 'Lo que depende de esto ya no podrá enviarse:', fr: 'Ce qui en dépend ne pourra plus être envoyé :', ar: 'لن يمكن بعد ذلك إرسال ما يعتمد عليه:' },
   notSentUnsaved: { en: "Not sent, as this isn't saved:", sp: 'No se envió porque falta guardar:', fr: "Non envoyé, car ceci n'est pas enregistré :", ar: 'لم يُرسل لأن هذا غير محفوظ:' },
   notUploadedYet: { en: 'Not uploaded yet', sp: 'Aún sin subir', fr: 'Pas encore téléversé', ar: 'لم يُرفع بعد' },
   lockCrew: { en: 'Lock the crew', sp: 'Bloquear la cuadrilla', fr: "Verrouiller l'équipe", ar: 'قفل الفريق' },
