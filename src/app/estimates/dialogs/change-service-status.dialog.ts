@@ -2,6 +2,7 @@ import { Component, inject, input, linkedSignal, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectIsWanted } from '../../core/modal/open-dialog';
 import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
+import { EstimateCache } from '../list/estimate-cache.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -42,6 +43,7 @@ import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 })
 export class ChangeServiceStatusModalComponent {
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly estimates = inject(EstimateCache);
   protected readonly config = inject(ConfigService);
   private readonly isWanted = injectIsWanted();
 
@@ -71,6 +73,7 @@ export class ChangeServiceStatusModalComponent {
       isSure && (await this.catalogue.changeStatus(line, seen, this.signed(), isWanted));
     this.isBusy.set(false);
     if (!taken) return;
+    if (estimateId) void this.estimates.setLineStatus(estimateId, _id, taken.statusId);
     this.onChange()(taken.statusId);
     this.close()();
   }

@@ -2,9 +2,13 @@ import { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../../company/config.service';
 import { taxModel } from '../../company/configuration';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { EstimateService } from '../estimate.service';
+import { EstimateCache } from '../list/estimate-cache.service';
+import { ChangeServiceStatusModalComponent } from './change-service-status.dialog';
 import { EstimateCreateDiscountComponent } from './estimate-create-discount.dialog';
 import { TaxOptionsModalComponent } from './tax-options.dialog';
 
@@ -96,5 +100,30 @@ describe('the tax', () => {
       await tap(apply);
       expect(onChange).toHaveBeenLastCalledWith(...result);
     }
+  });
+});
+
+it("writes a line's new status into the device's copy of the estimate", async () => {
+  TestBed.inject(ConfigService).estimateServiceStatuses.set(['New', 'Declined'] as never);
+  const copies = TestBed.inject(EstimateCache);
+  const items = [100, 50].map((price, at) => ({
+    _id: at + 1,
+    price,
+    type: 'service',
+    statusId: 0,
+  }));
+  const copy = { _id: 30, items, discount: {}, calculation: { total: 150, totalPaid: 10 } };
+  await copies.put([copy as unknown as EstimateModel], ({ _id }) => _id);
+  vi.spyOn(TestBed.inject(ServiceCatalogService), 'changeStatus').mockImplementation(
+    async ({ statusId }) => ({ statusId, isNothingLeft: false }),
+  );
+  const item = { _id: 2, estimateId: 30, statusId: 0 };
+  const { onChange, tap } = await show(ChangeServiceStatusModalComponent, { item });
+  await tap('#statusItem1 input');
+  await tap(apply);
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledExactlyOnceWith(1));
+  expect(await copies.get(30)).toMatchObject({
+    items: [{ statusId: 0 }, { statusId: 1 }],
+    calculation: { total: 100, totalDue: 90 },
   });
 });

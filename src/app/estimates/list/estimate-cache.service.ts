@@ -11,6 +11,8 @@ import { IDS_LIST } from '../../offline/queue/waiting-lists';
 import type { KnownId, Noted } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
+import { withLineStatus } from '../lines/line-states';
+import { savedSums } from '../saving/saved-sums';
 import type { StoredEstimate } from '../working-estimate.model';
 
 const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);
@@ -57,6 +59,15 @@ export class EstimateCache extends RecordCache<EstimateModel> {
       else this.ahead?.delete(copy._id);
     }
     await super.put(copies, idOf);
+  }
+
+  /** Writes down the status that the user has chosen for a line, so that the editor begins with it also without network. */
+  setLineStatus(id: number, line: number | undefined, statusId: number): Promise<void> {
+    return this.change(id, (estimate) => {
+      if (!estimate.items) return estimate;
+      const changed = { ...estimate, items: withLineStatus(estimate.items, line, statusId) };
+      return { ...changed, calculation: savedSums(changed).calculation };
+    });
   }
 
   /** Removes estimates that are gone. Their leads may get others, also without network. */
