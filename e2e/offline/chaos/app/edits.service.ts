@@ -22,6 +22,7 @@ import { EstimateEditing } from '../../../../src/app/estimates/editor/estimate-e
 import { EstimateOpening } from '../../../../src/app/estimates/drafts/estimate-opening.service';
 import { EstimateService } from '../../../../src/app/estimates/estimate.service';
 import { lineUpload } from '../../../../src/app/estimates/line-editor/line-files';
+import { EstimateCache } from '../../../../src/app/estimates/list/estimate-cache.service';
 import { setLineState } from '../../../../src/app/estimates/lines/line-states';
 import { signedTotal } from '../../../../src/app/estimates/saving/signed-total';
 import { EstimateSigning } from '../../../../src/app/estimates/sign/estimate-signing.service';
@@ -177,6 +178,7 @@ export class EditsService {
   private readonly projects = inject(ProjectService);
   private readonly stages = inject(ProjectStagesService);
   private readonly estimates = inject(EstimateService);
+  private readonly estimateCache = inject(EstimateCache);
   private readonly opening = inject(EstimateOpening);
   private readonly editing = inject(EstimateEditing);
   private readonly signing = inject(EstimateSigning);
@@ -338,15 +340,17 @@ export class EditsService {
 
   private async addClient(edit: Of<'addClient'>): Promise<Shown> {
     const { picked, close } = await this.pick(upload('/leads/preupload', {}), '', edit.files);
-    const made = await this.clients.create(
+    const form = startClient(
       {
-        _id: edit.client,
         name: edit.name,
-        type: 1,
         addressInfo: { address: '12 Weir Cottages' },
         contacts: [{ name: 'First contact', phone: '7055550100', isPrimary: 1 }],
       },
-      { tmp_lead_id: edit.lead, description: edit.text, isCallClient: 0, files: picked },
+      this.clients.formDefaults([]),
+    );
+    const made = await this.clients.create(
+      { ...form, _id: edit.client },
+      { ...this.newLead(edit), files: picked },
     );
     close();
     return kept(made);
@@ -380,10 +384,19 @@ export class EditsService {
     const { picked, close } = await this.pick(request, '', files);
     // the form begins with the first contact
     const [projectContact] = (await this.clients.fetch(client))?.contacts ?? [];
-    const record = { clientId: client, tmp_lead_id: lead, description: text, files: picked };
+    const record = { ...this.newLead({ lead, text }), clientId: client, files: picked };
     const made = await this.leads.create({ ...record, projectContact });
     close();
     return { ...kept(made), contact: projectContact?.name };
+  }
+
+  /** A new lead with all that its form fills in. */
+  private newLead({ lead, text }: Pick<Of<'addLead'>, 'lead' | 'text'>): LeadFormRecord {
+    const form = startLead(
+      { description: text, isCallClient: 0 },
+      { tax: this.config.defaultTax(), refferedBy: null },
+    );
+    return { ...form, addressInfo: undefined, tmp_lead_id: lead };
   }
 
   private async openForm({ of, client, lead }: FormOf): Promise<Form | undefined> {
@@ -585,9 +598,13 @@ export class EditsService {
       throw new Error(`${text} of ${lead} has the status ${line.statusId} in place of ${was}`);
     await meanwhile();
     const changed = { _id: line._id, estimateId: estimate._id, statusId: status };
-    return kept(
-      await this.catalogue.changeStatus(changed, line.statusId ?? 0, signedTotal(estimate)),
+    const taken = await this.catalogue.changeStatus(
+      changed,
+      line.statusId ?? 0,
+      signedTotal(estimate),
     );
+    if (taken) await this.estimateCache.setLineStatus(estimate._id, line._id, taken.statusId);
+    return kept(taken);
   }
 
   private async addEstimateFiles(estimate: WorkingEstimate, files: Attachment[]) {
