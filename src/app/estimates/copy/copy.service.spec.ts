@@ -2,18 +2,21 @@ import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../offline/lists/lists.testing';
 import { CopyService } from './copy.service';
 
-it('a copy whose answer is lost is made once, also when the user begins anew; the next one is another', async () => {
+it('a copy whose answer is lost is made once, also when the app ends or the network goes; the next one is another', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const app = startLists();
-  const copies = TestBed.inject(CopyService);
+  let app = startLists();
   const copy = async (body: object, status: number) => {
-    const copied = copies.copy(body);
+    const copied = TestBed.inject(CopyService).copy(body);
     const sent = await app.answer('/estimates/copyFast', { status: status === 200 }, status);
     await copied;
     return (sent as { request_mark: string }).request_mark;
   };
   const invoice = () => ({ estimate_id: 30010, invoice_id: 50017, new_client_id: 10010 });
   const lost = await copy(invoice(), 500);
+  app = startLists(); // the app has ended and starts again
+  app.online.set(false);
+  await TestBed.inject(CopyService).copy(invoice());
+  app.online.set(true);
   expect(await copy(invoice(), 200)).toBe(lost);
   const next = await copy(invoice(), 500);
   expect(next).not.toBe(lost);
