@@ -61,11 +61,20 @@ it.each([
   expect([picker.text(), picker.reports]).toEqual([text, reports]);
 });
 
-it('names a day that was today when midnight has passed', () => {
+it.each([
+  ['while the form is open', () => vi.advanceTimersByTime(60_000)],
+  [
+    'before the user returns',
+    () => {
+      vi.setSystemTime(new Date('2025-03-16T13:00:00Z'));
+      window.dispatchEvent(new Event('focus'));
+    },
+  ],
+])('names a day that was today when midnight has passed %s', (_, pass) => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: new Date('2025-03-15T10:59:30Z') });
   const picker = show({ date: '2025-03-15' });
   expect(picker.text()).toBe('c.today');
-  vi.advanceTimersByTime(60_000);
+  pass();
   expect(picker.text()).toBe('03/15/2025');
 });
 

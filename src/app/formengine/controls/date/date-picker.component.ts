@@ -19,6 +19,7 @@ import { DateTz, formatDate } from '../../../core/dates';
 import { everyMinute } from '../../../core/every-minute';
 import type { DialogOptions } from '../../../core/modal/dialog-options';
 import { ModalService } from '../../../core/modal/modal.service';
+import { onReturn } from '../../../core/on-return';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../company/config.service';
 import { Day, StaticRange, staticRangeOf } from './calendar';
@@ -91,9 +92,11 @@ export class DatePickerComponent implements OnChanges, OnInit {
     if (inject(Router).url.includes('/estimator/agenda'))
       this.staticDateRanges.unshift('upToToday');
     inject(DestroyRef).onDestroy(() => this.calendar?.close?.());
-    // after midnight, "Today" is another day
+    // after midnight, "Today" is another day, also when a form has been left open overnight
     const view = inject(ChangeDetectorRef);
-    everyMinute(() => view.markForCheck());
+    const redraw = () => view.markForCheck();
+    everyMinute(redraw);
+    onReturn(redraw);
   }
 
   ngOnChanges(changes: SimpleChanges<DatePickerComponent>): void {
