@@ -66,9 +66,14 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   });
   await expect(state(page)).toHaveText('On my way');
   await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  // a ride whose question stays open until the crew has arrived
+  await page.locator('#jobRide').click();
+  const question = page.getByText('Would you like to notify the client');
+  await expect(question).toBeVisible();
   // the second tap finds "Finish work" in the place of "Start work"
   await page.locator('#jobStartWork').dblclick();
   await expect(state(page)).toHaveText('In progress');
+  await expect(question).toBeHidden();
   await expect(page.locator('#jobFinishWork')).toBeVisible();
   await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(2);
   // the app has heard of it too: otherwise the start is sent once more, and the summary waits behind it

@@ -209,6 +209,8 @@ export class JobProfileComponent {
 
   private async goOn(step: StepTime, isLate = false): Promise<void> {
     if (!(await this.canGoOn()())) return this.forgetTap();
+    // a late answer would send a crew that has begun its work back on its way
+    this.question?.close?.();
     switch (step) {
       case 'ev_start_travel':
         if (isLate) return this.open.ride(); // nobody waits for the crew any more
