@@ -12,7 +12,7 @@ import { lastEmailOf, letterOf } from '../email-states';
       <button type="button" class="last-email" (click)="ux.openLastEmail()">
         @if (email.state; as mark) {
           <span class="badge {{ mark.tone }}" role="img" [attr.aria-label]="mark.name">
-            <span>{{ letterOf(mark) }}</span>
+            <span dir="ltr">{{ letterOf(mark) }}</span>
             <span>{{ mark.name }}</span>
           </span>
         }

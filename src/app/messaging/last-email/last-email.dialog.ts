@@ -11,7 +11,9 @@ import { emailStates, letterOf } from '../email-states';
     <div class="modal-scroll" tabindex="0">
       @for (state of states; track state) {
         <p>
-          <span class="badge {{ state.tone }}" aria-hidden="true">{{ letterOf(state) }}</span>
+          <span class="badge {{ state.tone }}" dir="ltr" aria-hidden="true">{{
+            letterOf(state)
+          }}</span>
           &ngsp;<b>{{ state.name }}</b> - {{ state.description | translate }}
         </p>
       }
