@@ -274,6 +274,20 @@ describe('held files', () => {
     },
   );
 
+  it('that have arrived just before the app ended are not missed on the device', async () => {
+    await device.online(true);
+    server.waitWith('/leads/upload');
+    void add([pickedFile('a.pdf')]);
+    await vi.waitFor(() => expect(stored('uploadRequests')).toHaveLength(1), 5000);
+    // after the answer, the content is removed before the entry
+    for (const path of heldBytes()) device.files.delete(path);
+    const files = [{ original_filename: 'a.pdf', filepath: 'uploads/1' }];
+    server.answer = (path) => (path === '/uploads/1' ? new Blob(['a.pdf']) : { data: { files } });
+    device.start();
+    await device.replay.sync();
+    expect([device.replay.refused(), stored('uploadRequests')]).toEqual([[], null]);
+  });
+
   it.each([
     ['by itself', ['a.pdf', 'b.pdf', 'of a draft.pdf', 'of a message.pdf']],
     ['by the user', ['of a draft.pdf']],

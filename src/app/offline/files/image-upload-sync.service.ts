@@ -58,8 +58,10 @@ export class ImageUploadSyncService {
       return;
     }
     const contents = await this.files.read(item.files[0]);
-    // `remove` deletes the content before the entry. If the app has ended between the two, the server has the file.
-    if (!contents && !note.path) throw new Refused(this.translate.instant('x.fileLost'));
+    // `remove` deletes the content before the entry. If the app has ended between the two, the server has the file. Of a
+    // first upload that was answered, only the record tells that.
+    if (!contents && !note.path && !(await this.find(entry, call)))
+      throw new Refused(this.translate.instant('x.fileLost'));
     if (contents) await this.sendContents(entry, call, ids, contents);
     if (!contents || !isPreUpload(call.path)) await this.files.remove(isSent, note.owner);
   }
