@@ -108,9 +108,21 @@ export class ProjectReader {
   private async withWaitingEstimate(project: Project): Promise<Project> {
     if (project.estimate) return project;
     const [{ estimate }] = await this.withWaitingEstimates([project.lead]);
-    if (!estimate) return project;
-    const { workorder, invoices = [] } = estimate;
-    return { ...project, estimate, workorder, invoices };
+    return estimate ? this.withEstimate(project, estimate) : project;
+  }
+
+  /** Adds an estimate that only the device has, with its photos and all that was made of it. */
+  private withEstimate(project: Project, estimate: EstimateModel): Project {
+    const { client, workorder, invoices = [], files = [] } = estimate;
+    const owner = { entityType: 'estimate', entityId: estimate._id } as const;
+    const own = storedProjectFiles(files, owner, this.config.url()).filter(
+      ({ projectFileData }) => projectFileData.entityType === 'estimate',
+    );
+    return {
+      ...project,
+      client: project.client ?? client,
+      ...{ estimate, workorder, invoices, files: [...project.files, ...own] },
+    };
   }
 
   /** Whether a save of this project's estimate has left the queue since it was read. */
@@ -145,9 +157,7 @@ export class ProjectReader {
     if (!project) return undefined;
     if (project.estimate) return this.withWaiting(project);
     const estimate = await this.estimateCache.ofLead(project.lead._id);
-    const { client, workorder, invoices = [] } = estimate ?? {};
-    const known = { client: project.client ?? client, estimate, workorder, invoices };
-    return this.withWaiting({ ...project, ...known });
+    return this.withWaiting(estimate ? this.withEstimate(project, estimate) : project);
   }
 
   private async withWaiting(project: Project): Promise<Project> {

@@ -220,10 +220,12 @@ it('without network shows the copy, or else what the device knows of the lead', 
   await TestBed.inject(LeadService).storeLeads([{ _id: 20005, files: [] } as unknown as LeadModel]);
   expect(await projects.load(20005)).toBe(true);
   expect([projects.lead()?._id, projects.estimate()]).toEqual([20005, undefined]);
-  const saved = { _id: 1e12, lead: { _id: 20005 }, client: { name: 'Ada' } };
+  const files = ['lead', 'estimate'].map((entityType) => ({ projectFileData: { entityType } }));
+  const saved = { _id: 1e12, lead: { _id: 20005 }, client: { name: 'Ada' }, files };
   await TestBed.inject(EstimateCache).put([saved as EstimateModel], ({ _id }) => _id);
   expect(await projects.load(20005)).toBe(true);
   expect([projects.estimate()?._id, projects.client()?.name]).toEqual([1e12, 'Ada']);
+  expect(projects.files()).toEqual([files[1]]);
   const estimate = { _id: 30005, lead: { _id: 20005 }, files: [{ id: 7, filepath: 'a.pdf' }] };
   await TestBed.inject(EstimateCache).put([estimate as unknown as EstimateModel], ({ _id }) => _id);
   expect(await projects.loadRecord('estimate', 30005)).toBe(true);
