@@ -182,6 +182,26 @@ test('a letter that names an old total is read again before it goes out, also wh
   expect([mail.text, others]).toEqual([expect.stringMatching(/Good news!.*854\.28/s), []]);
 });
 
+test('a letter from an old page goes to the contact’s corrected address', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await stepTo(page, '/estimator/client/project/estimate/20047');
+  await expect(page.getByText('Crown raising')).toBeVisible();
+  const { contacts } = (
+    await marcus.get<{ data: { contacts: { cc_id: number }[] } }>('/clients/details/10047')
+  ).data;
+  const email = 'jamal@example.com';
+  await marcus.ask(`/contacts/update/${contacts[0].cc_id}`, { ...contacts[0], cc_email: email });
+
+  await open(page, 'estimate');
+  await expect(dialog(page).getByText(email)).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect((await company.outbox()).map(({ to }) => to)).toEqual([email]);
+});
+
 test('an e-mail that bounces comes back, and refused numbers are named', async ({
   page,
   company,

@@ -28,6 +28,7 @@ import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { type Kept, KeptInput } from '../../formengine/kept-input.effect';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
+import { ClientService } from '../../clients/client.service';
 import { LeadService } from '../../leads/lead.service';
 import { KeptInputService } from '../../offline/input/kept-input.service';
 import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component';
@@ -59,6 +60,7 @@ import {
   trim,
 } from '../mail';
 import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
+import { presentRecipients } from '../present-recipients';
 import { saveAndSend } from '../save-and-send';
 
 /** What the templates have filled in. */
@@ -103,6 +105,7 @@ const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_es
 export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
@@ -276,6 +279,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly filling: Promise<unknown>[] = [];
   private isDoneTold = false;
   private givenPhones: string[] = [];
+  /** The recipients that come from the record, and not from the user. */
+  private given = { emails: [] as string[], phones: [] as string[] };
 
   ngOnInit(): void {
     const mail = this.mail();
@@ -284,7 +289,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       phones: trim(mail.phones),
       from: trim([mail.from].flat())[0] ?? '',
     });
-    this.givenPhones = [...(this.record().phones ?? [])];
+    const { emails = [], phones = [] } = this.record();
+    this.given = { emails: [...emails], phones: [...phones] };
+    this.givenPhones = [...phones];
     this.wantsSms.set(!!this.isShow().sms);
     void this.open();
     void this.findContacts();
@@ -375,6 +382,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     // of a text message that isn't wanted, only the user's own words could be wrong
     const hasSms = this.withSms() || this.smsText() !== now.sms;
     const changes = changesSince({ ...before, sms: hasSms ? before.sms : undefined }, now);
+    return this.show(changes);
+  }
+
+  /** Shows what has changed since the user saw it. False when that is nothing. */
+  private show(changes: ClashText[]): boolean {
     if (!changes.length) return false;
     this.changes.set(changes);
     if (this.destroyRef.destroyed) return true;
@@ -389,15 +401,22 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const seen = this.filledIn();
     const { email, sms: text } = this.filledBy;
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
-    const answers = await Promise.all(calls.map((call) => this.sender.fetch<TemplateReply>(call)));
+    const [moved, ...answers] = await Promise.all([
+      this.findContacts(),
+      ...calls.map((call) => this.sender.fetch<TemplateReply>(call)),
+    ]);
     if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
     const texts = answers.map(({ data }) => data && companyTextIn(data));
     const now: CompanyText = Object.assign({}, ...texts);
-    if (!rewrittenSince(this.companyText(seen), now).length) return 'same';
-    const { sms = this.smsTemplate, ...letter } = now;
-    this.template = { ...this.template, ...letter };
-    this.smsTemplate = sms;
-    return this.takeNews(seen) ? 'changed' : 'same';
+    let hasNews = false;
+    if (rewrittenSince(this.companyText(seen), now).length) {
+      const { sms = this.smsTemplate, ...letter } = now;
+      this.template = { ...this.template, ...letter };
+      this.smsTemplate = sms;
+      hasNews = this.takeNews(seen);
+    }
+    if (moved.length) hasNews = this.show(hasNews ? [...moved, ...this.changes()] : moved);
+    return hasNews ? 'changed' : 'same';
   }
 
   /** What a part of the message rests on; nothing when the company has written nothing in it. */
@@ -446,17 +465,33 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.address.set(lead?.address || leadAddress || '');
   }
 
-  private async findContacts(): Promise<void> {
+  /**
+   * Reads the client's contacts. A recipient whom the user hasn't chosen gives way to the project's present contact, as
+   * the caller's record may be hours old. Returns what the user sees differently then.
+   */
+  private async findContacts(): Promise<ClashText[]> {
     const { clientId } = this.record();
-    if (!clientId) return;
-    const { data } = await this.ask.post<{
-      contacts?: { cc_email?: string; cc_phone?: string }[];
-    }>(`/clients/details/${clientId}`, {});
-    const contacts = data?.contacts ?? [];
+    const client = clientId ? await this.clients.fetch(clientId) : null;
+    if (!client) return [];
+    const { contacts = [] } = client;
     const distinct = (list: unknown[]) => [...new Set(trim(list))];
     this.known.set({
-      emails: distinct(contacts.map(({ cc_email }) => cc_email)),
-      phones: distinct(contacts.map(({ cc_phone }) => cc_phone)),
+      emails: distinct(contacts.map(({ email }) => email)),
+      phones: distinct(contacts.map(({ phone }) => phone)),
+    });
+    if (this.isCustomize() || this.waiting()) return [];
+    const parts = [
+      { kind: 'emails', name: 'c.emailTo', isWanted: this.withEmail() },
+      { kind: 'phones', name: 'c.smsTo', isWanted: this.withSms() },
+    ] as const;
+    return parts.flatMap(({ kind, name, isWanted }) => {
+      const before = this.given[kind].join(', ');
+      const present = presentRecipients(client, this.mail(), kind, this.given[kind]);
+      const now = present.join(', ');
+      if (now === before || this.record()[kind]?.join(', ') !== before) return [];
+      this.given[kind] = present;
+      this.fill({ [kind]: [...present] });
+      return isWanted ? { name, mine: before, theirs: now } : [];
     });
   }
 

@@ -1,0 +1,25 @@
+import { shownContact } from '../clients/client-card/shown-contact';
+import type { ClientModel } from '../company/models/client.model';
+import { areIdsEqual } from '../core/records';
+import type { MailDetails } from './mail';
+
+/**
+ * The recipients of a message that its caller has addressed to `given`: the contact's present address, and the present
+ * contact if a colleague has chosen another one since the caller's record was read.
+ */
+export function presentRecipients(
+  client: ClientModel,
+  { leadId, entityType }: MailDetails,
+  kind: 'emails' | 'phones',
+  given: string[],
+): string[] {
+  const field = kind === 'emails' ? 'email' : 'phone';
+  const lead = client.leads?.find(({ _id }) => areIdsEqual(_id, leadId));
+  const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
+  const present = contact?.[field] || client.primaryContact?.[field];
+  // a message about a task or a job doesn't name its project, whose contact may be any of the client's
+  const isOfProject = !!lead || entityType === 'client';
+  const listed = client.contacts?.map((one) => one[field] ?? '') ?? [];
+  const isOutdated = isOfProject || given.some((recipient) => !listed.includes(recipient));
+  return present && isOutdated ? [present] : given;
+}
