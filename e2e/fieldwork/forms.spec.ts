@@ -32,9 +32,9 @@ test('what is owed at the start comes in a row, and nothing typed is lost', asyn
   await signIn(page, 'lea.martin');
   await expect(title(page)).toHaveText('Emergency contact');
   await page.getByLabel('Whom shall we call?').fill('Ada');
-  // the cursor follows the mask at once, also on a phone
+  // the cursor follows the mask at once, also on a phone, and with an Arabic keyboard
   await page.getByLabel('Phone').focus();
-  await page.keyboard.type('4165550100');
+  await page.keyboard.type('416555٠١٠٠');
   await expect.poll(() => keysWith(page, '555-0100')).not.toEqual([]);
   await page.reload();
   await expect(page.getByLabel('Phone')).toHaveValue('(416) 555-0100');

@@ -11,6 +11,7 @@ import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
 import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
+import { latinDigits } from '../../../core/text';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
@@ -165,7 +166,10 @@ function setInputMask(
 ): void {
   if (!input || !pattern) return;
   const characters = Utils.getInputMask(pattern, this.placeholderChar);
-  const options: MaskitoOptions = { mask: [...characters] };
+  const options: MaskitoOptions = {
+    mask: [...characters],
+    preprocessors: [({ elementState, data }) => ({ elementState, data: latinDigits(data) })],
+  };
   input.mask?.destroy();
   const mask = new Maskito(input, options);
   input.mask = {
