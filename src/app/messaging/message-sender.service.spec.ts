@@ -42,6 +42,21 @@ it('sends an e-mail again under its mark when the server has had a fault, as it 
   expect([marks.length > 1, new Set(marks).size, device.replay.waiting()]).toEqual([true, 1, []]);
 });
 
+it('an urgent text message whose answer was lost goes out once, also if the network was away since', async () => {
+  const device = new Device();
+  const sender = TestBed.inject(MessageSenderService);
+  const send = () => sender.sendSms(['7055550131'], 'On our way', { isUrgent: true });
+  device.server.answer = () => 500;
+  await send();
+  await device.online(false);
+  await send();
+  await device.online(true);
+  device.server.answer = () => ({ status: true });
+  await send();
+  const [lost, repeat] = device.server.bodiesOf('/templates/sendSms');
+  expect(repeat['request_mark']).toBe(lost['request_mark']);
+});
+
 it('a held back letter gives way to the new one before that leaves, and comes back if it is refused', async () => {
   const device = new Device([
     { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },

@@ -208,7 +208,8 @@ export class MessageSenderService {
     this.unanswered.set(key, mark);
     const body = await this.withIds(path, { ...payload, [MARK]: mark });
     const answer = await this.ask.post<unknown>(anyPath(path), body);
-    if (!mayBeDone(answer)) this.unanswered.delete(key);
+    // "offline" says nothing about the request before
+    if (!mayBeDone(answer) && answer.failure !== 'offline') this.unanswered.delete(key);
     if (hasWord(answer)) return answer;
     if (answer.failure !== 'left') {
       const isUnsure = mayBeDone(answer);

@@ -12,7 +12,7 @@ function start() {
 }
 
 it('makes one invoice, however often it is asked to', async () => {
-  const { invoices, answer, told } = start();
+  const { invoices, answer, told, online } = start();
   const create = () => invoices.create([40001, 40002], 60001);
   const path = '/workorder/create_invoice';
 
@@ -22,6 +22,9 @@ it('makes one invoice, however often it is asked to', async () => {
   expect(first).toMatchObject({ items: [40001, 40002], workorder_id: 60001, discount: 0 });
   expect(await lost).toBeUndefined();
   expect(told).toEqual(['a.somethingWrongNoInternet']);
+  online.set(false);
+  expect(await create()).toBeUndefined();
+  online.set(true);
 
   const repeat = create();
   expect(await answer(path, { status: true, invoice: raw(50001) })).toEqual(first);

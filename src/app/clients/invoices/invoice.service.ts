@@ -72,7 +72,9 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const path: CallPath = '/workorder/create_invoice';
     const answer = await this.ask.post(path, { ...body, [MARK]: mark });
     this.isCreating = false;
-    this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
+    // "offline" says nothing about the request before
+    if (answer.failure !== 'offline')
+      this.unanswered = mayBeDone(answer) ? { body, mark } : undefined;
 
     const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };
     const invoice = answer.failure ? undefined : this.ux.getFormattedInvoice(raw);
