@@ -182,24 +182,37 @@ test('a letter that names an old total is read again before it goes out, also wh
   expect([mail.text, others]).toEqual([expect.stringMatching(/Good news!.*854\.28/s), []]);
 });
 
-test('a letter from an old page goes to the contact’s corrected address', async ({
+test('an estimate goes to the contact’s corrected address, also from an old page or editor', async ({
   page,
   company,
 }) => {
   const marcus = await new Office(company.port, 'marcus.lind').signIn();
-  await stepTo(page, '/estimator/client/project/estimate/20047');
-  await expect(page.getByText('Crown raising')).toBeVisible();
-  const { contacts } = (
-    await marcus.get<{ data: { contacts: { cc_id: number }[] } }>('/clients/details/10047')
-  ).data;
-  const email = 'jamal@example.com';
-  await marcus.ask(`/contacts/update/${contacts[0].cc_id}`, { ...contacts[0], cc_email: email });
+  const { data } = await marcus.get<{ data: { contacts: { cc_id: number }[] } }>(
+    '/clients/details/10047',
+  );
+  await page.clock.install();
+  const correct = async (cc_email: string) => {
+    const [contact] = data.contacts;
+    await marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
+    // the app reads a client again after ten seconds at the earliest
+    await page.clock.fastForward(11_000);
+  };
 
+  const editor = 'create?type=estimate&client_id=10047&lead_id=20047&estimate_id=30046';
+  await stepTo(page, `/estimator/estimate/${editor}`);
+  await expect(page.locator('#estimateSendEmail')).toBeVisible();
+  await correct('jamal@example.com');
+  await page.locator('#estimateSendEmail').check();
+  await expect(page.getByText('jamal@example.com')).toBeVisible();
+
+  await stepTo(page, '/estimator/client/project/estimate/20047');
+  await expect(page.locator('#estimateMenu')).toBeVisible();
+  await correct('carter@example.com');
   await open(page, 'estimate');
-  await expect(dialog(page).getByText(email)).toBeVisible();
+  await expect(dialog(page).getByText('carter@example.com')).toBeVisible();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
-  expect((await company.outbox()).map(({ to }) => to)).toEqual([email]);
+  expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
 });
 
 test('an e-mail that bounces comes back, and refused numbers are named', async ({
