@@ -27,9 +27,10 @@ import {
   SyncStep,
 } from './offline-request';
 import { currentOwner } from '../cache/own-records';
-import { asChange, changeBetween } from '../replay/later-changes';
+import { asChange, changeBetween, firstLeadSeen } from '../replay/later-changes';
 import { isChange, isFollowed } from '../replay/order';
 import { notKeptText } from './stored-work';
+import { SyncEndpoints } from './sync-endpoints';
 import { Call, namesIn, namesMadeBy, payloadOf } from './temporary-ids';
 import {
   briefVersions,
@@ -179,17 +180,17 @@ export class RequestQueueService {
   ): Promise<'waiting' | 'failed' | undefined> {
     const makesRecord = ({ item }: Noted<OfflineRequest>) =>
       isPath(item.url, path) && namesMadeBy(item).includes(name);
+    let obj: Payload | undefined;
     try {
       const isChanged = await this.work.edit('requests', (own) => {
-        if (!own.some(makesRecord)) return own;
-        const change = (queued: Noted<OfflineRequest>) =>
-          changedCreation(queued, {
-            ...queued.item,
-            obj: snapshot(changed(queued.item.obj ?? {})),
-          });
-        return own.map((queued) => (makesRecord(queued) ? change(queued) : queued));
+        const creation = own.find(makesRecord);
+        if (!creation) return own;
+        obj = snapshot(changed(creation.item.obj ?? {}));
+        const edited = changedCreation(creation, { ...creation.item, obj });
+        return own.map((queued) => (queued === creation ? edited : queued));
       });
       if (!isChanged) return undefined;
+      if (obj) await this.noteInLaterChanges(path, obj);
     } catch (error) {
       console.error('Error while changing a creation: ', error);
       this.alert.error(this.translate.instant(notKeptText(error)));
@@ -262,18 +263,25 @@ export class RequestQueueService {
     const version = asChange(path, obj);
     if (!version) return;
     const [name] = namesIn(version);
-    const isOfRecord = ({ item: { url, doc }, note }: Noted<HeldCall>) =>
-      !!note.seen &&
-      url === version.path &&
-      namesIn({ path: url, body: payloadOf(doc) }).includes(name);
-    const withVersion = ({ item, note }: Noted<HeldCall>) => ({
-      item,
-      note: { ...note, seen: briefVersions([...note.seen!, version.body]) },
-    });
+    const { clients, lead } = SyncEndpoints;
+    const firstLead = path === clients.create && `lead_${obj.tmp_lead_id}`;
+    const versionFor = ({ item: { url, doc }, note: { seen } }: Noted<HeldCall>) => {
+      if (!seen) return undefined;
+      const body = payloadOf(doc);
+      const names = namesIn({ path: url, body });
+      if (url === version.path && names.includes(name)) return version.body;
+      const isOfFirstLead = firstLead && url === lead.update && names.includes(firstLead);
+      return isOfFirstLead ? firstLeadSeen(obj, body, seen) : undefined;
+    };
+    const withVersion = (change: Noted<HeldCall>): Draft<HeldCall> => {
+      const { item, note } = change;
+      const added = versionFor(change);
+      return added
+        ? { item, note: { ...note, seen: briefVersions([...note.seen!, added]) } }
+        : change;
+    };
     await this.work.edit('post_requests', (own) =>
-      own.some(isOfRecord)
-        ? own.map((change) => (isOfRecord(change) ? withVersion(change) : change))
-        : own,
+      own.some(versionFor) ? own.map(withVersion) : own,
     );
   }
 

@@ -12,6 +12,7 @@ import {
 } from '../../company/models/saved-fields';
 import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { ComparedPath } from '../calls';
+import { saysSame } from '../merge/three-way';
 import type { Payload } from '../queue/offline-request';
 import { listIn } from '../queue/save-body';
 import { SyncEndpoints } from '../queue/sync-endpoints';
@@ -189,6 +190,26 @@ export function asChange(path: string, body: Payload): Call<ComparedPath> | unde
   const { clients, lead } = SyncEndpoints;
   if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id), 'create');
   return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
+}
+
+/**
+ * The latest version of a new client's first lead, as a waiting change of the lead has to know it. Olivia moves the lead to
+ * another address, and then corrects the client's in the queued creation (`body`). The server will make the lead at the
+ * corrected address, which would pass for a colleague's. Undefined for a change that leaves the lead where the user saw
+ * it: the lead follows the client then.
+ */
+export function firstLeadSeen(
+  body: Payload,
+  change: Payload,
+  seen: Payload[],
+): Payload | undefined {
+  const isMoved = ['lead_address', 'lead_city'].some(
+    (name) => name in change && !saysSame(change[name], seen[0][name]),
+  );
+  if (!isMoved) return undefined;
+  const lead = leadChange(body, Number(body.tmp_lead_id), 'withClient').body;
+  const place = bodyOf(valuesIn(lead, placeFields, 'update'), placeFields, 'update');
+  return { ...seen.at(-1), ...place };
 }
 
 /** Compares two versions of a queued creation. Returns the difference as a change of the record, if there is any. */
