@@ -162,7 +162,7 @@ describe('ClientService', () => {
     expect(all).toEqual([[id, 3], [id, 3], [3], [3]]);
   });
 
-  it("shows a new client's first lead where the server will put it, also after the client's address was mended", async () => {
+  it("shows a new client's leads where the server will put them, also after the client's address was mended", async () => {
     const { clients, online } = start();
     online.set(false);
     const client = { _id: 1_700_000_000_000, name: 'Elm Court', type: 1 };
@@ -171,7 +171,15 @@ describe('ClientService', () => {
     const leads = TestBed.inject(LeadService);
     const lead = (await leads.fetch(1_700_000_000_001))!;
     await leads.update({ ...lead, description: 'Two elms' }, lead);
+    const known = (await clients.fetch(client._id))!;
+    const next = (await leads.create({ client: known, description: 'Hedge' }))!;
     await clients.update(at('12 Oak Road'));
+    const moved = (await leads.fetch(next))!;
+    expect(moved).toMatchObject({ address: '12 Oak Road' });
+    await leads.update({ ...moved, description: 'Hedge, 20 m' }, moved);
+    const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+    const creation = entries.find(({ path }) => path === '/leads/create_lead')!;
+    expect(creation.body).toMatchObject({ new_client_lead: 'Hedge, 20 m', new_add: 0 });
     expect(await leads.fetch(lead._id)).toMatchObject({
       address: '12 Oak Road',
       description: 'Two elms',
@@ -179,6 +187,7 @@ describe('ClientService', () => {
     await vi.waitFor(async () =>
       expect((await clients.fetch(client._id))?.leads).toMatchObject([
         { address: '12 Oak Road', estimator: { _id: 4 } },
+        { address: '12 Oak Road', description: 'Hedge, 20 m' },
       ]),
     );
   });

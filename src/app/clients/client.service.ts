@@ -368,7 +368,13 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     );
     const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
     const place = clearUndefined({ address, city, state, zip, country, ...position }) as object;
-    for (const { _id, ...lead } of client.leads ?? []) {
+    const { leads = [] } = (await this.fromCache(id)) ?? {};
+    for (const { _id, ...lead } of leads) {
+      // the creation of a further lead has a copy of the client, which says where the lead is
+      await this.requests.changeCreation(SyncEndpoints.lead.create, `lead_${_id}`, (body) => ({
+        ...body,
+        client: { ...(body.client as Payload), ...update },
+      }));
       if (lead.address !== client.address || lead.city !== client.city) continue;
       await this.leads.patch(_id, (moved) => ({ ...moved, ...place }));
     }
