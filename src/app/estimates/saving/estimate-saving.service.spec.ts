@@ -94,22 +94,30 @@ describe('a save', () => {
     ]);
   });
 
-  it('of an estimate whose lead is deleted goes to the lead that a colleague has made in its place', async () => {
-    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
-    open({ _id: 3 });
-    const gone = { status: false, message: 'There is no such lead' };
-    const first = estimates.createEstimate('estimate');
-    await app.answer('/estimates/save', gone);
-    await first;
-    const next = estimates.createEstimate('estimate');
-    await app.answer('/leads/fetch/2', gone);
-    const anew = { estimate_id: 8, estimates_service: [{ id: 9, tempId: 5 }] };
-    const leads = [{ lead_id: 6 }, { lead_id: 7, estimate: anew }];
-    await app.answer('/clients/details/1', { status: true, data: { client_id: 1, leads } });
-    await app.answer('/estimates/getDraftEstimate', { status: true, data: {} });
-    expect(await app.answer('/estimates/save', gone)).toMatchObject({ lead_id: 7 });
-    await next;
-  });
+  it.each([
+    ['whose lead', 2],
+    ['whose lead, made without network,', 1_700_000_000_002],
+  ])(
+    'of an estimate %s is deleted goes to the lead that a colleague has made in its place',
+    async (_, leadId) => {
+      vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+      const owner = currentOwner(TestBed.inject(HttpService));
+      await TestBed.inject(ServerIdsService).learn(owner, [`lead_1700000000002`], { lead_id: 2 });
+      open({ _id: 3, leadId });
+      const gone = { status: false, message: 'There is no such lead' };
+      const first = estimates.createEstimate('estimate');
+      await app.answer('/estimates/save', gone);
+      await first;
+      const next = estimates.createEstimate('estimate');
+      await app.answer('/leads/fetch/2', gone);
+      const anew = { estimate_id: 8, estimates_service: [{ id: 9, tempId: 5 }] };
+      const leads = [{ lead_id: 6 }, { lead_id: 7, estimate: anew }];
+      await app.answer('/clients/details/1', { status: true, data: { client_id: 1, leads } });
+      await app.answer('/estimates/getDraftEstimate', { status: true, data: {} });
+      expect(await app.answer('/estimates/save', gone)).toMatchObject({ lead_id: 7 });
+      await next;
+    },
+  );
 
   it('without network waits, and the device shows what it will make', async () => {
     app.online.set(false);

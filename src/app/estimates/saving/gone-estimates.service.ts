@@ -60,7 +60,9 @@ export class GoneEstimates {
     const refused = await this.sync.waitingSave(clientId, leadId).catch(console.error);
     if (refused ? !isRefused(refused.note) : !this.refusedHere.has(estimate)) return true;
     const isLost = async (path: string) => isGone(await this.ask.get(path));
-    const hasLead = isTemporaryId(leadId) || !(await isLost(`/leads/fetch/${leadId}`));
+    // a lead that was made without network may have been sent since
+    const sentLeadId = (await this.leads.serverIdOf(leadId)) ?? leadId;
+    const hasLead = isTemporaryId(sentLeadId) || !(await isLost(`/leads/fetch/${sentLeadId}`));
     if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
     this.config.modalSpinner.set(false);
     const question = this.translate.instant('a.estimateDeleted');
