@@ -124,6 +124,18 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
   await expect(page.locator('#trackerLogoutInfo')).toHaveText(/\d\d:\d\d [AP]M/);
 });
 
+test('a tap on "Clock out" counts also while the hours are loaded anew', async ({ page }) => {
+  await signIn(page, 'tomasz.wolny');
+  await page.goto('/profile');
+  await page.getByRole('button', { name: 'Clock in' }).click();
+  const clockOut = page.getByRole('button', { name: 'Clock out' });
+  await expect(clockOut).toBeEnabled();
+  await page.route(/\/tracker\/\d/, () => undefined);
+  await page.reload();
+  await clockOut.dispatchEvent('click'); // at once, as a click waits until the button is active
+  await expect(page.getByRole('button', { name: 'Clock in' })).toBeVisible();
+});
+
 test('the phone number and the e-mail address open the contact sheet', async ({ page }) => {
   await openProfile(page);
   const sheet = page.getByRole('dialog');

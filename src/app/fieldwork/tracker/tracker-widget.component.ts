@@ -36,9 +36,12 @@ export class TrackerWidgetComponent {
       weekday: 'long',
     }),
   );
-  /** Whether the clock button is inactive. It isn't disabled, as it would lose the focus. */
+  /**
+   * Whether the clock button is inactive. It isn't disabled, as it would lose the focus. While known data is loaded anew, as
+   * when the network comes or goes, a tap counts: the user may put the phone away at once.
+   */
   protected readonly waits = computed(
-    () => this.tracker.isLoading() || this.tracker.isDisabled() || this.tracker.lacksPosition(),
+    () => this.tracker.isUnknown() || this.tracker.isDisabled() || this.tracker.lacksPosition(),
   );
   /** Whether to warn that the location is missing, once the device has reported its permissions. */
   protected readonly showsWarning = computed(

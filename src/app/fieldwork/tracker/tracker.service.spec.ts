@@ -127,9 +127,13 @@ describe('TrackerService', () => {
     await start(atWork('07:00:00'));
     void tracker.load();
     await pass();
-    expect(tracker.isLoading()).toBe(true);
-    await pass(1000);
-    expect([tracker.isLoading(), tracker.trackerState()]).toEqual([false, true]);
+    expect([tracker.isLoading(), tracker.isUnknown()]).toEqual([true, false]);
+    void tracker.stop();
+    await pass(500);
+    server.expectNone(TIMER); // the server may still say that another device has ended the work
+    await pass(500);
+    expect(tracker.isLoading()).toBe(false);
+    expect(server.expectOne(TIMER).request.body).toMatchObject({ logout: '2025-03-19T07:30:00' });
   });
 
   it('queues what gets no answer, and all that follows behind it', async () => {

@@ -94,6 +94,8 @@ export class TrackerService {
   private readonly otherDay = signal<({ fullDate: Day } & WorkedDay) | null>(null);
 
   private readonly loading = signal(false);
+  /** Resolves once today's data is loaded, or after a moment if the device knows enough to go on. */
+  private loaded: Promise<unknown> = Promise.resolve();
   private readonly clocking = signal(false);
   /** Number of the latest change or request; answers to earlier requests are ignored. */
   private turn = 0;
@@ -110,6 +112,8 @@ export class TrackerService {
   private sentLate?: TimerRequest;
 
   readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
+  /** Whether it isn't known yet if the user is clocked in. */
+  readonly isUnknown = computed(() => this.loading() && !this.known());
   /** Whether a clock-in or clock-out is under way. */
   readonly isDisabled = this.clocking.asReadonly();
   /** Whether the user is clocked in. */
@@ -229,10 +233,15 @@ export class TrackerService {
     this.showToday();
     if (this.loading()) return;
     this.loading.set(true);
+    this.loaded = this.loadToday();
+    await this.loaded;
+    this.loading.set(false);
+  }
+
+  private async loadToday(): Promise<void> {
     const asking = firstScreenShown().then(() => this.refresh());
     await this.restore();
     await (this.known() ? briefly(asking) : asking);
-    this.loading.set(false);
   }
 
   showToday(): void {
@@ -267,11 +276,11 @@ export class TrackerService {
 
   /** Clocks the user in at the time of the tap, however long the network and the forms take. */
   start(): Promise<void> {
-    return this.clock({ kind: 'in', time: this.time() });
+    return this.clock({ kind: 'in', time: this.time() }, this.loaded);
   }
 
   stop(): Promise<void> {
-    return this.clock({ kind: 'out', time: this.time() });
+    return this.clock({ kind: 'out', time: this.time() }, this.loaded);
   }
 
   /** Goes on with a tap during which the app or the session has ended. */
@@ -285,12 +294,16 @@ export class TrackerService {
     await this.clock(tap);
   }
 
-  private async clock(tap: ClockTap): Promise<void> {
+  /** Stores a tap, and then does it. `news` may say that another device has clocked the user in or out. */
+  private async clock(tap: ClockTap, news?: Promise<unknown>): Promise<void> {
     const owner = currentOwner(this.http);
     // the session may have ended while a tap was taken up, which then waits for the next one
     if (this.clocking() || !owner) return;
     this.clocking.set(true);
-    const ended = this.taps.begin(tap).then((end) => this.finish(tap, owner).finally(end));
+    const ended = this.taps.begin(tap).then(async (end) => {
+      await news;
+      await this.finish(tap, owner).finally(end);
+    });
     await Promise.all([ended, new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
     if (owner === currentOwner(this.http)) this.clocking.set(false);
   }
