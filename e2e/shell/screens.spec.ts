@@ -185,8 +185,9 @@ test('a guest finds every screen whole', async ({ page }) => {
   await visit(page, guestWays, errors);
 });
 
-test('the rows of each list fit the narrowest phone in the large interface', async ({ page }) => {
-  await page.setViewportSize({ width: 320, height: 640 });
+test('the rows of each list fit phones in the large interface, with their states in words', async ({
+  page,
+}) => {
   await signIn(page, 'olivia.hart');
   await page.evaluate(() =>
     Object.assign(localStorage, { quorvin_bigMode: 'true', quorvin_lang: 'ar' }),
@@ -194,13 +195,16 @@ test('the rows of each list fit the narrowest phone in the large interface', asy
   await page.reload();
   for (const list of ['client', 'lead', 'estimate', 'workorder', 'invoice']) {
     await open(page, `/estimator/${list}/list`);
-    const wide = await page
-      .locator('.list-row, .row-no')
-      .evaluateAll((cells) =>
-        cells
-          .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
-          .map(({ textContent }) => textContent.trim()),
-      );
-    expect(wide, list).toEqual([]);
+    for (const [width, cells] of [[320, '.row-no'] as const, [390, '.row-state .cut'] as const]) {
+      await page.setViewportSize({ width, height: 640 });
+      const wide = await page
+        .locator(`.list-row, ${cells}`)
+        .evaluateAll((cells) =>
+          cells
+            .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+            .map(({ textContent }) => textContent.trim()),
+        );
+      expect(wide, `${list} at ${width}`).toEqual([]);
+    }
   }
 });
