@@ -192,25 +192,26 @@ describe('ClientService', () => {
     );
   });
 
-  it("doesn't take a new client's corrected address for a colleague's change of their first lead", async () => {
-    const { clients, online } = start();
-    online.set(false);
-    const [_id, leadId] = [1_700_000_000_000, 1_700_000_000_001];
-    const at = (address: string) => ({ addressInfo: { address, city: 'Fernhollow' } });
-    const client = { _id, name: 'Elm Court', type: 1 };
-    await clients.create({ ...client, ...at('9 Elm Street') }, { tmp_lead_id: leadId });
-    const leads = TestBed.inject(LeadService);
-    const lead = (await leads.fetch(leadId))!;
-    await leads.update({ ...lead, ...at('3 Mill Lane') }, lead);
-    await clients.update({ ...client, ...at('12 Oak Road') });
-    const { entries } = await TestBed.inject(WaitingWorkService).readAll();
-    const edit = entries.find(({ path }) => path === '/leads/update_lead')!;
-    const seen = edit.note.seen!.map((version) => version.lead_address);
-    expect([edit.body.lead_address, seen]).toEqual([
-      '3 Mill Lane',
-      ['9 Elm Street', '12 Oak Road'],
-    ]);
-  });
+  it.each([{ address: '3 Mill Lane' }, { zip: 'L3V 2B2' }])(
+    "doesn't take a new client's corrected address for a colleague's change of their first lead (%o)",
+    async (place) => {
+      const { clients, online } = start();
+      online.set(false);
+      const [_id, leadId] = [1_700_000_000_000, 1_700_000_000_001];
+      const at = (address: string) => ({ addressInfo: { address, city: 'Fernhollow' } });
+      const client = { _id, name: 'Elm Court', type: 1 };
+      await clients.create({ ...client, ...at('9 Elm Street') }, { tmp_lead_id: leadId });
+      const leads = TestBed.inject(LeadService);
+      const lead = (await leads.fetch(leadId))!;
+      const addressInfo = { ...at('9 Elm Street').addressInfo, ...place };
+      await leads.update({ ...lead, addressInfo }, lead);
+      await clients.update({ ...client, ...at('12 Oak Road') });
+      const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+      const { note } = entries.find(({ path }) => path === '/leads/update_lead')!;
+      const seen = note.seen!.map((version) => version.lead_address);
+      expect(seen).toEqual(['9 Elm Street', '12 Oak Road']);
+    },
+  );
 
   it('has the new name of a client in every cache that the lists are read from without network', async () => {
     const { clients, online, answer } = start();

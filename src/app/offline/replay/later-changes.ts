@@ -203,7 +203,7 @@ export function firstLeadSeen(
   change: Payload,
   seen: Payload[],
 ): Payload | undefined {
-  const isMoved = ['lead_address', 'lead_city'].some(
+  const isMoved = ['lead_address', 'lead_city', 'lead_state', 'lead_zip', 'lead_country'].some(
     (name) => name in change && !saysSame(change[name], seen[0][name]),
   );
   if (!isMoved) return undefined;
