@@ -481,16 +481,18 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     });
     if (this.isCustomize() || this.waiting()) return [];
     const parts = [
-      { kind: 'emails', name: 'c.emailTo', isWanted: this.withEmail() },
-      { kind: 'phones', name: 'c.smsTo', isWanted: this.withSms() },
+      { kind: 'emails', own: 'clientEmail', name: 'c.emailTo', isWanted: this.withEmail() },
+      { kind: 'phones', own: 'clientPhone', name: 'c.smsTo', isWanted: this.withSms() },
     ] as const;
-    return parts.flatMap(({ kind, name, isWanted }) => {
+    return parts.flatMap(({ kind, own, name, isWanted }) => {
       const before = this.given[kind].join(', ');
       const present = presentRecipients(client, this.mail(), kind, this.given[kind]);
       const now = present.join(', ');
       if (now === before || this.record()[kind]?.join(', ') !== before) return [];
       this.given[kind] = present;
-      this.fill({ [kind]: [...present] });
+      // a template for the client goes there too, if it is chosen later
+      const isOwn = this.record()[own] === before;
+      this.fill({ [kind]: [...present], ...(isOwn && { [own]: now }) });
       return isWanted ? { name, mine: before, theirs: now } : [];
     });
   }
