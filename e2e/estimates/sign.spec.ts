@@ -125,6 +125,18 @@ test('a client who is shown no tax sees what is left of the price', async ({
   await expect(sums).not.toContainText('TAX is extra');
 });
 
+test('the date beside the signature is that of the day on which the client signs', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.clock.install();
+  await page.goto(`/estimator/estimate/sign/${estimate}`);
+  const agreement = page.getByText('By signing below');
+  const today = /\d+\/\d+\/\d+/.exec(await agreement.innerText())![0];
+  await page.clock.fastForward('24:00:00');
+  await expect(agreement).not.toContainText(today);
+});
+
 test('the client signs the sum that counts, whenever a colleague changes it', async ({
   page,
   context,

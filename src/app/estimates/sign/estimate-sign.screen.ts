@@ -16,6 +16,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { everyMinute } from '../../core/every-minute';
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { checkBeforeLeaving } from '../../core/leaving';
@@ -113,7 +114,9 @@ export class EstimateSignComponent {
     return scheme && fullAddress(scheme, this.config.url());
   });
   protected readonly showSchema = signal(false);
-  protected readonly today = DateTz.getDateTimeInTz(this.config.timezone());
+  private readonly now = () => DateTz.getDateTimeInTz(this.config.timezone());
+  /** The date beside the signature. */
+  protected readonly today = signal(this.now());
 
   private readonly id = computed(() => this.estimate()?._id);
   protected readonly isSendEmail = linkedSignal({ source: this.id, computation: () => false });
@@ -154,6 +157,8 @@ export class EstimateSignComponent {
     inject(FrameService).pageTitle.set(this.translate.instant('e.signEstimate'));
     const isUnsent = () => !!this.signature() && !this.isConfirming();
     holdRestartWhile(isUnsent);
+    // the client may sign after midnight
+    everyMinute(() => this.today.set(this.now()));
     checkBeforeLeaving(
       () => !isUnsent() || this.alert.confirm(this.translate.instant('x.leaveWithoutSaving')),
     );
