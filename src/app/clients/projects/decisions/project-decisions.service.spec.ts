@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../../core/alert/alert.service';
+import { DateTz } from '../../../core/dates';
 import { startLists } from '../../../offline/lists/lists.testing';
 import { ConfigService } from '../../../company/config.service';
 import { ProjectDecisions } from './project-decisions.service';
@@ -28,7 +29,7 @@ function start(isSure = false) {
   config.leadStatuses.set([NEW, FOLLOW_UP, ESTIMATED]);
 
   /** Has the app read the project, which is new, or has an invoice on which `paid` was paid. */
-  const look = async (paid?: number) => {
+  const look = async (paid?: number, days = ['2020-01-01', '2999-01-01']) => {
     const calculate = { total_with_tax: 113, payments_total: paid };
     const estimate = {
       ...{ estimate_id: 3, estimate_no: '20001-E', status: 1, calculate },
@@ -39,9 +40,7 @@ function start(isSure = false) {
     const lead = { lead_id: 20001, lead_status_id: isNew ? NEW.id : ESTIMATED.id };
     const data = isNew ? { lead } : { lead, estimate };
     await app.answer('/project/details/20001', { status: true, data });
-    const schedules = ['2020', '2999'].map((year) => ({
-      event_date_time: `${year}-01-01 08:00:00`,
-    }));
+    const schedules = days.map((day) => ({ event_date_time: `${day} 08:00:00` }));
     if (paid === 0) await app.answer('/workorders/fetch/6', { status: true, data: { schedules } });
   };
   return { ...app, asked, look, decisions: TestBed.inject(ProjectDecisions) };
@@ -103,6 +102,20 @@ it('asks before a deletion, and once more when a colleague has gone on meanwhile
   await look(0);
   await look(0);
   expect([await verdict, asked]).toEqual(['yes', ['a.sure', `a.sure ${LOSS}`]]);
+});
+
+it('says that a crew is at work today', async () => {
+  const { decisions, look, answer, asked } = start();
+  const today = DateTz.getDateInTz(TestBed.inject(ConfigService).timezone());
+  const verdict = decisions.mayDelete('estimate', 3, 20001, 'a.sure');
+  await look(0, [today]);
+  const events = [
+    { event_wo_id: 6, event_state: 2 },
+    { event_wo_id: 7, event_state: 1 },
+  ];
+  await answer(`/schedule/teams/get/${today}`, { teams: [{ events }] });
+  expect(await verdict).toBe('no');
+  expect(asked).toEqual([expect.stringMatching(/w\.jobs \([\d/]+, f\.inProgress\)\.$/)]);
 });
 
 it('deletes nothing that money was paid on, also when it comes after the question', async () => {
