@@ -142,7 +142,7 @@ test('a long form scrolls below its title, also in a large window', async ({ pag
   await expect(page.locator('#formClose')).toBeInViewport();
 });
 
-test('a form sends what was entered: signatures in rows, records, the company’s list, fields in tabs', async ({
+test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs', async ({
   page,
 }) => {
   const tools = [
@@ -167,6 +167,7 @@ test('a form sends what was entered: signatures in rows, records, the company’
         data: { json: tools },
       }),
       companyList('leader'),
+      field('refund', { type: 'currency' }),
       {
         ...{ type: 'tabs', key: 'tabs', input: false },
         components: [tab('Site', field('street', {})), tab('Risk', field('danger', required))],
@@ -178,6 +179,7 @@ test('a form sends what was entered: signatures in rows, records, the company’
   await page.getByLabel('name').fill('Christophe');
   await page.getByLabel('tool').selectOption('Saw');
   await page.getByLabel('leader').selectOption('Nia');
+  await page.getByLabel('refund').pressSequentially('-1250.5');
   await send.click();
   await expect(page.getByLabel('street')).toBeVisible(); // the signature comes first
   const pad = (await page.locator('canvas').boundingBox())!;
@@ -191,7 +193,7 @@ test('a form sends what was entered: signatures in rows, records, the company’
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await send.click();
   const { data } = (await sent).postDataJSON();
-  expect(data).toMatchObject({ tool: tools[0], leader: 5, danger: 'Wasps' });
+  expect(data).toMatchObject({ tool: tools[0], leader: 5, refund: -1250.5, danger: 'Wasps' });
   expect(await hasInk(page, data.present[0].sign)).toBe(true);
 });
 

@@ -88,7 +88,9 @@ function formatOf({ component, options }: NumberField): MoneyFormat {
     ...(isMoney && { style: 'currency', currency, currencyDisplay: 'narrowSymbol' }),
   }).formatToParts(12345);
   const isSign = ({ type }: Intl.NumberFormatPart) => /currency|literal/.test(type);
-  const signs = (own: Intl.NumberFormatPart[]) => own.filter(isSign).map(({ value }) => value);
+  // without the marks of direction, by which an Arabic form would show the minus behind the amount
+  const signs = (own: Intl.NumberFormatPart[]) =>
+    own.filter(isSign).map(({ value }) => value.replace(/\p{Cf}/gu, ''));
   const digits = parts.findIndex((part) => part.type === 'integer');
   const thousands = parts.find((part) => part.type === 'group')?.value ?? '';
   const decimals = component.decimalLimit ?? (isMoney || requireDecimal ? 2 : MOST_DECIMALS);

@@ -45,9 +45,10 @@ export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): 
 
 /** Reads the amount from a field's text. */
 export function readAmount(text: string, format: MoneyFormat): number | null {
-  const typed = parseAmount(text.replace(format.prefix, '').replace(format.suffix, ''));
+  const number = text.replace(format.prefix, '').replace(format.suffix, '');
+  const typed = parseAmount(number);
   const amount = typed && Number(typed.toFixed(mostDecimals(format)));
-  return amount && format.isSigned && text.startsWith('-') ? -amount : amount;
+  return amount && format.isSigned && number.startsWith('-') ? -amount : amount;
 }
 
 export function moneyMask(format: MoneyFormat): MaskitoOptions {
@@ -61,14 +62,17 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     maximumFractionDigits: typedDecimals(format),
     min: format.isSigned ? -LARGEST_AMOUNT : 0,
     minusSign: '-',
+    negativePattern: 'minusFirst',
     max: format.max ?? LARGEST_AMOUNT,
   });
+  // what is typed over a selected negative amount replaces its minus too
+  const startOf = (text: string) => (text.startsWith('-') ? 0 : prefix.length);
   return {
     ...number,
     preprocessors: [readInsertion(format), ...number.preprocessors],
     plugins: [
       ...number.plugins,
-      maskitoCaretGuard((text) => (text ? [prefix.length, text.length - suffix.length] : [0, 0])),
+      maskitoCaretGuard((text) => (text ? [startOf(text), text.length - suffix.length] : [0, 0])),
     ],
   };
 }
