@@ -1,12 +1,16 @@
+import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId, newTemporaryId } from '../core/records';
 import { kindOfKey } from '../core/stored-keys';
+import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { MapProviderService } from '../maps/map-provider.service';
 import { ChangesService } from '../offline/changes.service';
 import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { UserDocumentsStore } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
+import type { RecordCache } from '../offline/cache/record-cache.store';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/queue/offline-request';
 import { ReplayService } from '../offline/replay/replay.service';
@@ -21,6 +25,7 @@ import type { ServiceModel } from '../company/models/service.model';
 import { userRow } from '../signin/session.testing';
 import { userFromRow } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
+import { WorkorderCache } from '../workorders/workorder-cache.service';
 import { leadListBody } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
@@ -197,13 +202,15 @@ describe('LeadService', () => {
     const client = { ...lead.client!, leads: [lead] };
     await leads.storeLeads([lead]);
     await TestBed.inject(ProjectCache).keep({ lead });
+    const sales = [EstimateCache, WorkorderCache, InvoiceCache] as Type<RecordCache<object>>[];
+    for (const cache of sales) await TestBed.inject(cache).put([{ _id: 5, lead }], () => 5);
     await TestBed.inject(ClientDetailsCache).put([client], ({ _id }) => _id);
     const cachesWith = (address: string) =>
       Object.keys(localStorage)
         .filter((key) => kindOfKey(key) === 'cache' && localStorage[key].includes(address))
         .sort();
     const caches = cachesWith('9 Elm Street');
-    expect(caches).toHaveLength(6);
+    expect(caches).toHaveLength(9);
     online.set(false);
     const addressInfo = { address: '12 Oak Road', city: 'Fernhollow' };
     await leads.update({ ...lead, addressInfo, isDifferentAddress: true } as LeadFormRecord);

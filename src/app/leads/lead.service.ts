@@ -1,5 +1,6 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { Subject } from 'rxjs';
+import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
@@ -36,6 +37,8 @@ import { NOT_ASSIGNED, OWN_RECORDS } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../company/ux.service';
 import { TaskCache } from '../estimatorhome/task-cache.service';
+import { EstimateCache } from '../estimates/list/estimate-cache.service';
+import { WorkorderCache } from '../workorders/workorder-cache.service';
 import { leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
@@ -95,6 +98,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly projects = inject(ProjectCache);
   private readonly clientDetails = inject(ClientDetailsCache);
   private readonly visits = inject(TaskCache);
+  /** The caches whose records have a copy of their lead, by which they show where the work is. */
+  private readonly cachesWithLead = [
+    inject(EstimateCache),
+    inject(WorkorderCache),
+    inject(InvoiceCache),
+  ] as RecordCache<{ lead?: LeadModel }>[];
   private readonly openedLeads = new RecordCache<LeadModel>('lead', 100);
 
   readonly leadListFilters = this.listFilters;
@@ -346,6 +355,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
         ...client,
         leads: client.leads?.map(ifIt),
       })),
+      ...this.cachesWithLead.map((cache) =>
+        cache.changeAll(
+          ({ lead }) => areIdsEqual(lead?._id, id),
+          (record) => ({ ...record, lead: patched(record.lead!) }),
+        ),
+      ),
     ]);
     this.patched$.next({ id, patched });
   }
