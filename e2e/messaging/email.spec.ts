@@ -190,13 +190,9 @@ test('an estimate goes to the contact’s corrected address, also from an old pa
   const { data } = await marcus.get<{ data: { contacts: { cc_id: number }[] } }>(
     '/clients/details/10047',
   );
-  await page.clock.install();
-  const correct = async (cc_email: string) => {
-    const [contact] = data.contacts;
-    await marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
-    // the app reads a client again after ten seconds at the earliest
-    await page.clock.fastForward(11_000);
-  };
+  const [contact] = data.contacts;
+  const correct = (cc_email: string) =>
+    marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
 
   const editor = 'create?type=estimate&client_id=10047&lead_id=20047&estimate_id=30046';
   await stepTo(page, `/estimator/estimate/${editor}`);

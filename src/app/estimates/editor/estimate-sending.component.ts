@@ -96,6 +96,7 @@ export class EstimateSendingComponent {
   private async correct(list: 'emails' | 'phones', member: 'email' | 'phone'): Promise<void> {
     const estimate = this.estimate()!;
     const { _id: id, [member]: seen } = contactOf(estimate) ?? {};
+    this.clients.forgetDetails();
     const client = await this.clients.fetch(estimate.clientId);
     const present = client?.contacts?.find(({ _id }) => areIdsEqual(_id, id))?.[member];
     if (!seen || !present || present === seen || !estimate[list].includes(seen)) return;

@@ -471,6 +471,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
    */
   private async findContacts(): Promise<ClashText[]> {
     const { clientId } = this.record();
+    // the project may have got another contact a second ago
+    this.clients.forgetDetails();
     const client = clientId ? await this.clients.fetch(clientId) : null;
     if (!client) return [];
     const { contacts = [] } = client;
