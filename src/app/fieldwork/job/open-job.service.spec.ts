@@ -57,6 +57,23 @@ it('starts a job on the device only once the start is in the queue, as the app m
   expect(open.job()?.state).toBe(2);
 });
 
+it.each([
+  ['open: the crew has driven off', false, '07:30'],
+  ['closed: the crew has stayed', true, '08:00'],
+])('counts a ride whose question is left %s', async (_, isClosed, begun) => {
+  const { open } = await openJob({ event_state: 0 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T07:30:00-05:00') });
+  await open.noteTime('ev_start_travel');
+  if (isClosed) await open.forgetTap(1);
+  vi.setSystemTime(Date.parse('2026-03-05T08:00:00-05:00'));
+  await open.noteTime('ev_start_work');
+  vi.useRealTimers();
+  expect(open.job()?.event_report).toMatchObject({
+    ev_start_travel: expect.stringContaining(begun),
+    ev_start_work: expect.stringContaining('08:00'),
+  });
+});
+
 it("shows that the leader's other phone has begun the work, also while something else waits to be sent", async () => {
   const { open, server } = await openJob({ event_state: 0 });
   await TestBed.inject(WaitingWorkService).edit('post_requests', () => [

@@ -68,6 +68,8 @@ export class OpenJobService {
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
+  /** Whether the crew has set out, but not said yet whether to tell the client. The ride counts from the tap all the same. */
+  private isRideTapped = false;
   /** Ends once the last step is in the queue. */
   private storing: Promise<unknown> = Promise.resolve();
   /** The summary as it was when the job was shown: what the user enters changes the job in place. */
@@ -98,6 +100,7 @@ export class OpenJobService {
     if (this.wanted !== id) {
       this.shown.set(undefined);
       this.isLoaded.set(false);
+      this.isRideTapped = false;
     }
     this.wanted = id;
     if (!this.job()) await this.showKnown(id);
@@ -193,6 +196,7 @@ export class OpenJobService {
   async noteTime(name: StepTime): Promise<void> {
     const { id, state, event_report } = this.job()!;
     const times = this.timesOfNow(name);
+    this.isRideTapped = name === 'ev_start_travel';
     this.update(id, { event_report: { ...event_report, ...times } });
     const event_state = state as AgendaEntry['event_state'];
     await this.events.change(id, { event_state, event_report: times, tapped: name });
@@ -204,10 +208,12 @@ export class OpenJobService {
     const work = (await this.jobWork.read())[id];
     if (!work?.tapped) return undefined;
     this.update(id, { event_report: { ...event_report, ...work.event_report } });
+    this.isRideTapped = work.tapped === 'ev_start_travel';
     return work.tapped;
   }
 
   async forgetTap(id: number): Promise<void> {
+    this.isRideTapped = false;
     await this.storing; // its step may have just begun
     if ((await this.jobWork.read())[id]?.tapped) await this.jobWork.note(id, { tapped: '' });
   }
@@ -220,7 +226,7 @@ export class OpenJobService {
     const { state, event_report } = this.job()!;
     if (name === 'ev_start_travel' && state === ON_MY_WAY) return {};
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const hasRidden = state >= ON_MY_WAY && !!event_report.ev_start_travel;
+    const hasRidden = (state >= ON_MY_WAY || this.isRideTapped) && !!event_report.ev_start_travel;
     const isWithoutRide = name === 'ev_start_work' && !hasRidden;
     return { [name]: now, ...(isWithoutRide && { ev_start_travel: now }) };
   }
