@@ -159,7 +159,8 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   const edits: { after: number; edit: Edit; shown?: Shown }[] = [];
   // for whoever has to find out why it failed
   const keepRecord = async () => {
-    const device = await page.evaluate(() => ({ ...localStorage }));
+    // a page that has crashed tells nothing any more
+    const device = await page.evaluate(() => ({ ...localStorage })).catch(String);
     const record = JSON.stringify(
       { seed, crashes, edits, passages: road.passages, device },
       null,
