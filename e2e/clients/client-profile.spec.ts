@@ -4,7 +4,7 @@ import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
-import { Books } from './books.ts';
+import { Books, loseAnswer } from './books.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
 
 const profile = (id: number | string, query = '') => `/estimator/client/profile/${id}${query}`;
@@ -104,18 +104,21 @@ test('a payment from the menu shows in the totals, and a task leads to each of t
   await stepTo(page, profile(client_id, '?tab=2'));
   await page.locator('#clientTotalsSales').click();
   await expect(page.locator('.client-sales')).toContainText('0%');
-  await openMenu(page);
-  await page.getByRole('button', { name: 'Add payment' }).click();
   const dialog = page.getByRole('dialog').last();
-  for (const [name, option] of [
-    ['Payment method', 'Cheque'],
-    ['Payment account', 'Tree services'],
-  ]) {
-    await dialog.getByRole('combobox', { name }).click();
-    await page.getByRole('option', { name: option }).click();
-  }
-  await dialog.getByLabel('Amount', { exact: true }).fill('1000');
-  await dialog.getByLabel('Amount', { exact: true }).blur();
+  const enter = async (amount: string) => {
+    await openMenu(page);
+    await page.getByRole('button', { name: 'Add payment' }).click();
+    for (const [name, option] of [
+      ['Payment method', 'Cheque'],
+      ['Payment account', 'Tree services'],
+    ]) {
+      await dialog.getByRole('combobox', { name }).click();
+      await page.getByRole('option', { name: option }).click();
+    }
+    await dialog.getByLabel('Amount', { exact: true }).fill(amount);
+    await dialog.getByLabel('Amount', { exact: true }).blur();
+  };
+  await enter('1000');
   // a lost answer doesn't leave the old sums there
   await page.route('**/process-payment', async (route) => {
     await page.route(details(client_id), (reload) => reload.abort(), { times: 1 });
@@ -123,6 +126,14 @@ test('a payment from the menu shows in the totals, and a task leads to each of t
   });
   await dialog.getByRole('button', { name: 'Add payment' }).click();
   await expect(page.locator('.client-sales')).toContainText('$ 1,000.00');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+
+  // whoever looks whether the payment was taken sees it behind the dialog
+  await enter('200');
+  await loseAnswer(page, companyPort);
+  await dialog.getByRole('button', { name: 'Add payment' }).click();
+  await expect(page.locator('.client-sales')).toContainText('$ 1,200.00');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
 
   await tab(page, 'Tasks').click();
   const menu = await openMenu(page, '#clientTaskMenu0');

@@ -16,6 +16,7 @@ import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import { ClientService } from '../client.service';
 import { InvoiceService } from '../invoices/invoice.service';
+import { ClientProfileService } from '../profile/client-profile.service';
 import { ProjectService } from '../projects/project.service';
 import {
   hasReceipt,
@@ -68,6 +69,7 @@ export class PaymentService {
   private readonly invoices = inject(InvoiceService);
   private readonly money = new MoneyPipe();
   private readonly network = inject(NetworkService);
+  private readonly profile = inject(ClientProfileService);
   private readonly projects = inject(ProjectService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
@@ -186,6 +188,7 @@ export class PaymentService {
   private loadDues(): void {
     this.clients.forgetDetails();
     if (this.projects.projectId()) void this.projects.load();
+    if (this.profile.clientId()) void this.profile.load();
     if (this.invoices.invoices().length) void this.invoices.refresh();
   }
 

@@ -110,7 +110,7 @@ export class ClientProfileComponent {
   }
 
   protected menu(): void {
-    this.menus.open(this.profile.client()!, () => this.profile.load());
+    this.menus.open(this.profile.client()!);
   }
 
   private open(id: number): void {

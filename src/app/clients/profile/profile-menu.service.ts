@@ -15,9 +15,8 @@ export class ProfileMenuService {
   private readonly menus = inject(ClientMenuService);
   private readonly router = inject(Router);
 
-  /** Opens the menu. `refresh` is called after a payment. */
-  open(client: ClientModel, refresh: () => unknown): void {
-    this.config.openMenu(this.entries(client, refresh), client.name);
+  open(client: ClientModel): void {
+    this.config.openMenu(this.entries(client), client.name);
   }
 
   /** Opens the form with the client's own fields. */
@@ -28,7 +27,7 @@ export class ProfileMenuService {
     });
   }
 
-  private entries(client: ClientModel, refresh: () => unknown): MenuItem[] {
+  private entries(client: ClientModel): MenuItem[] {
     const { _id, leads = [] } = client;
     const isOffline = !this.config.online();
     const to = (name: MenuItem['name'], path: string, hidden = false): MenuItem => ({
@@ -41,7 +40,7 @@ export class ProfileMenuService {
       {
         name: 'addPayment',
         hidden: isOffline || !leads.some(({ estimate }) => estimate),
-        click: () => this.dialogs.openPaymentModal({ clientId: _id, onPaymentAdded: refresh }),
+        click: () => this.dialogs.openPaymentModal({ clientId: _id }),
       },
       to('addLead', '/estimator/lead/create', isOffline && isTemporaryId(_id)),
       to('addEstimate', '/estimator/fill/estimate'),
