@@ -13,12 +13,14 @@ import { ProjectCache } from '../offline/cache/project-cache.service';
 import type { RecordCache } from '../offline/cache/record-cache.store';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/queue/offline-request';
+import { plan } from '../offline/replay/order';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Entry } from '../offline/queue/waiting-work';
 import { RequestQueueService } from '../offline/queue/request-queue.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { ConfigService } from '../company/config.service';
 import type { ClientModel } from '../company/models/client.model';
+import type { ContactModel } from '../company/models/contact.model';
 import type { LeadModel } from '../company/models/lead.model';
 import { client, contact, lead } from '../company/models/records.testing';
 import type { ServiceModel } from '../company/models/service.model';
@@ -400,6 +402,22 @@ describe('LeadService', () => {
       expect((await waiting()).slice(1)).toMatchObject([
         { path: '/leads/assign_lead', ...other },
         { path: '/leads/update_lead', lead_id: id, lead_estimator: 7 },
+      ]);
+    });
+
+    it("keeps a new lead's new contact when the waiting save of its estimate names the old one", async () => {
+      const { leads, id } = await made();
+      const save = { tmp_lead_id: id, lead_contact_id: 5, lead_tags: ['Hedge'] };
+      const queue = TestBed.inject(RequestQueueService);
+      await queue.storeRequestOffline('/estimates/save', 'post', { lead_id: false, ...save });
+      await leads.update({ _id: id, tags: [{ id: 1, name: 'Hedge' }], isCallClient: 2 });
+      expect(await waiting()).toHaveLength(2);
+      await leads.update({ _id: id, projectContact: { _id: 6, name: 'Bo' } as ContactModel });
+      const steps = plan(await TestBed.inject(WaitingWorkService).readAll());
+      expect(steps.map(({ entry }) => [entry.path, entry.body.lead_contact_id])).toEqual([
+        ['/leads/create_lead', 6],
+        ['/estimates/save', 5],
+        ['/leads/update_lead', 6],
       ]);
     });
 

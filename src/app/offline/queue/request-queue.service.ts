@@ -27,15 +27,16 @@ import {
   SyncStep,
 } from './offline-request';
 import { currentOwner } from '../cache/own-records';
-import { asChange, changeBetween, firstLeadSeen } from '../replay/later-changes';
+import { asChange, changeBetween, firstLeadSeen, hasOtherLead } from '../replay/later-changes';
 import { isChange, isFollowed } from '../replay/order';
 import { notKeptText } from './stored-work';
 import { SyncEndpoints } from './sync-endpoints';
-import { Call, namesIn, namesMadeBy, payloadOf } from './temporary-ids';
+import { Call, madeBy, namesIn, namesMadeBy, payloadOf } from './temporary-ids';
 import {
   briefVersions,
   changedCreation,
   Draft,
+  type Entry,
   HeldCall,
   isRefused,
   Note,
@@ -288,7 +289,8 @@ export class RequestQueueService {
   /**
    * Queues what the user has edited in a creation as a change too, if other changes of the record wait behind the
    * creation. Olivia makes a lead for Marcus, gives it to Ann, and then edits the new lead: it is for Marcus again. The
-   * creation goes first, so without the second change Ann would keep the lead. False when no other changes wait.
+   * creation goes first, so without the second change Ann would keep the lead. The same goes for a lead's contact and tags,
+   * which the save of its estimate repeats. False when nothing waits that would undo the edit.
    * `older`: the body of the creation before the edit.
    */
   private async queueBehindChanges(
@@ -298,7 +300,11 @@ export class RequestQueueService {
   ): Promise<boolean> {
     const [name] = namesIn(change);
     const { entries } = await this.work.readAll();
-    if (!entries.some((entry) => isChange(entry) && namesIn(entry).includes(name))) return false;
+    const mayUndo = (entry: Entry) =>
+      isChange(entry)
+        ? namesIn(entry).includes(name)
+        : madeBy(entry).includes(name) && hasOtherLead(entry, change.body);
+    if (!entries.some(mayUndo)) return false;
     const seen = asChange(path, older)?.body ?? {};
     return (await this.changes.update(change.path, { body: change.body, seen })) !== 'failed';
   }

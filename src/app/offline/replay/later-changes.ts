@@ -13,7 +13,7 @@ import {
 import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { ComparedPath } from '../calls';
 import { saysSame } from '../merge/three-way';
-import type { Payload } from '../queue/offline-request';
+import { isProjectSave, type Payload } from '../queue/offline-request';
 import { listIn } from '../queue/save-body';
 import { SyncEndpoints } from '../queue/sync-endpoints';
 import type { Call } from '../queue/temporary-ids';
@@ -211,6 +211,13 @@ export function firstLeadSeen(
   const place = bodyOf(valuesIn(lead, placeFields, 'update'), placeFields, 'update');
   return { ...seen.at(-1), ...place };
 }
+
+/** Whether the save of a project would give its lead another contact or other tags than this change of the lead. */
+export const hasOtherLead = ({ path, body }: Call, change: Payload): boolean =>
+  isProjectSave(path) &&
+  [leadFields.projectContactId, leadFields.tags].some(
+    ([inSave, inChange]) => inChange in change && !saysSame(body[inSave], change[inChange]),
+  );
 
 /** Compares two versions of a queued creation. Returns the difference as a change of the record, if there is any. */
 export function changeBetween(
