@@ -51,3 +51,35 @@ test('work on a job that the office has deleted meanwhile goes to the one that i
     estimate_services: lines.map((id) => ({ id, service_status: 2 })),
   });
 });
+
+test('a crew finishes its work although the office has deleted the work order meanwhile', async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, { formio_enabled: false });
+  const job = (await todaysJobs(company))[2]!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  const started = page.waitForResponse(/jobs\/start/);
+  await page.locator('#jobStartWork').click();
+  await started;
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  await olivia.ask('/workorders/delete', { id: job.event_wo_id });
+
+  await page.goto('/fieldworker/agenda');
+  await page.waitForLoadState('networkidle');
+  await page.getByText('Yuki Nakamura').click();
+  await expect(page.getByText('The work order of this job was deleted')).toBeVisible();
+  await page.locator('#jobFinishWork').click();
+  await page.getByLabel('Job report note').fill('Hedge cut');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  const { teams } = await olivia.get<{ teams: Team[] }>(
+    `/schedule/teams/get/${addressOf(job).slice(-10)}`,
+  );
+  expect(teams.flatMap(({ events }) => events).find(({ id }) => id === job.id)).toMatchObject({
+    event_state: 3,
+    event_report: { ev_description: 'Hedge cut' },
+  });
+});

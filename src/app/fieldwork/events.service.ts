@@ -116,8 +116,21 @@ export class EventsService extends OfflineCrudService {
     for (const [id] of begun) {
       const known = await this.event(id);
       if (known && this.eventsQuery(from, to)(known)) continue;
-      if (isGone(await this.fetch(Number(id), to))) await this.jobWork.drop(Number(id));
+      const answer = await this.fetch(Number(id), to);
+      if (isGone(answer) && !(await this.canReport(Number(id), answer)))
+        await this.jobWork.drop(Number(id));
     }
+  }
+
+  /**
+   * Whether the crew can still report its work at a job that the server doesn't show any more: the office has deleted the
+   * work order while the crew was at work. A job that never began for the server, or that another crew has now, is lost.
+   */
+  async canReport(id: number, answer: Answer<unknown>): Promise<boolean> {
+    if (!isGone(answer) || answer.isForbidden) return false;
+    const work = (await this.jobWork.read())[id];
+    const state = Number((await this.event(id))?.event_state);
+    return state === FINISHED || (state === IN_PROGRESS && (!work || !!work.isStartKnown));
   }
 
   /** Loads a job from the server, and updates the cache (see `event`). */
@@ -161,13 +174,23 @@ export class EventsService extends OfflineCrudService {
     await this.jobs.delete(id);
   }
 
-  /** Stores the server's jobs of these days and the company's job forms, and deletes jobs that have left the days. */
+  /**
+   * Stores the server's jobs of these days and the company's job forms, and deletes jobs that have left the days. Those that
+   * the user has begun on this device are looked at first, as their work may still have to be reported.
+   */
   private async manageForms(sent: AgendaEntry[], from: string, to: string): Promise<void> {
     const forms = sent[0]?.formsConfig?.event;
     if (forms) this.forms.setEventForms(forms);
     const ids = new Set(sent.map(({ id }) => Number(id)));
     const known = await this.jobs.getMany(this.eventsQuery(from, to));
-    await this.jobs.deleteMany(known.map(({ id }) => id).filter((id) => !ids.has(id)));
+    const missing = known.map(({ id }) => id).filter((id) => !ids.has(id));
+    const work = await this.jobWork.read();
+    const isAtWork = (id: number) => work[id]?.event_state === IN_PROGRESS;
+    await this.jobs.deleteMany(missing.filter((id) => !isAtWork(id)));
+    for (const id of missing.filter(isAtWork)) {
+      const answer = await this.fetch(id, to);
+      if (isGone(answer) && !(await this.canReport(id, answer))) await this.jobs.delete(id);
+    }
     await this.keep(sent);
   }
 

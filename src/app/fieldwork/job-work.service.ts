@@ -6,7 +6,7 @@ import { copy } from '../core/records';
 import { createMutex } from '../core/mutex';
 import { snapshot } from '../offline/queue/offline-request';
 import { currentOwner } from '../offline/cache/own-records';
-import { isOutdated, type JobWork } from './job.model';
+import { IN_PROGRESS, isOutdated, type JobWork } from './job.model';
 
 type ById = Record<number, JobWork | undefined>;
 
@@ -38,8 +38,14 @@ export class JobWorkService {
   async settle(sent: AgendaEntry[]): Promise<ById> {
     const isKnown = (all: ById) => (entry: AgendaEntry) =>
       !!all[entry.id] && isOutdated(all[entry.id]!, entry);
-    if (sent.some(isKnown(await this.read()))) {
-      await this.edit((all) => sent.filter(isKnown(all)).forEach(({ id }) => delete all[id]));
+    const hasNewStart = (all: ById) => (entry: AgendaEntry) =>
+      !!all[entry.id] && !all[entry.id]!.isStartKnown && Number(entry.event_state) >= IN_PROGRESS;
+    const all = await this.read();
+    if (sent.some(isKnown(all)) || sent.some(hasNewStart(all))) {
+      await this.edit((all) => {
+        sent.filter(isKnown(all)).forEach(({ id }) => delete all[id]);
+        sent.filter(hasNewStart(all)).forEach(({ id }) => (all[id]!.isStartKnown = true));
+      });
     }
     return this.read();
   }

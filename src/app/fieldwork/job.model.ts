@@ -193,6 +193,8 @@ export interface JobWork {
   tapped?: StepTime | '';
   event_state?: AgendaEntry['event_state'];
   event_report?: Partial<JobReport>;
+  /** Whether the server knows that the work has begun. It takes the report then, also without the job's work order. */
+  isStartKnown?: boolean;
   /** Work classifications by user id, which are sent to the server when the job starts. */
   chosen?: Record<number, number | undefined>;
 }

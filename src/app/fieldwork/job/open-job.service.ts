@@ -68,6 +68,7 @@ export class OpenJobService {
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
+  private isToldOfLoss = false;
   /** Whether the crew has set out, but not said yet whether to tell the client. The ride counts from the tap all the same. */
   private isRideTapped = false;
   /** Ends once the last step is in the queue. */
@@ -101,12 +102,17 @@ export class OpenJobService {
       this.shown.set(undefined);
       this.isLoaded.set(false);
       this.isRideTapped = false;
+      this.isToldOfLoss = false;
     }
     this.wanted = id;
     if (!this.job()) await this.showKnown(id);
     const before = isQuiet ? deepClone(this.job()) : undefined;
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
+    if (await this.events.canReport(id, answer)) {
+      this.isLoaded.set(true);
+      return this.tellOnce(answer);
+    }
     // the agenda, which shows the cached jobs at first, must not offer it again
     if (isGone(answer)) await this.events.deleteOneDoc(id);
     if (answer.failure && !isUnanswered(answer)) return answer;
@@ -119,6 +125,12 @@ export class OpenJobService {
     if (this.wanted !== id) return undefined;
     this.isLoaded.set(true);
     return this.job() ? undefined : answer;
+  }
+
+  /** Tells the crew why the server doesn't show the job any more, but not each minute. */
+  private tellOnce(answer: Answer<unknown>): undefined {
+    if (!this.isToldOfLoss) this.ask.tell(answer);
+    this.isToldOfLoss = true;
   }
 
   private lacksForm({ require_start_form, require_finish_form }: AgendaEntry): boolean {
@@ -256,7 +268,10 @@ export class OpenJobService {
     await this.storing;
     await this.events.change(id, { event_state: state, tapped: '' });
     this.update(id, { state });
-    if (await this.isKept(sending)) return;
+    if (await this.isKept(sending)) {
+      const isStartKnown = state === IN_PROGRESS && (await sending) !== 'waiting';
+      return isStartKnown ? this.jobWork.note(id, { isStartKnown }) : undefined;
+    }
 
     // the crew may have gone on since
     if ((await this.events.event(id))?.event_state !== state) return;
