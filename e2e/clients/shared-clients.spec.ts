@@ -136,3 +136,33 @@ test('a contact whom a colleague has changed is deleted only after another quest
   await expect.poll(async () => (await contacts()).length).toBe(2);
   await expect(page.locator('#usWaiting')).toBeHidden();
 });
+
+test('from an old list, the user calls and drives to what a colleague has corrected, and the list follows', async ({
+  page,
+  company,
+}) => {
+  await page.clock.install();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/lead/list');
+  const row = page.locator('.list-row').filter({ hasText: '20072-L' });
+  await expect(row).toContainText('555-0131');
+  const marcus = await atDesk(company.port);
+  const call = { cc_client_id: whitlock, cc_phone: '7055550999' };
+  await marcus.ask(`/contacts/update/${contact}`, call);
+  await marcus.ask('/leads/update_lead', { lead_id: 20072, lead_address: '5 Elm Street' });
+
+  const sheet = page.getByRole('dialog');
+  for (const [entry, corrected] of [
+    ['Call', '(705) 555-0999'],
+    ['Navigate', '5 Elm Street'],
+  ]) {
+    await row.getByRole('button', { name: 'Menu' }).click();
+    await choose(page, entry);
+    await expect(sheet).toContainText(corrected);
+    await page.keyboard.press('Escape');
+    await expect(sheet).toBeHidden();
+  }
+  await expect(row).toContainText('555-0131');
+  await page.clock.runFor('01:00');
+  await expect(row).toContainText('555-0999');
+});

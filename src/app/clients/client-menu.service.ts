@@ -4,6 +4,7 @@ import { isTemporaryId } from '../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { ConfigService } from '../company/config.service';
 import type { ClientModel } from '../company/models/client.model';
+import { ClientSheetService } from './client-card/client-sheet.service';
 import { ClientDetailsService } from './client-details.service';
 
 type Entry = 'clientProfile' | 'call' | 'ride' | 'sendEmail';
@@ -14,21 +15,20 @@ export class ClientMenuService {
   private readonly config = inject(ConfigService);
   private readonly details = inject(ClientDetailsService);
   private readonly modal = inject(ModalService);
+  private readonly sheet = inject(ClientSheetService);
 
   clientMenu(client: ClientModel, options: MenuOptions<Entry> = {}): void {
     this.config.openMenu(withOptions(this.entries(client), options), client.name);
   }
 
   private entries(client: ClientModel): MenuEntry<Entry>[] {
-    const { _id, address, city, state, zip, latitude, longitude } = client;
+    const { _id } = client;
     const { phone } = contactOf(client);
+    const whose = { clientId: _id };
     return [
       { name: 'clientProfile', click: () => this.details.navigateToProfile(_id) },
-      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
-      {
-        name: 'ride',
-        click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
-      },
+      { name: 'call', hidden: !phone, click: () => this.sheet.call(phone!, whose) },
+      { name: 'ride', click: () => this.sheet.ride(client, whose) },
       this.sendEmail(client),
     ];
   }

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { ClientSheetService } from '../clients/client-card/client-sheet.service';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { InvoiceService } from '../clients/invoices/invoice.service';
 import type { StatusChange } from '../clients/projects/project-dialogs.service';
@@ -59,6 +60,7 @@ export class TaskMenuEntries {
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
+  private readonly sheet = inject(ClientSheetService);
   private readonly stages = inject(ProjectStagesService);
   private readonly translate = inject(TranslateService);
   private readonly workorders = inject(WorkorderService);
@@ -173,9 +175,10 @@ export class TaskMenuEntries {
     };
   }
 
-  call({ task: { projectContact, clientPhone } }: TaskSubject): MenuItem {
+  call({ task: { projectContact, clientPhone, clientId, leadId } }: TaskSubject): MenuItem {
     const phone = projectContact?.phone || clientPhone;
-    return { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) };
+    const whose = { clientId: Number(clientId), leadId: Number(leadId) };
+    return { name: 'call', hidden: !phone, click: () => this.sheet.call(phone!, whose) };
   }
 
   private statusOptions(

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
+import { ClientSheetService } from '../clients/client-card/client-sheet.service';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { ClientService } from '../clients/client.service';
 import { injectLazy } from '../core/inject-lazy';
@@ -56,6 +57,7 @@ export class LeadMenuService {
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
+  private readonly sheet = inject(ClientSheetService);
 
   /** The request for the lead that the user wants to edit; the answer to an earlier one is dropped. */
   private wanted?: object;
@@ -123,13 +125,17 @@ export class LeadMenuService {
         hidden: isOffline || isEstimated,
         click: () => this.changeStatus(lead, changed),
       },
-      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      { name: 'call', hidden: !phone, click: () => this.sheet.call(phone!, { clientId }) },
       {
         name: 'sendEmail',
         hidden: !email || isOffline,
-        click: () => this.config.contactEmail(email!),
+        click: () => this.sheet.write(email!, { clientId }),
       },
-      { name: 'ride', hidden: isOffline, click: () => this.showAddress(lead) },
+      {
+        name: 'ride',
+        hidden: isOffline,
+        click: () => this.sheet.ride(lead, { clientId, leadId: _id }),
+      },
       {
         name: 'delete',
         hidden:
@@ -209,10 +215,6 @@ export class LeadMenuService {
       await this.router.navigate([profile], { queryParams: { tab: 2 }, replaceUrl });
     } else if (replaceUrl) await this.router.navigateByUrl(LIST, { replaceUrl });
     options.refresh?.refresh();
-  }
-
-  private showAddress({ address, city, state, zip, latitude, longitude }: LeadModel): void {
-    this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 
   /** Goes on with an answer, unless the user has left the screen or asked for something else meanwhile. */

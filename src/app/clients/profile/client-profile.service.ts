@@ -61,9 +61,12 @@ export class ClientProfileService {
     // what waits is sent first, or it would be gone from the screen until "sync" comes
     const isBack$ = core.on('online').pipe(filter((isOnline) => !!isOnline && !replay.unsent()));
     merge(core.on('sync'), isBack$).subscribe(() => this.clientId() && void this.read());
-    refreshOnReturn(async () => {
-      if (this.client() && !this.isReading) await this.read(true);
-    });
+    refreshOnReturn(
+      async () => {
+        if (this.client() && !this.isReading) await this.read(true);
+      },
+      { whileOpen: true },
+    );
     this.clients.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.clientId())) this.update(patched);
     });

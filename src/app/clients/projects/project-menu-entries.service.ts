@@ -8,6 +8,7 @@ import { ConfigService } from '../../company/config.service';
 import type { ClientModel } from '../../company/models/client.model';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { LeadModel } from '../../company/models/lead.model';
+import { ClientSheetService } from '../client-card/client-sheet.service';
 import { shownContact } from '../client-card/shown-contact';
 import { ClientDetailsService } from '../client-details.service';
 import { ClientService } from '../client.service';
@@ -35,6 +36,7 @@ export class ProjectMenuEntries {
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
+  private readonly sheet = inject(ClientSheetService);
 
   /** Shows a change in its project, if that is open, and in the list that the menu was opened from. */
   async showChange({ lead, options }: MenuProject): Promise<void> {
@@ -121,15 +123,15 @@ export class ProjectMenuEntries {
 
   call(project: MenuProject): MenuEntry<'call'> {
     const { phone } = contactOf(project);
-    return { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) };
+    return { name: 'call', hidden: !phone, click: () => this.sheet.call(phone!, whose(project)) };
   }
 
-  ride({ lead }: MenuProject): MenuEntry<'ride'> {
-    const { address, city = '', state = '', zip = '', latitude, longitude } = lead ?? {};
+  ride(project: MenuProject): MenuEntry<'ride'> {
+    const { lead } = project;
     return {
       name: 'ride',
-      hidden: !this.config.online() || !address,
-      click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
+      hidden: !this.config.online() || !lead?.address,
+      click: () => this.sheet.ride(lead!, whose(project)),
     };
   }
 
@@ -225,6 +227,11 @@ export class ProjectMenuEntries {
     };
   }
 }
+
+const whose = ({ client, lead }: MenuProject) => ({
+  clientId: lead?.clientId || client?._id,
+  leadId: lead?._id,
+});
 
 /** Phone and e-mail of the project's contact, or else of the client's primary one. */
 function contactOf({ client, lead }: MenuProject) {

@@ -90,7 +90,7 @@ export class ProjectService {
       if (this.projectId()) void this.load();
       else if (this.alone) void this.loadRecord(...this.alone);
     });
-    refreshOnReturn(() => this.refreshQuietly());
+    refreshOnReturn(() => this.refreshQuietly(), { whileOpen: true });
     this.leads.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.lead()?._id))
         this.update((project) => ({ ...project, lead: patched(project.lead) }));

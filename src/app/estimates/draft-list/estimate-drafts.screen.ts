@@ -14,6 +14,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { ClientSheetService } from '../../clients/client-card/client-sheet.service';
 import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -45,6 +46,7 @@ export class EstimateDraftsComponent {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
+  private readonly sheet = inject(ClientSheetService);
   private readonly translate = inject(TranslateService);
 
   /** The drafts on this device; undefined until they are loaded. */
@@ -68,10 +70,11 @@ export class EstimateDraftsComponent {
   }
 
   protected menu(draft: WorkingEstimate): void {
-    const phone = draft.client?.primaryContact?.phone;
+    const { client, clientId } = draft;
+    const phone = client?.primaryContact?.phone;
     const items: MenuItem[] = [
       { name: 'edit', click: () => this.editDraft(draft) },
-      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      { name: 'call', hidden: !phone, click: () => this.sheet.call(phone!, { clientId }) },
       { name: 'delete', click: () => this.delete(draft) },
     ];
     this.config.openMenu(items, draft.client?.name, draft.lead?.no);

@@ -74,7 +74,7 @@ export abstract class ListScreenBase<T extends Listed> {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void service.refresh());
-    refreshOnReturn(() => service.refreshQuietly());
+    refreshOnReturn(() => service.refreshQuietly(), { whileOpen: true });
   }
 
   /** Reloads the list after one of its records was changed. */
