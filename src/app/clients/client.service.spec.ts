@@ -7,6 +7,7 @@ import { FormattedLeadDocuments } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import { LeadService } from '../leads/lead.service';
+import { RequestQueueService } from '../offline/queue/request-queue.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import type { ClientModel } from '../company/models/client.model';
 import type { LeadModel } from '../company/models/lead.model';
@@ -160,6 +161,26 @@ describe('ClientService', () => {
       idsOf(clients.withWaiting(server, search, { ...filters, userType }));
     const all = [found('elm', '1'), found('oak', '1'), found('ana', '1'), found('', '2')];
     expect(all).toEqual([[id, 3], [id, 3], [3], [3]]);
+  });
+
+  it('moves the unsent visits to a new client with the client', async () => {
+    const { clients, online } = start();
+    online.set(false);
+    const client = { _id: 1_700_000_000_000, name: 'Elm Court', type: 1 };
+    const at = (address: string) => ({ ...client, addressInfo: { address, city: 'Fernhollow' } });
+    await clients.create(at('9 Elm Street'), {});
+    const queue = TestBed.inject(RequestQueueService);
+    for (const address of ['9 Elm Street', '3 Mill Lane']) {
+      const visit = { client_id: String(client._id), address, city: 'Fernhollow', lat: 44, lng: 9 };
+      await queue.storeRequestOffline('/tasks/create_task', 'post', visit);
+    }
+    await clients.update({ ...at('12 Oak Road'), name: 'Oak Court' });
+    const visits = await queue.getStoredRequestsByURL('/tasks/create_task');
+    const task_client = { client_name: 'Oak Court' };
+    expect(visits?.map(({ obj }) => obj)).toMatchObject([
+      { address: '3 Mill Lane', lat: 44, task_client },
+      { address: '12 Oak Road', lat: 0, lng: 0, task_client },
+    ]);
   });
 
   it("shows a new client's leads where the server will put them, also after the client's address was mended", async () => {

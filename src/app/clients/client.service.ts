@@ -226,7 +226,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.tags.learn(client.tags);
       const people = queued && contacts && withPrimary(contacts);
       const sent = snapshot({ ...payload, ...saved });
-      if (queued) await this.moveLeads(id, sent);
+      if (queued) await this.moveRecords(id, sent);
       await this.patch(id, (before) => ({ ...updatedClient(before, sent), ...people }));
     }
     return outcome;
@@ -358,8 +358,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [client.address, client.city, client.zip, ...clientTexts(client)];
   }
 
-  /** Moves leads to the new address of their unsent client: the server puts a lead without a place of its own there. */
-  private async moveLeads(id: number, update: Payload): Promise<void> {
+  /**
+   * Moves leads and visits to the new address of their unsent client. The server puts a lead without a place of its own there,
+   * but a visit keeps the address that it is made with.
+   */
+  private async moveRecords(id: number, update: Payload): Promise<void> {
     const client = await this.clientDetails.get(id);
     if (!client) return;
     const { address, city, state, zip, country, latitude, longitude } = updatedClient(
@@ -368,6 +371,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     );
     const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
     const place = clearUndefined({ address, city, state, zip, country, ...position }) as object;
+    const [lat, lng] = [latitude, longitude].map((degrees) => Number(degrees) || 0);
+    await this.changeVisits(client, update, { address, city, state, zip, country, lat, lng });
     const { leads = [] } = (await this.fromCache(id)) ?? {};
     for (const { _id, ...lead } of leads) {
       // the creation of a further lead has a copy of the client, which says where the lead is
@@ -377,6 +382,21 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       }));
       if (lead.address !== client.address || lead.city !== client.city) continue;
       await this.leads.patch(_id, (moved) => ({ ...moved, ...place }));
+    }
+  }
+
+  private async changeVisits(client: ClientModel, update: Payload, place: Payload): Promise<void> {
+    const visits = (await this.requests.getStoredRequestsByURL('/tasks/create_task')) ?? [];
+    for (const { id, obj } of visits) {
+      if (!areIdsEqual(obj?.client_id, client._id)) continue;
+      const isAtClient = obj!.address === client.address && obj!.city === client.city;
+      await this.requests.editRequest(id, ({ obj: task }) => ({
+        obj: {
+          ...task,
+          ...(isAtClient && place),
+          task_client: { ...(task!.task_client as Payload), ...update },
+        },
+      }));
     }
   }
 

@@ -248,9 +248,10 @@ export class TaskService {
     if (edited) {
       const seen = withPlaceOf(payload, this.shared.bodyOf(edited));
       outcome = await this.changes.update(UPDATE_TASK, { body: payload, seen, onTaken, onRefused });
-    } else if (this.config.online()) {
+    } else if (this.config.online() && !isTemporaryId(Number(payload.client_id))) {
       outcome = await this.changes.send(CREATE_TASK, payload, onTaken, onRefused);
     } else {
+      // the visit follows its unsent client, also when the client's address is corrected until then
       const isQueued = await this.queue.storeRequestOffline(CREATE_TASK, 'post', payload);
       outcome = isQueued ? 'waiting' : 'failed';
     }
