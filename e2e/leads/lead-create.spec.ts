@@ -116,9 +116,11 @@ test('the next call is taken while what the last ones were about is still being 
   const line = Promise.withResolvers<void>();
   const calls = /\/(leads\/create_lead|tasks\/create_task|clients\/create)$/;
   await page.route(calls, (route) => line.promise.then(() => route.fallback()));
-  const begin = async (entry: string) => {
+  const begin = async (entry: string, path: string) => {
     await page.locator('#usPlus').click();
     await page.locator(entry).click();
+    // the form before has a field "Client" too
+    await expect(page).toHaveURL(new RegExp(`/${path}/create$`));
   };
   const send = async (button: Locator) => {
     const sent = page.waitForRequest(calls);
@@ -126,27 +128,27 @@ test('the next call is taken while what the last ones were about is still being 
     await sent;
   };
   const details = page.getByLabel('Details', { exact: true });
-  await begin('#usTask');
+  await begin('#usTask', 'task');
   await details.fill('Ring Ann');
   await page.getByLabel('Start time').fill('13:00');
   await page.getByLabel('Office task').check();
   await send(page.locator('#formButton_submit'));
-  await begin('#usTask');
+  await begin('#usTask', 'task');
   await expect(details).not.toHaveValue('Ring Ann');
 
-  await begin('#usCreateLead');
+  await begin('#usCreateLead', 'lead');
   await choose(page, 'Client', 'Astrid Nyberg');
   await choose(page, 'Referred by', 'Website');
   await send(create(page));
-  await begin('#usCreateLead');
+  await begin('#usCreateLead', 'lead');
   await expect(field(page, 'Client')).toHaveText('Not selected');
 
-  await begin('#usCreateClient');
+  await begin('#usCreateClient', 'client');
   await fillClient(page, 'Mill Lofts');
   await next(page).click();
   await fillLead(page, 'Two ash trees');
   await send(create(page));
-  await begin('#usCreateClient');
+  await begin('#usCreateClient', 'client');
   await expect(page.locator('#formTextInput_name')).toHaveValue('');
   await fillClient(page, 'Elm Court');
   const made = page.waitForResponse('**/clients/create');
