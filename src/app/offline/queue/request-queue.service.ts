@@ -125,7 +125,7 @@ export class RequestQueueService {
       return false;
     }
     this.alert.destroy();
-    this.alert.info(this.translate.instant('a.yourDataWillSynchronized'));
+    this.tellWaiting();
     return true;
   }
 
@@ -197,9 +197,14 @@ export class RequestQueueService {
       this.alert.error(this.translate.instant(notKeptText(error)));
       return 'failed';
     }
+    this.tellWaiting();
+    return 'waiting';
+  }
+
+  /** Says it once, also when one step of the user's, such as an estimate with its e-mail, queues several calls. */
+  private tellWaiting(): void {
     const text = this.translate.instant('a.yourDataWillSynchronized');
     this.alert.info({ text, unique: 'held' });
-    return 'waiting';
   }
 
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
