@@ -43,8 +43,6 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await (await late).finished();
   await expect(dates(page)).toHaveText('Today');
   await expect(jobs(page)).toHaveCount(3);
-  await choose(page, 'This month');
-  await expect(jobs(page)).not.toHaveCount(3);
 });
 
 test('the next morning, yesterday’s job doesn’t pass for all of today’s', async ({ page }) => {

@@ -90,11 +90,12 @@ test('failures are told: of the list, which can be tried again, and of one work 
 
   // the rows of the search before stay, but not as if they were what is searched for
   await page.route(LIST, () => undefined);
+  const asked = page.waitForRequest(LIST);
   await search(page).fill('elm');
   await expect(found(page)).toHaveText('Loading...');
-  await page.unroute(LIST);
-
+  await asked;
   await goOffline(context, appUrl);
+  await page.unroute(LIST);
   await search(page).fill('station');
   await expect(page.getByRole('alert').filter({ hasText: 'Failed to load' })).toBeVisible();
   await expect(rows(page).first()).toBeVisible();
