@@ -54,6 +54,29 @@ test('a tap that lands as a message appears reaches what the message covers', as
   await expect.poll(isHit).toBe(true); // a tap on it then closes it
 });
 
+test('a tap that begins before a message catches taps, and ends after it, counts', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const column = page.locator('#bottomCenter');
+  await column.waitFor({ state: 'attached' });
+  const covered = await column.evaluateHandle((column) => {
+    const button = document.createElement('button');
+    button.style.cssText = 'position: fixed; inset: 0; z-index: calc(var(--z-alert) - 1)';
+    button.addEventListener('click', () => (button.textContent = 'Tapped'));
+    document.body.prepend(button);
+    column.innerHTML = '<div class="qix-alert"><p class="qix-alert-in">All is saved.</p></div>';
+    return button;
+  });
+  const message = column.locator('.qix-alert');
+  const { x, y } = (await message.boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await message.evaluate((it) => Promise.all(it.getAnimations().map(({ finished }) => finished)));
+  await page.mouse.up();
+  expect(await covered.evaluate((button) => button.textContent)).toBe('Tapped');
+});
+
 test('a message leaves the button that it is about free, under a resting mouse too @wide', async ({
   page,
 }) => {
