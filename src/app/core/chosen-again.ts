@@ -3,14 +3,23 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationSkipped, Router } from '@angular/router';
 
 /**
- * Calls `begin` when the user chooses a screen that is already open, such as "Lead" in the menu "+" while a new lead is
- * being sent: the router keeps the screen's component then. It also calls it once when the screen opens, but not on the
- * way back. Must be called in an injection context.
+ * Calls `begin` when the user chooses a screen again while its form is being sent, such as "Lead" in the menu "+" for the
+ * next lead: the router keeps the screen's component then. The returned function waits for the answer to the form, and gives
+ * it back. Must be called in an injection context.
  */
-export function whenChosenAgain(begin: () => void): void {
+export function whenChosenAgain(begin: () => void): <T>(answer: Promise<T>) => Promise<T> {
   const router = inject(Router);
+  let sending: Promise<unknown> | undefined;
   router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
     const isThere = event instanceof NavigationEnd || event instanceof NavigationSkipped;
-    if (isThere && router.currentNavigation()?.trigger !== 'popstate') begin();
+    if (!sending || !isThere || router.currentNavigation()?.trigger === 'popstate') return;
+    sending = undefined;
+    begin();
   });
+  return (answer) => {
+    sending = answer;
+    return answer.finally(() => {
+      if (sending === answer) sending = undefined;
+    });
+  };
 }

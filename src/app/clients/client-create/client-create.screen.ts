@@ -66,12 +66,12 @@ export class ClientCreateComponent {
 
   private readonly clientForm = viewChild(CoreClientCreateComponent);
   private readonly leadForm = viewChild(CoreLeadCreateComponent);
-  /** Identifies the client that the address names: it is replaced when the address names another one. */
-  private visit = {};
-  /** Identifies the forms. It is replaced when the user begins the next client while this one is still being sent. */
-  protected readonly round = signal({});
-  /** The `visit` whose client and lead are being sent. */
-  private sending?: object;
+  /**
+   * Identifies the forms. It is replaced when the address names another client, and when the user begins the next one while
+   * the last is still being sent.
+   */
+  protected readonly visit = signal({});
+  private readonly untilSent = whenChosenAgain(() => void this.open(this.clientId()));
   private isDone = false;
 
   constructor() {
@@ -88,11 +88,6 @@ export class ClientCreateComponent {
     effect(() => {
       const step = this.step();
       untracked(() => this.follow(step));
-    });
-    whenChosenAgain(() => {
-      if (this.sending !== this.visit) return;
-      this.round.set({});
-      void this.open(this.clientId());
     });
   }
 
@@ -123,18 +118,18 @@ export class ClientCreateComponent {
   }
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
-    const { visit } = this;
+    const visit = this.visit();
     const [clientForm, leadForm] = [this.clientForm()!, this.leadForm()!];
     // an address that was typed before the user took it back isn't shown any more
     const addressInfo = lead.isDifferentAddress ? lead.addressInfo : undefined;
     // the input of both forms must be gone once the creation is queued: the app may end before the answer
     clientForm.markSubmitted();
-    this.sending = visit;
-    const made = await this.clients.create(
-      { ...this.made(), _id: this.newId() },
-      { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
+    const made = await this.untilSent(
+      this.clients.create(
+        { ...this.made(), _id: this.newId() },
+        { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
+      ),
     );
-    if (this.sending === visit) this.sending = undefined;
     if (!made) {
       clientForm.clearSubmition();
       return leadForm.clearSubmition();
@@ -161,7 +156,8 @@ export class ClientCreateComponent {
   }
 
   private async open(id: number): Promise<void> {
-    const visit = (this.visit = {});
+    const visit = {};
+    this.visit.set(visit);
     this.tab.set(this.step() === LEAD_STEP ? 'lead' : 'client');
     this.isMissing.set(false);
     this.client.set(undefined);
@@ -218,7 +214,7 @@ export class ClientCreateComponent {
   }
 
   private async update(client: ClientFormRecord): Promise<void> {
-    const { visit } = this;
+    const visit = this.visit();
     const form = this.clientForm()!;
     const outcome = await this.clients.update(client, form.seen());
     if (outcome === 'failed') return form.clearSubmition();
@@ -226,5 +222,5 @@ export class ClientCreateComponent {
     if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }
 
-  private readonly isLeft = (visit: object) => this.visit !== visit || this.destroyRef.destroyed;
+  private readonly isLeft = (visit: object) => this.visit() !== visit || this.destroyRef.destroyed;
 }

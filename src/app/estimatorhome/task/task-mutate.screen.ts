@@ -121,8 +121,7 @@ export class TaskMutateComponent {
   private typedAddress?: TaskValues['address'];
   /** Identifies what the URL currently asks for. Work for an earlier URL is ignored. */
   private visit = {};
-  /** The `visit` whose task is being sent. */
-  private sending?: object;
+  private readonly untilSent = whenChosenAgain(() => void this.open(this.asked()));
 
   constructor() {
     const { pageTitle } = inject(FrameService);
@@ -154,10 +153,6 @@ export class TaskMutateComponent {
       this.warn('a.fillRequiredFields');
     });
 
-    whenChosenAgain(() => {
-      // the user begins the next task while this one is still being sent
-      if (this.sending === this.visit) void this.open(this.asked());
-    });
     inject(DestroyRef).onDestroy(() => (this.visit = {}));
   }
 
@@ -173,9 +168,7 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
-    this.sending = visit;
-    const { outcome, id } = await this.tasks.save(values, config.kept!.seen());
-    if (this.sending === visit) this.sending = undefined;
+    const { outcome, id } = await this.untilSent(this.tasks.save(values, config.kept!.seen()));
     if (outcome === 'failed') return config.clearSubmition();
     config.kept!.end();
     // who has gone on to another screen stays there

@@ -23,18 +23,15 @@ export class LeadCreateComponent {
 
   /** Identifies the form. It is replaced when the user begins the next lead while this one is still being sent. */
   protected readonly visit = signal({});
-  private sending?: object;
+  private readonly untilSent = whenChosenAgain(() => this.visit.set({}));
 
   constructor() {
     inject(FrameService).pageTitle.set(inject(TranslateService).instant('s.newLead'));
-    whenChosenAgain(() => this.sending === this.visit() && this.visit.set({}));
   }
 
   protected async create(lead: LeadFormRecord): Promise<void> {
     const [form, visit] = [this.form(), this.visit()];
-    this.sending = visit;
-    const id = await this.leads.create(lead);
-    if (this.sending === visit) this.sending = undefined;
+    const id = await this.untilSent(this.leads.create(lead));
     if (!id) return form.clearSubmition();
     form.finish();
     // who has gone on to another screen, or to the next lead, stays there
