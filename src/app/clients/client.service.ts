@@ -336,7 +336,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     made: ClientModel[],
     ids: Map<number, number | undefined>,
   ): Promise<void> {
-    if (!made.length) return;
     const leadIds = await this.settledIds('lead');
     for (const listed of made) {
       const _id = ids.get(listed._id)!;

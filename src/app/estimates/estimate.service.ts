@@ -192,11 +192,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.drafts.delete(draft);
   }
 
-  /** Removes the draft of a lead from the device; the server keeps its own. */
-  removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
-    return this.drafts.removeEstimateDrafts(draft);
-  }
-
   // saving
 
   /**
@@ -357,4 +352,9 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   readonly gettingDraft = this.state.gettingDraft;
   readonly estimates = this.list.rows.asReadonly();
+
+  /** Removes the draft of a lead from the device, but not its files; the server keeps its own. */
+  removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
+    return this.drafts.removeEstimateDrafts(draft);
+  }
 }

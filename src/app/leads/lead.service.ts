@@ -490,7 +490,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     made: LeadModel[],
     ids: Map<number, number | undefined>,
   ): Promise<void> {
-    if (!made.length) return;
     const clientIds = await this.settledIds('client');
     const sent = made.map((lead) => {
       const clientId = clientIds.get(Number(lead.clientId)) ?? lead.clientId;

@@ -245,7 +245,7 @@ export abstract class RecordListService<
     if (currentOwner(this.http) !== owner) return new Map();
     const stays = ({ _id }: T) => !gone.has(_id);
     const made = documents.filter(({ _id }) => gone.get(_id));
-    await this.keepSent?.(made, gone);
+    if (made.length) await this.keepSent?.(made, gone);
     if (currentOwner(this.http) !== owner) return new Map();
     await Promise.all([
       documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),

@@ -94,9 +94,7 @@ export class TreeMarkerModalComponent implements OnInit {
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
     const { service, proposed, isWanted } = this;
-    const outcome = await service.saveTree(
-      ...[tree, files, seen, this.onSaved(), proposed, isWanted],
-    );
+    const outcome = await service.saveTree(tree, files, seen, this.onSaved(), proposed, isWanted);
     this.config.clearSubmition();
     await this.onNews()();
     this.requesting.set(false);
