@@ -145,6 +145,26 @@ describe('a change that is made with network', () => {
     },
   );
 
+  it.each([
+    { cancelled: 'before', end: 'failed', left: ['Oak'] },
+    { cancelled: 'after', end: 'waiting', left: ['Elm'] },
+  ])(
+    'that is cancelled without network $cancelled it is stored leaves the latest one in the queue',
+    async ({ cancelled, end, left }) => {
+      await device.online(false);
+      const edit = (lead_body: string, isWanted?: () => boolean) => {
+        const body = { lead_id: 20001, lead_body };
+        const changes = TestBed.inject(ChangesService);
+        return changes.send('/leads/update_lead', body, undefined, undefined, { isWanted });
+      };
+      await edit('Oak');
+      const isStored = () => JSON.stringify(stored('post_requests')).includes('Elm');
+      expect(await edit('Elm', () => cancelled === 'after' && !isStored())).toBe(end);
+      const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+      expect(entries.map(({ body }) => body.lead_body)).toEqual(left);
+    },
+  );
+
   it('keeps the time at which it was made, and its order although the clock was set back', async () => {
     await device.online(false);
     const times = [Date.UTC(2031, 0, 1), Date.UTC(2030, 0, 1)];

@@ -64,7 +64,10 @@ export interface TryOptions {
   note?: Partial<Note>;
   /** Called once the call is in the queue, before it is sent. From then on it outlasts the end of the app. */
   onStored?: () => void;
-  /** Whether the user still wants the call. After a no it is neither sent nor queued, and the outcome is "failed". */
+  /**
+   * Whether the user still wants the call. After a no it is neither sent nor queued, and the outcome is "failed". Without
+   * network, the call stays once it is stored: it may have taken the place of earlier ones.
+   */
   isWanted?: () => boolean;
 }
 
@@ -146,6 +149,7 @@ export class HeldCallsService {
     isWanted = () => true,
     replacesAtOnce = false,
   }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
+    if (!isWanted()) return 'failed';
     const owner = currentOwner(this.http);
     const isSignedIn = () => !!owner && owner === currentOwner(this.http);
     const isTried = this.network.isOnline();
@@ -168,7 +172,7 @@ export class HeldCallsService {
 
     try {
       const ids = isTried && (await this.whenItsTurn(call, mark, owner, mayOvertake));
-      if (!isWanted()) {
+      if (isTried && !isWanted()) {
         this.work.failedHere.add(mark);
         await this.work.remove(list, hasMark, owner);
         return 'failed';
@@ -217,6 +221,9 @@ export class HeldCallsService {
     return { client, start, workorder: Number(event_wo_id), workorderNo: workorder_no };
   }
 
+  /**
+   * Tells the user that work waits: once, also when one step, such as an estimate with its e-mail, queues several calls.
+   */
   tellWaiting(): void {
     this.alert.info({ text: this.translate.instant('a.yourDataWillSynchronized'), unique: 'held' });
   }
