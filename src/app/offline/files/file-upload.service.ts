@@ -14,6 +14,7 @@ import { deepEqual, isRecord } from '../../core/records';
 import { isStorageFull } from '../../core/storage-full';
 import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { rowOf } from '../calls';
+import { HeldCallsService } from '../queue/held-calls.service';
 import { snapshot } from '../queue/offline-request';
 import { ConfigService } from '../../company/config.service';
 import { fullAddress } from '../../company/models/server-image';
@@ -99,6 +100,7 @@ export class FileUploadService {
   private readonly sender = inject(UploadSenderService);
   private readonly limits = inject(TimeLimitInterceptor);
   private readonly held = inject(HeldFilesService);
+  private readonly calls = inject(HeldCallsService);
   private readonly backups = inject(ImageBackupService);
   private readonly progress = inject(FileUploadProgressService);
   private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
@@ -404,12 +406,7 @@ export class FileUploadService {
       return errorHandler?.(error);
     }
 
-    if (cutOff && !dontShowAlert) {
-      this.alert.info({
-        text: this.translate.instant('a.yourDataWillSynchronized'),
-        unique: 'held',
-      });
-    }
+    if (cutOff && !dontShowAlert) this.calls.tellWaiting();
     void whenSent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
     // the screen shows the picture as it was before a drawing that the server has refused

@@ -6,6 +6,7 @@ import { HttpService } from '../../core/http.service';
 import { ConfigService } from '../../company/config.service';
 import type { ComparedPath, WaitingPath } from '../calls';
 import { ChangesService } from '../changes.service';
+import { HeldCallsService } from './held-calls.service';
 import { NextToSyncService } from './next-to-sync.service';
 import {
   createdAt,
@@ -84,6 +85,7 @@ export class RequestQueueService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
+  private readonly calls = inject(HeldCallsService);
   private readonly changes = inject(ChangesService);
   /** Requests that were removed. One that is queued again keeps the step that it had, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
@@ -125,7 +127,7 @@ export class RequestQueueService {
       return false;
     }
     this.alert.destroy();
-    this.tellWaiting();
+    this.calls.tellWaiting();
     return true;
   }
 
@@ -197,14 +199,8 @@ export class RequestQueueService {
       this.alert.error(this.translate.instant(notKeptText(error)));
       return 'failed';
     }
-    this.tellWaiting();
+    this.calls.tellWaiting();
     return 'waiting';
-  }
-
-  /** Says it once, also when one step of the user's, such as an estimate with its e-mail, queues several calls. */
-  private tellWaiting(): void {
-    const text = this.translate.instant('a.yourDataWillSynchronized');
-    this.alert.info({ text, unique: 'held' });
   }
 
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
