@@ -278,7 +278,6 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The templates that are loaded when the dialog opens. */
   private readonly filling: Promise<unknown>[] = [];
   private isDoneTold = false;
-  private givenPhones: string[] = [];
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
 
@@ -291,7 +290,6 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     });
     const { emails = [], phones = [] } = this.record();
     this.given = { emails: [...emails], phones: [...phones] };
-    this.givenPhones = [...phones];
     this.wantsSms.set(!!this.isShow().sms);
     void this.open();
     void this.findContacts();
@@ -483,10 +481,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     });
     if (this.isCustomize() || this.waiting()) return [];
     const parts = [
-      { kind: 'emails', own: 'clientEmail', name: 'c.emailTo', isWanted: this.withEmail() },
-      { kind: 'phones', own: 'clientPhone', name: 'c.smsTo', isWanted: this.withSms() },
+      { kind: 'emails', own: 'clientEmail', name: 'c.emailTo', isSent: this.withEmail() },
+      { kind: 'phones', own: 'clientPhone', name: 'c.smsTo', isSent: this.withSms() },
     ] as const;
-    return parts.flatMap(({ kind, own, name, isWanted }) => {
+    return parts.flatMap(({ kind, own, name, isSent }) => {
       const before = this.given[kind].join(', ');
       const present = presentRecipients(client, this.mail(), kind, this.given[kind]);
       const now = present.join(', ');
@@ -495,7 +493,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       // a template for the client goes there too, if it is chosen later
       const isOwn = this.record()[own] === before;
       this.fill({ [kind]: [...present], ...(isOwn && { [own]: now }) });
-      return isWanted ? { name, mine: before, theirs: now } : [];
+      return isSent ? { name, mine: before, theirs: now } : [];
     });
   }
 
@@ -670,7 +668,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   /** Whether the user has mistyped a phone number. The client's own numbers are accepted as they are. */
   private isMistyped(phone: string): boolean {
-    const isGiven = [...this.givenPhones, ...this.known().phones].includes(phone);
+    const isGiven = [...this.given.phones, ...this.known().phones].includes(phone);
     return !isGiven && this.phoneView.show(phone).isWrong;
   }
 
