@@ -91,6 +91,17 @@ export type Edit =
   | { do: 'fillForm'; text: string }
   | { do: 'report'; isRepair: boolean; text: string; files: Attachment[] };
 
+/** The kinds of edits that are made on the page of a project once it is open. */
+export const ON_PAGE: string[] = [
+  'setStatus',
+  'sign',
+  'confirm',
+  'attach',
+  'deleteFile',
+  'takeFileBack',
+  'assignLead',
+];
+
 /** The day for which the crews are planned. */
 export const CREW_DAY = '2031-05-06';
 

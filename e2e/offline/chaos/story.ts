@@ -1,16 +1,17 @@
 import type { Shared } from './colleague.ts';
 import type { Dice } from './dice.ts';
-import type {
-  Attachment,
-  Chaos,
-  Edit,
-  FormKind,
-  Grounds,
-  LineState,
-  Project,
-  RecordKind,
-  Seen,
-  Shown,
+import {
+  type Attachment,
+  type Chaos,
+  type Edit,
+  type FormKind,
+  type Grounds,
+  type LineState,
+  ON_PAGE,
+  type Project,
+  type RecordKind,
+  type Seen,
+  type Shown,
 } from './edits.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
@@ -145,17 +146,6 @@ export function expectedOrder(changes: Change[], came: string[]): string[] {
 }
 
 const isSaved = ({ estimate }: Lead) => !!estimate && !estimate.isDraft;
-
-/** The kinds of edits that aren't made on the page of a project. */
-const NOT_ON_PAGE = Object.fromEntries(
-  [
-    ...['addClient', 'renameClient', 'addLead', 'changeLead', 'changeField', 'openForm'],
-    ...['addContact', 'renameContact', 'removeContact', 'makePrimary', 'clock', 'drawOn'],
-    ...['addTask', 'changeTask', 'completeTask', 'deleteTask', 'addTree', 'changeTree'],
-    ...['removeTree', 'noteCrew', 'moveJob', 'site', 'fillForm', 'report', 'hopeless'],
-    ...['saveEstimate', 'draftEstimate', 'deleteDraft', 'openProject'],
-  ].map((kind) => [kind, 0]),
-);
 
 /** The kinds of edits that every second one should be, for whoever looks for faults in them. */
 const FAVOURED = Object.fromEntries(
@@ -443,7 +433,7 @@ export class Story {
       return { client, lead: temporaryId, text, estimator: null, tasks: [], files };
     };
 
-    const kind = dice.weighed({
+    const weights = {
       ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
       ...{ addTask: 4, changeTask: 2, completeTask: 2, deleteTask: 1, clock: 2 },
@@ -454,8 +444,10 @@ export class Story {
       ...{ draftEstimate: 4, deleteDraft: 1, openForm: 2, changeField: 8, openProject: 2 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
       ...(dice.percent(50) && FAVOURED),
-      ...(isOnPage && NOT_ON_PAGE),
-    });
+    };
+    for (const other of Object.keys(weights) as (keyof typeof weights)[])
+      if (isOnPage && !ON_PAGE.includes(other)) weights[other] = 0;
+    const kind = dice.weighed(weights);
     state.page = isOnPage || kind === 'openProject' ? lead.lead : undefined;
     switch (kind) {
       case 'addClient': {
@@ -511,8 +503,8 @@ export class Story {
       case 'draftEstimate':
         return this.#workOnEstimate(kind, lead);
       case 'deleteDraft': {
-        const drafted = state.clients.flatMap(({ leads }) => leads);
-        const deleted = drafted.findLast((it) => it.estimate?.isDraft);
+        const leads = state.clients.flatMap((it) => it.leads);
+        const deleted = leads.findLast((it) => it.estimate?.isDraft);
         if (!deleted) return undefined;
         const { lines, files } = deleted.estimate!;
         const allFiles = [...files, ...lines.flatMap((line) => line.files)];

@@ -90,6 +90,7 @@ import {
   type Edit,
   type FormKind,
   type LineState,
+  ON_PAGE,
   type Shown,
 } from '../edits';
 
@@ -134,12 +135,6 @@ const placeOf = ({ addressInfo }: Form) => ({
 });
 
 const MISSING: Shown = { isMissing: true };
-
-/** The edits that are made on the page of a project. */
-const ON_PAGE: string[] = [
-  ...['openProject', 'setStatus', 'sign', 'confirm', 'attach', 'deleteFile', 'takeFileBack'],
-  'assignLead',
-];
 
 /** The company's source of leads that asks for a comment. */
 const SOURCE_WITH_COMMENT = 4;
@@ -226,7 +221,8 @@ export class EditsService {
   }
 
   async play(edit: Edit): Promise<Shown> {
-    if (!('lead' in edit && edit.lead === this.page && ON_PAGE.includes(edit.do))) this.leavePage();
+    const mayStay = edit.do === 'openProject' || ON_PAGE.includes(edit.do);
+    if (!('lead' in edit && edit.lead === this.page && mayStay)) this.leavePage();
     switch (edit.do) {
       case 'addClient':
         return this.addClient(edit);
