@@ -418,17 +418,17 @@ describe('TrackerService', () => {
     },
   );
 
-  /** Clocks out at 07:30 without network, and sends that. */
-  const stopWithoutNetwork = async () => {
+  /** Clocks in or out at 07:30 without network, and sends that. */
+  const clockWithoutNetwork = async (kind: 'start' | 'stop') => {
     const turn = async (isOnline: boolean) => {
       vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
       dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
       await pass(1000);
     };
     await turn(false);
-    void tracker.stop();
+    void tracker[kind]();
     await pass(1000);
-    expect(tracker.trackerState()).toBe(false);
+    expect(tracker.trackerState()).toBe(kind === 'start');
     await turn(true);
     server.match(`${COMPANY}/tracker/2025-03-19`);
     server.expectOne(`${COMPANY}/sync`).flush({ status: true, data: { not_accepted: [] } });
@@ -443,7 +443,7 @@ describe('TrackerService', () => {
     async (end, told) => {
       await start(atWork('07:00:00'));
       const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
-      await stopWithoutNetwork();
+      await clockWithoutNetwork('stop');
       const data = trackerData({ login_time: '07:00:00', logout_time: end });
       data.days['2025-03-19'].worked_end = end;
       await answer(data);
@@ -452,10 +452,36 @@ describe('TrackerService', () => {
     },
   );
 
+  it.each([false, true])(
+    "tells that a late clock-in doesn't count, as the leader has entered the hours, unless it was ended here: %s",
+    async (isEnded) => {
+      await start();
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      await clockWithoutNetwork('start');
+      const days = trackerData().days;
+      days['2025-03-19'].worked_end = '11:30:00';
+      if (isEnded) {
+        void tracker.stop();
+        await pass(1000);
+        await answer({ logout_time: '11:30:00' }, server.expectOne(TIMER));
+        TestBed.inject(CoreService).emit('sync', true);
+        await pass();
+      }
+      const entered = trackerData({ login_time: '07:00:00', logout_time: '11:30:00', days });
+      await pass();
+      for (const request of server.match(`${COMPANY}/tracker/2025-03-19`))
+        if (!request.cancelled) request.flush({ status: true, data: entered });
+      await pass();
+      expect(tracker.trackerState()).toBe(false);
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text?.includes('11:30'))).toHaveLength(isEnded ? 0 : 1);
+    },
+  );
+
   it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {
     await start(atWork('07:00:00'));
     const tell = vi.spyOn(alerts, 'info').mockReturnValue();
-    await stopWithoutNetwork();
+    await clockWithoutNetwork('stop');
     const early = asked();
     TestBed.inject(ChatSocketService).connections.set(2);
     await pass();

@@ -400,6 +400,8 @@ export class TrackerService {
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
+    // the work that began with a late clock-in has ended here
+    if (request.logout && !this.sentLate?.logout) this.sentLate = undefined;
     this.now.set(Date.now());
     const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
     this.take(afterTimer(this.today(), request, counted));
@@ -423,18 +425,21 @@ export class TrackerService {
    */
   private async refreshAndTell(): Promise<void> {
     if (!(await this.refresh()) || !this.sentLate || this.lateTime()) return;
-    const { logout } = this.sentLate;
+    const late = this.sentLate;
     this.sentLate = undefined;
     const { date, current_login_row } = this.today();
-    if (!this.trackerState()) return this.tellEnd(logout);
+    if (!this.trackerState()) return this.tellEnd(late);
     if (!current_login_row) return;
     this.tellSince(formatDate(this.config, `${date} ${current_login_row.login}`, 'time'));
   }
 
-  /** Tells a user whose queued clock-out isn't the end of that day's work. It stays, as they may look at the phone later. */
-  private async tellEnd(logout = ''): Promise<void> {
-    const [day, time] = logout.split('T');
-    if (!time || isBeforeWorkHours(this.users.user(), logout)) return;
+  /**
+   * Tells a user whose queued clock-out isn't the end of that day's work, or whose queued clock-in doesn't count, as the
+   * crew's leader has entered their hours meanwhile. It stays, as they may look at the phone later.
+   */
+  private async tellEnd({ login = '', logout }: TimerRequest): Promise<void> {
+    const [day, time] = (logout ?? login).split('T');
+    if (!time || (logout && isBeforeWorkHours(this.users.user(), logout))) return;
     const week = this.today().days[day]
       ? this.today()
       : (await this.server.get<TrackerData>(`/tracker/${day}`)).data;
