@@ -175,8 +175,10 @@ export class KeptInput {
     // this effect outlives a form that is left while it is being sent, in case the server refuses it
     const following = (this.following = effect(
       () => {
-        this.keep();
-        if (this.destroyRef.destroyed && !this.isSending()) following.destroy();
+        const isLeft = this.destroyRef.destroyed;
+        // the user may have begun the next record in the same form
+        this.keep(isLeft && !this.hasKept);
+        if (isLeft && !this.isSending()) following.destroy();
       },
       { injector: this.injector },
     ));
@@ -196,7 +198,7 @@ export class KeptInput {
     });
   }
 
-  private keep(): void {
+  private keep(isForLater = false): void {
     const [name, changed] = [this.input.name?.(), this.changed()];
     if (!name || name !== this.name || this.isSending()) return;
     if (!changed.length) return this.forget();
@@ -207,7 +209,7 @@ export class KeptInput {
     this.hasKept = this.isUnkept = true;
     const change = (this.lastChange = {});
     void this.store
-      .keep(name, { values: Object.fromEntries(values), changed, seen } satisfies Kept)
+      .keep(name, { values: Object.fromEntries(values), changed, seen } satisfies Kept, isForLater)
       .then((isKept) => {
         if (change === this.lastChange) this.isUnkept = !isKept;
       });

@@ -80,3 +80,20 @@ it('stands over the record as it is now, and remembers the one that the user saw
   await change(now, (form) => form.kept!.startOver());
   expect(await change(now)).toEqual(now);
 });
+
+it('comes back when it is refused while the next record is entered, which stays too', async () => {
+  let refuse!: () => void;
+  await open({}, (form) => {
+    type('Ayr');
+    form.isSubmitted = true;
+    refuse = form.clearSubmition!;
+  });
+  await open({}, () => {
+    type('Elora');
+    refuse();
+  });
+  const end = (form: FormConfig) => form.kept!.end();
+  expect(await open({}, end)).toMatchObject({ city: 'Elora' });
+  expect(await open({}, end)).toMatchObject({ city: 'Ayr' });
+  expect(await open({})).toMatchObject({ city: undefined });
+});

@@ -41,13 +41,14 @@ export class KeptInputService {
 
   /**
    * Stores what the user has typed into a form, with its photos and drawings: an object URL or data URL is a data URL
-   * when it's read. Resolves to false when the device is full, and while nobody is signed in.
+   * when it's read. Resolves to false when the device is full, and while nobody is signed in. With `isForLater`, what the
+   * form has by now stays, and this input comes back when the form is opened without any.
    */
-  keep(form: string, input: unknown): Promise<boolean> {
+  keep(form: string, input: unknown, isForLater = false): Promise<boolean> {
     const key = this.keyOf(form);
     if (!key) return Promise.resolve(false);
-    const files = this.files.get(key) ?? new Map<string, KeptFile>();
-    this.files.set(key, files);
+    const files = (!isForLater && this.files.get(key)) || new Map<string, KeptFile>();
+    if (!isForLater) this.files.set(key, files);
     const named = new Map<string, KeptFile>();
     // at once, as the form goes on changing the input
     const text = JSON.stringify(input ?? null, (_, value: unknown) => {
@@ -59,7 +60,8 @@ export class KeptInputService {
       return file.mark;
     });
     return this.inTurn(key, async () => {
-      const stored = await this.storedKey(key);
+      // no tab has a place of now, so that this one can take the input over like that of a closed tab
+      const stored = isForLater ? keyAt(Date.now(), key) : await this.storedKey(key);
       try {
         const added = [...named].filter(([, { type }]) => type === undefined);
         if (added.length)
