@@ -87,7 +87,7 @@ export class TreeInventoryEstimateComponent {
     this.isSending.set(true);
     const now = await this.readAgain()();
     const isWanted = !!now && !this.destroyRef.destroyed && (await this.isWanted(now.chosen));
-    const picture = await this.picture;
+    const picture = isWanted ? await this.picture : '';
     // the user may have cancelled while the trees were read or the map was drawn
     if (!isWanted || this.destroyRef.destroyed) return this.isSending.set(false);
     const answer = await this.service.createEstimate(now.chosen, this.leadId(), picture);
