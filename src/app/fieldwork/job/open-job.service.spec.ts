@@ -59,18 +59,22 @@ it('starts a job on the device only once the start is in the queue, as the app m
 
 it.each([
   ['open: the crew has driven off', false, '07:30'],
-  ['closed: the crew has stayed', true, '08:00'],
+  ['closed: the crew has stayed', true, '08:10'],
 ])('counts a ride whose question is left %s', async (_, isClosed, begun) => {
   const { open } = await openJob({ event_state: 0 });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T07:30:00-05:00') });
   await open.noteTime('ev_start_travel');
   if (isClosed) await open.forgetTap(1);
-  vi.setSystemTime(Date.parse('2026-03-05T08:00:00-05:00'));
-  await open.noteTime('ev_start_work');
+  // the crew leaves the safety form, and starts again
+  for (const clock of ['08:00', '08:10']) {
+    vi.setSystemTime(Date.parse(`2026-03-05T${clock}:00-05:00`));
+    await open.noteTime('ev_start_work');
+    await open.forgetTap(1);
+  }
   vi.useRealTimers();
   expect(open.job()?.event_report).toMatchObject({
     ev_start_travel: expect.stringContaining(begun),
-    ev_start_work: expect.stringContaining('08:00'),
+    ev_start_work: expect.stringContaining('08:10'),
   });
 });
 

@@ -238,7 +238,10 @@ export class OpenJobService {
     const { state, event_report } = this.job()!;
     if (name === 'ev_start_travel' && state === ON_MY_WAY) return {};
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const hasRidden = (state >= ON_MY_WAY || this.isRideTapped) && !!event_report.ev_start_travel;
+    const { ev_start_travel: ride = '', ev_start_work: start = '' } = event_report;
+    // a crew that has come back from the safety form has counted its ride already
+    const isCounted = ride < start && start.slice(0, 10) === now.slice(0, 10);
+    const hasRidden = !!ride && (state >= ON_MY_WAY || this.isRideTapped || isCounted);
     const isWithoutRide = name === 'ev_start_work' && !hasRidden;
     return { [name]: now, ...(isWithoutRide && { ev_start_travel: now }) };
   }
