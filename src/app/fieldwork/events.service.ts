@@ -214,7 +214,9 @@ export class EventsService extends OfflineCrudService {
       const work = await this.jobWork.settle(sent);
       const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
         const [known, ours] = [await this.event(entry.id), work[entry.id]];
-        const joined = (known || ours) && { ...known, ...ours };
+        // `ours` may lack a time that the other phone has outdated, and that counts all the same
+        const event_report = { ...known?.event_report, ...ours?.event_report };
+        const joined = (known || ours) && { ...known, ...ours, event_report };
         return withKnown({ ...entry, id: Number(entry.id) }, joined);
       });
       await this.jobs.mutateMany(await Promise.all(entries));
