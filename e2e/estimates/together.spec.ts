@@ -694,6 +694,44 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   await expect(page.locator('estimate-line')).toContainText('500.00');
 });
 
+test('whoever makes a deleted estimate anew after a colleague has done so chooses whose prices count', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const lead = { client_id: 10036, lead_id: 20068 };
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await addLine(page, 'Crown cleaning', '500');
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await expect(page).toHaveURL(/estimate_id=\d{5}/);
+  await setPrice(page, 'Crown cleaning', '550');
+  const id = Number(new URL(page.url()).searchParams.get('estimate_id'));
+  const [line] = (await read(marcus, id)).estimates_service;
+  await marcus.ask('/estimates/delete', { id });
+  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
+    ...lead,
+    estimates_service: [{ ...line, id: undefined }],
+  });
+
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'There is no such estimate');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('no longer exists')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question.getByRole('radio', { name: '$ 500.00' })).toBeVisible();
+  await question.getByRole('radio', { name: '$ 550.00' }).check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  expect(brief(await read(marcus, estimate_id))).toEqual(['Crown cleaning 550']);
+});
+
 test('a photo that was in the editor when a colleague saved the draft joins their estimate', async ({
   page,
   company,
@@ -719,6 +757,37 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
   await expect
     .poll(async () => (await read(marcus, estimate_id)).client_files)
     .toMatchObject([{ name: 'oak.jpg' }]);
+});
+
+test('a price that reaches the draft while another device saves it with the old one is asked about', async ({
+  page,
+  company,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  const lead = { client_id: 10036, lead_id: 20068 };
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await addLine(page, 'Crown cleaning', '500');
+  const drafted = async () => brief(await readDraft(laptop, lead));
+  await expect.poll(drafted).toEqual(['Crown cleaning 500']);
+  const { estimates_service } = await readDraft(laptop, lead);
+  await setPrice(page, 'Crown cleaning', '800');
+  await expect.poll(drafted).toEqual(['Crown cleaning 800']);
+  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+    ...lead,
+    estimates_service,
+  });
+
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await expectTold(page, 'Your draft was added');
+  await expect(page.locator('estimate-line')).toContainText('800.00');
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question.getByRole('radio', { name: '$ 500.00' })).toBeVisible();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 800']);
 });
 
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({

@@ -145,6 +145,15 @@ export class EstimateChanges {
     await this.drop(estimate, opening);
   }
 
+  /**
+   * Forgets a saved estimate of which a new one is made, because a colleague has deleted it. The new one's save isn't merged: if
+   * the lead has another estimate by then, the user is offered that.
+   */
+  async forgetSaved(estimate: WorkingEstimate): Promise<void> {
+    await this.forget(estimate);
+    this.openings.delete(estimate);
+  }
+
   private async drop({ leadId }: WorkingEstimate, { isJob }: Opening): Promise<void> {
     // the app may be started anew in the next moment
     await this.kept.drop(formOf(leadId, isJob));

@@ -77,9 +77,12 @@ export class GoneEstimates {
           files: [], // they went with the lead
         }));
     if (!newLeadId) return false;
-    await this.changes.forget(estimate);
+    await this.changes.forgetSaved(estimate);
     renew(estimate, newLeadId);
-    this.drafts.begin(estimate); // the device keeps it, should this save fail too
+    // the device keeps it, should this save fail too
+    const { progress } = this.drafts.begin(estimate);
+    // a colleague who has made a new one as well did so without this draft
+    progress.parted = {};
     if (refused) this.replaced.set(estimate, refused);
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
