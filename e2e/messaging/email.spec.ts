@@ -211,6 +211,38 @@ test('an estimate goes to the contact’s corrected address, also from an old pa
   expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
 });
 
+test('a new estimate goes to the contact’s present address, also if it was begun before a correction', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: { contacts: { cc_id: number }[] } }>(
+    '/clients/details/10047',
+  );
+  const [contact] = data.contacts;
+  const correct = (cc_email: string) =>
+    marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
+  const lead = await marcus.ask<{ lead_id: number }>('/leads/create_lead', {
+    ...{ client_id: 10047, lead_estimator: 1, new_add: 0, new_client_lead: 'Two maples' },
+  });
+
+  const editor = `/estimator/estimate/create?type=estimate&client_id=10047&lead_id=${lead.lead_id}`;
+  await stepTo(page, editor);
+  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+  await page.locator('#servTotal').click();
+  await page.keyboard.type('100');
+  await page.locator('#servSave').click();
+  await page.locator('#estimateSendEmail').check();
+  await stepTo(page, '/estimator/dashboard');
+  await correct('jamal@example.com');
+  await stepTo(page, editor);
+  await expect(page.getByText('jamal@example.com')).toBeVisible();
+  await correct('carter@example.com');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
+});
+
 test('an e-mail that bounces comes back, and refused numbers are named', async ({
   page,
   company,

@@ -4,7 +4,7 @@ import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
@@ -26,6 +26,7 @@ import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent, type Progress } from './draft';
+import { draftFieldsOf } from './draft-fields';
 import { DraftSender } from './draft-sender.service';
 import { EstimateChanges } from './estimate-changes.service';
 import { DraftJoining } from './draft-joining.service';
@@ -35,6 +36,7 @@ import { addDrafted, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
+  correctRecipients,
   dropSentFiles,
   type SavedEstimate,
   withoutClient,
@@ -93,6 +95,30 @@ export class EstimateOpening {
    * they have seen; "left" if they don't decide.
    */
   async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
+    const settled = await this.joinBeforeSave(estimate);
+    if (settled !== 'left') await this.correctRecipients(estimate);
+    return settled;
+  }
+
+  /** Directs the messages that the user has chosen to the addresses that the client's contacts have now. */
+  async correctRecipients(estimate: WorkingEstimate): Promise<void> {
+    if (!estimate.isSendEmail && !estimate.isSendSms) return;
+    this.clients.forgetDetails();
+    const contacts = (await this.clients.fetch(estimate.clientId))?.contacts;
+    if (!contacts) return;
+    const { client, lead, emails, phones } = estimate;
+    const present = (contact: ClientModel['primaryContact']) =>
+      contacts.find(({ _id }) => areIdsEqual(_id, contact?._id)) ?? contact;
+    estimate.client = { ...client, contacts, primaryContact: present(client.primaryContact) };
+    estimate.lead = { ...lead, projectContact: present(lead.projectContact) };
+    correctRecipients(estimate, { client, lead });
+    if (deepEqual([emails, phones], [estimate.emails, estimate.phones])) return;
+    this.state.redraw();
+    const corrected = { emails: estimate.emails, phones: estimate.phones };
+    void this.drafts.setDraftField(draftFieldsOf(corrected), estimate);
+  }
+
+  private async joinBeforeSave(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
     const draft = await this.draftOf(estimate);
     if (!draft) return 'same';
     const before = this.joining.chosenIn(estimate);
@@ -217,12 +243,14 @@ export class EstimateOpening {
       // another tab has changed the draft meanwhile: it knows the server's changes, and has some that this answer lacks
       const isOutdated = found !== known || count !== this.drafts.countElsewhere(leadId);
       const { estimate } = draft;
+      const before = { client: estimate.client, lead: estimate.lead };
       if (lead && client) this.takeRecords(estimate, lead, client, contact);
       if (isOutdated) await this.drafts.follow(draft);
       else if (answer.data) await this.joining.join(draft, answer.data);
       else if (!answer.failure) forgetSent(draft);
       dropSentFiles(estimate, await this.waitingFiles());
       completeEstimate(estimate, this.saved.company());
+      correctRecipients(estimate, before);
       if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
     });

@@ -183,6 +183,26 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
 }
 
 /**
+ * Directs the messages of a draft to the present addresses. `before`: the lead and the client as the draft had them until
+ * now. The project may have another contact since, or the contact another address; what the user has typed stays.
+ */
+export function correctRecipients(
+  estimate: WorkingEstimate,
+  before: Pick<WorkingEstimate, 'client' | 'lead'>,
+): void {
+  const present = (member: 'email' | 'phone') => (address: string) => {
+    const usual = ({ client, lead }: typeof before) =>
+      lead.projectContact?.[member] || client.primaryContact?.[member];
+    if (address === usual(before)) return usual(estimate) || address;
+    const seen = before.client.contacts?.find((contact) => contact[member] === address);
+    const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, seen?._id));
+    return contact?.[member] || address;
+  };
+  estimate.emails = [...new Set(estimate.emails.map(present('email')))];
+  estimate.phones = [...new Set(estimate.phones.map(present('phone')))];
+}
+
+/**
  * Removes files of the lead that were on the device alone and no longer wait there, by the `uuid`s of those that do. The
  * server lists them under other keys, so the lead's record brings them once more.
  */

@@ -1,13 +1,12 @@
 import { Component, computed, inject, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ClientService } from '../../clients/client.service';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { ConfigService } from '../../company/config.service';
-import { areIdsEqual } from '../../core/records';
+import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateEditing } from './estimate-editing.service';
-import { contactOf, emailsOf, phonesOf } from './recipients';
+import { emailsOf, phonesOf } from './recipients';
 
 /** The choice whether the estimate goes to its client once it is saved, and to whom. Sending needs the network. */
 @Component({
@@ -60,7 +59,7 @@ import { contactOf, emailsOf, phonesOf } from './recipients';
   `,
 })
 export class EstimateSendingComponent {
-  private readonly clients = inject(ClientService);
+  private readonly opening = inject(EstimateOpening);
   private readonly estimates = inject(EstimateService);
   protected readonly config = inject(ConfigService);
   protected readonly editing = inject(EstimateEditing);
@@ -84,25 +83,11 @@ export class EstimateSendingComponent {
 
   protected sendEmail(isSendEmail: boolean): void {
     this.editing.change({ isSendEmail, emails: emailsOf(this.estimate()!) });
-    void this.correct('emails', 'email');
+    void this.opening.correctRecipients(this.estimate()!);
   }
 
   protected sendSms(isSendSms: boolean): void {
     this.editing.change({ isSendSms, phones: phonesOf(this.estimate()!) });
-    void this.correct('phones', 'phone');
-  }
-
-  /** Replaces the contact's address if a colleague has corrected it since the estimate was opened. */
-  private async correct(list: 'emails' | 'phones', member: 'email' | 'phone'): Promise<void> {
-    const estimate = this.estimate()!;
-    const { _id: id, [member]: seen } = contactOf(estimate) ?? {};
-    this.clients.forgetDetails();
-    const client = await this.clients.fetch(estimate.clientId);
-    const present = client?.contacts?.find(({ _id }) => areIdsEqual(_id, id))?.[member];
-    if (!seen || !present || present === seen || !estimate[list].includes(seen)) return;
-    const recipients = estimate[list].map((recipient) =>
-      recipient === seen ? present : recipient,
-    );
-    this.editing.change({ [list]: recipients }, estimate);
+    void this.opening.correctRecipients(this.estimate()!);
   }
 }

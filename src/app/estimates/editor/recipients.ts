@@ -4,10 +4,6 @@ import type { WorkingEstimate } from '../working-estimate.model';
 export const emailsOf = (estimate: WorkingEstimate) => chosenOr(estimate, 'emails', 'email');
 export const phonesOf = (estimate: WorkingEstimate) => chosenOr(estimate, 'phones', 'phone');
 
-/** The contact who gets the estimate, unless the user chooses others. */
-export const contactOf = ({ lead, client }: WorkingEstimate) =>
-  lead.projectContact ?? client.primaryContact;
-
 function chosenOr(
   { client, lead, ...estimate }: WorkingEstimate,
   list: 'emails' | 'phones',
