@@ -19,7 +19,7 @@ import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { fullAddress } from '../../company/models/server-image';
 import { EstimateState } from '../estimate-state.service';
-import { setItemIndexes, setItemPositions } from '../lines/line-order';
+import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
@@ -149,10 +149,13 @@ export class EstimateOpening {
 
   private async join(
     draft: Draft,
-    known?: { data?: RawEstimateDraft; choices: Choices },
+    known?: { data?: RawEstimateDraft; choices: Choices; failure?: undefined },
   ): Promise<{ data?: RawEstimateDraft; clashes: Clash[] }> {
     const { estimate } = draft;
-    const { data } = known ?? (await this.sender.read(draft));
+    const { data, failure } = known ?? (await this.sender.read(draft));
+    // Another device has saved the draft, maybe without the last change that this one has sent. The draft of an estimate that
+    // waits for the network stays as it was at that save.
+    if (!data && !failure && !this.joining.savedDrafts.has(estimate)) forgetSent(draft);
     if (!data || !this.state.isOpen(estimate)) return { clashes: [] };
     const clashes = await this.joining.join(draft, data, known?.choices);
     completeEstimate(estimate, this.saved.company());
@@ -215,6 +218,8 @@ export class EstimateOpening {
     const count = this.drafts.countElsewhere(leadId);
     const known = await this.drafts.find(leadId);
     if (known && isWanted()) this.state.open(known.estimate);
+    // the page sends them as soon as there is a network
+    const held = known && this.waitingFiles();
     const contact = known?.estimate.lead.projectContactId;
 
     const ids = known ?? { estimate: { clientId, leadId } };
@@ -231,7 +236,7 @@ export class EstimateOpening {
         : first;
       // a colleague may have saved an estimate for the lead, or the app ended before it removed the draft of the user's own
       const saved = lead && (await this.saved.idFor(clientId, lead));
-      if (saved) return this.readInPlace(known?.estimate, clientId, leadId, saved);
+      if (saved) return this.readInPlace(known?.estimate, clientId, leadId, saved, await held);
       if (!known && answer.failure && !isUnanswered(answer)) {
         throw new Error(answer.message ?? 'The draft cannot be read');
       }
@@ -310,19 +315,31 @@ export class EstimateOpening {
 
   /**
    * Reads a saved estimate that takes the place of an open draft. A photo that the user has picked for the draft meanwhile comes
-   * along.
+   * along, and so do those that the device still held for it: whoever has saved the draft never had them. `held`: their `uuid`s.
    */
   private async readInPlace(
     draft: WorkingEstimate | undefined,
     clientId: number,
     leadId: number,
     id: number,
+    held: string[] = [],
   ): Promise<WorkingEstimate | undefined> {
-    const before = new Set(draft?.clientFiles);
+    const isHeld = ({ uuid }: FileModel) => held.includes(uuid!);
+    const before = new Set(draft?.clientFiles.filter((file) => !isHeld(file)));
     const estimate = await this.readSaved(clientId, leadId, id);
-    const known = new Set(estimate?.clientFiles.map(({ uuid }) => uuid));
-    const isNew = (file: FileModel) => !before.has(file) && !known.has(file.uuid);
-    estimate?.clientFiles.push(...(draft?.clientFiles ?? []).filter(isNew));
+    if (!estimate || !draft) return estimate;
+    const lines = allLines(estimate.items);
+    const known = new Set(
+      [estimate.clientFiles, ...lines.map(({ files }) => files)].flat().map(({ uuid }) => uuid),
+    );
+    const isMissing = ({ uuid }: FileModel) => !known.has(uuid);
+    estimate.clientFiles.push(
+      ...draft.clientFiles.filter((file) => !before.has(file) && isMissing(file)),
+    );
+    for (const { tempId, files } of allLines(draft.items)) {
+      const line = lines.find((one) => !!tempId && one.tempId === tempId);
+      line?.files.push(...files.filter((file) => isHeld(file) && isMissing(file)));
+    }
     return estimate;
   }
 
