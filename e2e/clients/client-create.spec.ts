@@ -172,6 +172,36 @@ test('a client who is queued when the app ends is not offered to be made again',
   await expect(page.locator('#formTextInput_name')).toHaveValue('');
 });
 
+test('a client who is refused while the next one is typed waits with their lead', async ({
+  page,
+}) => {
+  const answer = Promise.withResolvers<void>();
+  await page.route('**/clients/create', async (route) => {
+    await answer.promise;
+    const headers = { 'access-control-allow-origin': '*' };
+    await route.fulfill({ status: 400, headers, json: { status: false, message: 'Not now' } });
+  });
+  const begin = async () => {
+    await page.locator('#usPlus').click();
+    await page.locator('#usCreateClient').click();
+  };
+  await begin();
+  await fillBoth(page);
+  const sent = page.waitForRequest('**/clients/create');
+  await create(page).click();
+  await sent;
+  await begin();
+  await expect(page.locator('#formTextInput_name')).toHaveValue('');
+  await fillClient(page, 'Elm Court');
+  answer.resolve();
+  await page.locator('#usWaiting').filter({ hasText: 'Not saved' }).click();
+  const waiting = page.getByRole('dialog', { name: 'Only on this device' });
+  await expect(waiting).toContainText(/Mill Lofts.*Not now/s);
+  await waiting.getByRole('button', { name: 'Close' }).last().click();
+  await next(page).click();
+  await expect(page.getByLabel('Lead description')).toHaveValue('');
+});
+
 test('a client is changed without the contacts, and an unknown one is told of', async ({
   page,
 }) => {

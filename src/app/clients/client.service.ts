@@ -178,12 +178,13 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   create(
     client: ClientFormRecord,
     lead: LeadFormRecord,
+    isLeft?: () => boolean,
   ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
     const payload = (id: number) => clientCreationPayload(client, lead, this.company, id);
     const given = Number(client._id) || 0;
     const content = JSON.stringify([currentOwner(this.http), payload(given)]);
     if (this.making?.content !== content) {
-      const end = this.make(payload(given || newTemporaryId()));
+      const end = this.make(payload(given || newTemporaryId()), isLeft);
       this.making = { content, end };
       const forget = () => this.making?.end === end && (this.making = undefined);
       end.then(forget, forget);
@@ -401,10 +402,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   private async make(
     payload: Payload,
+    isLeft?: () => boolean,
   ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
     const path = SyncEndpoints.clients.create;
     const made = await this.creations.create(path, payload, {
       queue: () => this.storeRequestOffline(path, 'post', { ...payload, pending: true }),
+      isLeft,
       onRefused: (reply) => {
         if (refusalMessage(reply)) return false;
         this.alert.error(this.translate.instant('cl.saveClientFail'));

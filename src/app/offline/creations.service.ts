@@ -31,6 +31,11 @@ export interface CreationOptions {
   seen?: Payload[];
   /** Called when the device has stored the creation, which then outlasts the end of the app. */
   onStored?: () => void;
+  /**
+   * Whether the user has gone on since. What the server refuses then stays in the queue, with the reason: the form may have
+   * the next record by then.
+   */
+  isLeft?: () => boolean;
   /** Gets the body of a refusal. If it returns true, the user isn't told of the refusal again. */
   onRefused?: (reply: unknown) => boolean | void;
 }
@@ -69,7 +74,7 @@ export class CreationsService {
   async create(
     path: WaitingPath,
     payload: Payload,
-    { isQueued = true, queue, seen, onStored, onRefused }: CreationOptions = {},
+    { isQueued = true, queue, seen, onStored, isLeft, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
     const body = snapshot(payload);
     const owner = currentOwner(this.http);
@@ -85,7 +90,8 @@ export class CreationsService {
     if (call && !hasOtherVersion) {
       const now = { ...call, owner, names, version, isQueued, seen, onStored, onRefused };
       const outcome = await this.tryNow(path, body, now);
-      if (outcome) return outcome;
+      const isKept = outcome === 'failed' && owner === currentOwner(this.http) && isLeft?.();
+      if (outcome && !isKept) return outcome;
     }
     if (!isQueued) return 'waiting';
     const isStored = await (queue?.() ??

@@ -128,6 +128,7 @@ export class ClientCreateComponent {
       this.clients.create(
         { ...this.made(), _id: this.newId() },
         { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
+        () => this.isLeft(visit),
       ),
     );
     if (!made) {
