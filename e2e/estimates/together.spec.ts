@@ -759,46 +759,47 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
     .toMatchObject([{ name: 'oak.jpg' }]);
 });
 
-test('photos that were taken for a draft without network join the estimate that another device has made of it', async ({
-  page,
-  company,
-  context,
-  appUrl,
-}) => {
-  const laptop = await new Office(company.port, 'olivia.hart').signIn();
-  const lead = { client_id: 10036, lead_id: 20068 };
-  const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
-  await signIn(page, 'olivia.hart');
-  await page.goto(editor);
-  await addLine(page, 'Crown cleaning', '500');
-  const drafted = async () => (await readDraft(laptop, lead)).estimates_service;
-  await expect.poll(drafted).toHaveLength(1);
-  await page.waitForLoadState('networkidle');
-  await goOffline(context, appUrl);
-  await expect(offlineNote(page)).toBeVisible();
-  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
-  await page.locator('estimate-line').getByText('Crown cleaning').click();
-  await add(page.locator('photos'), await photo(page, 'crown.jpg'));
-  await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await expect(page.locator('estimate-line')).toBeVisible();
-  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
-    estimates_service: await drafted(),
-  });
-
-  await page.goto('/estimator/dashboard');
-  await goOnline(context);
-  await expect(offlineNote(page)).toBeHidden();
-  await page.goto(editor);
-  await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
-  await save(page);
-  await expect
-    .poll(() => read(laptop, estimate_id))
-    .toMatchObject({
-      client_files: [{ name: 'oak.jpg' }],
-      estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+for (const isFromList of [false, true])
+  test(`photos that were taken for a draft without network join the estimate that another device has made of it, opened from ${isFromList ? 'the list' : 'the lead'}`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    const lead = { client_id: 10036, lead_id: 20068 };
+    const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
+    await signIn(page, 'olivia.hart');
+    await page.goto(editor);
+    await addLine(page, 'Crown cleaning', '500');
+    const drafted = async () => (await readDraft(laptop, lead)).estimates_service;
+    await expect.poll(drafted).toHaveLength(1);
+    await page.waitForLoadState('networkidle');
+    await goOffline(context, appUrl);
+    await expect(offlineNote(page)).toBeVisible();
+    await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+    await page.locator('estimate-line').getByText('Crown cleaning').click();
+    await add(page.locator('photos'), await photo(page, 'crown.jpg'));
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(page.locator('estimate-line')).toBeVisible();
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+      ...lead,
+      estimates_service: await drafted(),
     });
-});
+
+    await page.goto('/estimator/dashboard');
+    await goOnline(context);
+    await expect(offlineNote(page)).toBeHidden();
+    await page.goto(isFromList ? editorOf(estimate_id, 20068, 10036) : editor);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await save(page);
+    await expect
+      .poll(() => read(laptop, estimate_id))
+      .toMatchObject({
+        client_files: [{ name: 'oak.jpg' }],
+        estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+      });
+  });
 
 test('a price that reaches the draft while another device saves it with the old one is asked about', async ({
   page,

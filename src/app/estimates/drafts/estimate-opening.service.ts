@@ -19,7 +19,7 @@ import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { fullAddress } from '../../company/models/server-image';
 import { EstimateState } from '../estimate-state.service';
-import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
@@ -32,7 +32,7 @@ import { EstimateChanges } from './estimate-changes.service';
 import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
-import { addDrafted, leftDiscount } from './merge-drafts';
+import { addDrafted, addHeldFiles, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
@@ -315,31 +315,20 @@ export class EstimateOpening {
 
   /**
    * Reads a saved estimate that takes the place of an open draft. A photo that the user has picked for the draft meanwhile comes
-   * along, and so do those that the device still held for it: whoever has saved the draft never had them. `held`: their `uuid`s.
+   * along. `held`: see `addDrafted`.
    */
   private async readInPlace(
     draft: WorkingEstimate | undefined,
     clientId: number,
     leadId: number,
     id: number,
-    held: string[] = [],
+    held?: string[],
   ): Promise<WorkingEstimate | undefined> {
-    const isHeld = ({ uuid }: FileModel) => held.includes(uuid!);
-    const before = new Set(draft?.clientFiles.filter((file) => !isHeld(file)));
-    const estimate = await this.readSaved(clientId, leadId, id);
-    if (!estimate || !draft) return estimate;
-    const lines = allLines(estimate.items);
-    const known = new Set(
-      [estimate.clientFiles, ...lines.map(({ files }) => files)].flat().map(({ uuid }) => uuid),
-    );
-    const isMissing = ({ uuid }: FileModel) => !known.has(uuid);
-    estimate.clientFiles.push(
-      ...draft.clientFiles.filter((file) => !before.has(file) && isMissing(file)),
-    );
-    for (const { tempId, files } of allLines(draft.items)) {
-      const line = lines.find((one) => !!tempId && one.tempId === tempId);
-      line?.files.push(...files.filter((file) => isHeld(file) && isMissing(file)));
-    }
+    const before = new Set(draft?.clientFiles);
+    const estimate = await this.readSaved(clientId, leadId, id, false, held);
+    const known = new Set(estimate?.clientFiles.map(({ uuid }) => uuid));
+    const isNew = (file: FileModel) => !before.has(file) && !known.has(file.uuid);
+    estimate?.clientFiles.push(...(draft?.clientFiles ?? []).filter(isNew));
     return estimate;
   }
 
@@ -348,6 +337,7 @@ export class EstimateOpening {
     leadId: number,
     given: number,
     isJob = false,
+    held?: string[],
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
@@ -368,7 +358,7 @@ export class EstimateOpening {
     if (kept && this.changes.hasChanges(estimate))
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted();
-    if (!isJob) await this.addDrafted(estimate);
+    if (!isJob) await this.addDrafted(estimate, held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
   }
@@ -398,10 +388,14 @@ export class EstimateOpening {
       this.alert.info({ text: this.translate.instant('a.draftJoined'), unique: 'drafted' });
   }
 
-  /** Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. */
-  private async addDrafted(estimate: WorkingEstimate): Promise<void> {
+  /**
+   * Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. `held`: `uuid`s of the
+   * files that the device held when the user opened the estimate, if the page may have sent them since.
+   */
+  private async addDrafted(estimate: WorkingEstimate, held?: string[]): Promise<void> {
     const { clientId, leadId } = estimate;
     const draft = (await this.drafts.find(leadId))?.estimate;
+    if (draft) addHeldFiles(estimate, draft, held ?? (await this.waitingFiles()));
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const isDraftMissing = !!draft && addDrafted(estimate, draft, draft.isRefused);
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);

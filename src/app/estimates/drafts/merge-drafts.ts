@@ -128,6 +128,25 @@ export function addDrafted(
   return true;
 }
 
+/**
+ * Adds to a saved estimate the files of its draft that only this device had: whoever has saved the draft can't have deleted them.
+ * `held`: their `uuid`s.
+ */
+export function addHeldFiles(
+  { clientFiles, items }: WorkingEstimate,
+  draft: WorkingEstimate,
+  held: string[],
+): void {
+  const lines = allLines(items);
+  const known = [clientFiles, ...lines.map(({ files }) => files)].flat().map(({ uuid }) => uuid);
+  const isMissing = ({ uuid = '' }: FileModel) => held.includes(uuid) && !known.includes(uuid);
+  clientFiles.push(...draft.clientFiles.filter(isMissing));
+  for (const { tempId, files } of allLines(draft.items)) {
+    const line = lines.find((one) => !!tempId && one.tempId === tempId);
+    line?.files.push(...files.filter(isMissing));
+  }
+}
+
 /** The discount of a draft that was added to a saved estimate, if that has another one. */
 export function leftDiscount(
   estimate: WorkingEstimate,
