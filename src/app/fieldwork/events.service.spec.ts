@@ -106,29 +106,36 @@ it('knows the times of a job without a summary when its copy has gone', async ()
   expect(JSON.stringify({ ...localStorage })).not.toContain('job_work ');
 });
 
-it('keeps the ride of this phone when the other one has started the work, and this one finishes it', async () => {
-  localStorage.clear();
-  const server = startApp(signedIn(tokenOf(), { id: 7 }));
-  await TestBed.inject(JobDocumentsStore).mutate(job);
-  const events = TestBed.inject(EventsService);
-  const at = (time: string) => `2026-03-05 ${time}`;
-  await events.change(1, { event_state: 1, event_report: { ev_start_travel: at('07:30') } });
-  const fetched = async () => {
-    const answer = events.fetch(1, '2026-03-05');
-    const event_report = { ev_start_travel: at('07:50'), ev_start_work: at('07:50') };
-    const data = { ...job, event_state: 2, event_report };
-    server.expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`).flush({ status: true, data });
-    await answer;
-    return (await events.event(1))!.event_report;
-  };
-  await fetched();
-  await events.change(1, { event_state: 2, event_report: { ev_end_work: at('12:00') } });
-  expect(await fetched()).toMatchObject({
-    ev_start_travel: at('07:30'),
-    ev_start_work: at('07:50'),
-    ev_end_work: at('12:00'),
-  });
-});
+it.each([
+  ['that is under way', { event_state: 1 }],
+  // the user hasn't said yet whether to tell the client
+  ['that was tapped', { event_state: 0, tapped: 'ev_start_travel' }],
+] as const)(
+  'keeps a ride %s when the other phone has started the work, and this one finishes it',
+  async (_, ride) => {
+    localStorage.clear();
+    const server = startApp(signedIn(tokenOf(), { id: 7 }));
+    await TestBed.inject(JobDocumentsStore).mutate(job);
+    const events = TestBed.inject(EventsService);
+    const at = (time: string) => `2026-03-05 ${time}`;
+    await events.change(1, { ...ride, event_report: { ev_start_travel: at('07:30') } });
+    const fetched = async () => {
+      const answer = events.fetch(1, '2026-03-05');
+      const event_report = { ev_start_travel: at('07:50'), ev_start_work: at('07:50') };
+      const data = { ...job, event_state: 2, event_report };
+      server.expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`).flush({ status: true, data });
+      await answer;
+      return (await events.event(1))!.event_report;
+    };
+    await fetched();
+    await events.change(1, { event_state: 2, event_report: { ev_end_work: at('12:00') } });
+    expect(await fetched()).toMatchObject({
+      ev_start_travel: at('07:30'),
+      ev_start_work: at('07:50'),
+      ev_end_work: at('12:00'),
+    });
+  },
+);
 
 it('shows the corrected summary that waits, and not the one that the server has', async () => {
   localStorage.clear();

@@ -211,7 +211,7 @@ export class EventsService extends OfflineCrudService {
   /** Stores the server's jobs. A step that the crew takes meanwhile is stored after them. */
   private keep(sent: AgendaEntry[]): Promise<void> {
     return this.turn('jobs', async () => {
-      const work = await this.jobWork.settle(sent);
+      const work = await this.jobWork.read();
       const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
         const [known, ours] = [await this.event(entry.id), work[entry.id]];
         // `ours` may lack a time that the other phone has outdated, and that counts all the same
@@ -220,6 +220,7 @@ export class EventsService extends OfflineCrudService {
         return withKnown({ ...entry, id: Number(entry.id) }, joined);
       });
       await this.jobs.mutateMany(await Promise.all(entries));
+      await this.jobWork.settle(sent);
     });
   }
 }

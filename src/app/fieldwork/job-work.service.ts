@@ -34,8 +34,8 @@ export class JobWorkService {
     return this.edit((all) => void delete all[id]);
   }
 
-  /** Deletes work that the server knows by now, and returns the rest. */
-  async settle(sent: AgendaEntry[]): Promise<ById> {
+  /** Deletes work that the server knows by now. */
+  async settle(sent: AgendaEntry[]): Promise<void> {
     const isKnown = (all: ById) => (entry: AgendaEntry) =>
       !!all[entry.id] && isOutdated(all[entry.id]!, entry);
     const hasNewStart = (all: ById) => (entry: AgendaEntry) =>
@@ -47,7 +47,6 @@ export class JobWorkService {
         sent.filter(hasNewStart(all)).forEach(({ id }) => (all[id]!.isStartKnown = true));
       });
     }
-    return this.read();
   }
 
   private async edit(change: (all: ById) => void): Promise<void> {

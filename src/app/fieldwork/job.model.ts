@@ -222,7 +222,8 @@ export function withKnown(sent: AgendaEntry, known?: JobWork): KnownEntry {
   const [state, ours] = [Number(sent.event_state), Number(known.event_state) || 0];
   const { ev_start_travel } = known.event_report ?? {};
   // the server forgets a ride that is reported after the other phone has started the work
-  const hasRidden = ours === ON_MY_WAY && state === IN_PROGRESS;
+  const isRiding = ours === ON_MY_WAY || known.tapped === 'ev_start_travel';
+  const hasRidden = isRiding && state === IN_PROGRESS;
   const event_report = {
     ...known.event_report,
     ...sent.event_report,

@@ -90,6 +90,9 @@ it("shows that the leader's other phone has begun the work, also while something
   await vi.waitFor(() => server.match(isJob).at(-1)!.flush({ status: true, data }));
   await looking;
   expect(open.job()?.state).toBe(2);
+  // the user has only now said whether to tell the client that the crew is on its way
+  await open.ride();
+  expect(open.job()?.state).toBe(2);
 });
 
 it('adds kept amounts to what another crew has used meanwhile, and saved ones only once', async () => {

@@ -187,8 +187,10 @@ export class OpenJobService {
 
   // ── the steps of the day ──
 
-  ride(): Promise<void> {
-    return this.step(ON_MY_WAY, `/jobs/ride/${this.job()!.id}`);
+  async ride(): Promise<void> {
+    const { id, state } = this.job()!;
+    // the leader's other phone may have started the work before the user answers whether to tell the client
+    await (state > ON_MY_WAY ? this.forgetTap(id) : this.step(ON_MY_WAY, `/jobs/ride/${id}`));
   }
 
   start(): Promise<void> {
