@@ -1,5 +1,5 @@
 /** The users' working times, and their totals for a day. */
-import { addDays, now } from '../core/clock.ts';
+import { addDays, instantOf, now } from '../core/clock.ts';
 import type { DateTime, Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 
@@ -25,6 +25,9 @@ export const clockOf = (time: DateTime) => time.slice(11);
 export const secondsOf = (time: DateTime) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000;
 export const timeOf = (seconds: number): DateTime =>
   new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ');
+/** Seconds that pass from one time to another, also in a night in which the clock is put forward or back. */
+const secondsBetween = (login: DateTime, logout: DateTime) =>
+  (instantOf(logout) - instantOf(login)) / 1000;
 export const later = (one: DateTime, other: DateTime) => (one > other ? one : other);
 
 /** Whether a text is a valid time; false also for days that don't exist. */
@@ -51,6 +54,6 @@ export function dayTotals(all: Shift[], day: Day) {
     lunch: parts.reduce((sum, { lunch }) => sum + lunch, 0),
     worked: parts
       .filter(({ logout }) => logout)
-      .reduce((sum, part) => sum + secondsOf(part.logout) - secondsOf(part.login) - part.lunch, 0),
+      .reduce((sum, part) => sum + secondsBetween(part.login, part.logout) - part.lunch, 0),
   };
 }

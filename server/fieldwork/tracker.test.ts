@@ -134,3 +134,15 @@ test('work over midnight goes on, and each day gets its share', async () => {
     [7200, 5400, null],
   );
 });
+
+test('a night in which the clock is put forward or back has the hours that were worked', async () => {
+  const hugo = await clockOf('hugo.berg', await start());
+  for (const [date, hours] of [
+    ['2026-03-08', 5],
+    ['2025-11-02', 7],
+  ] as const) {
+    await hugo.send({ login: `${date}T00:00:00`, logout: `${date}T06:00:00` });
+    const { days } = await hugo.week(date);
+    assert.equal(days[date]?.worked_tracked_seconds, hours * 3600, date);
+  }
+});

@@ -64,9 +64,18 @@ describe('working time', () => {
     const waiting = [{ logout: '2025-03-18T17:00:00' }, { login: '2025-03-19T07:00:00' }];
     const today = waiting
       .map((times) => ({ lat: null, lng: null, ...times }))
-      .reduce(withWaiting, trackerData(sinceYesterday));
+      .reduce(
+        (data, one) => withWaiting(data, one, 'America/Toronto'),
+        trackerData(sinceYesterday),
+      );
     expect(today).toMatchObject({ logout_time: '', current_login_row: { login: '07:00:00' } });
     expect(today.today_tracked_seconds).toBe(0);
+  });
+
+  it('counts a clock-out that waits by the hours that have passed when the clocks went forward', () => {
+    const night = trackerData({ ...atWork('01:00:00'), date: '2025-03-09' });
+    const request = { lat: null, lng: null, logout: '2025-03-09T04:00:00' };
+    expect(withWaiting(night, request, 'America/Toronto').today_tracked_seconds).toBe(3 * 3600);
   });
 
   it("makes the week's columns in the user's language", () => {

@@ -166,7 +166,7 @@ export function afterTimer(
 }
 
 /** Adds a queued clock-in or clock-out to the server's data, unless that includes it already. */
-export function withWaiting(known: TrackerData, request: TimerRequest): TrackerData {
+export function withWaiting(known: TrackerData, request: TimerRequest, zone: string): TrackerData {
   const clockOf = (time: string) => (time.slice(0, 10) < known.date ? '00:00:00' : time.slice(11));
   const { login, logout } = request;
   let data = known;
@@ -180,7 +180,7 @@ export function withWaiting(known: TrackerData, request: TimerRequest): TrackerD
     if (begun > '00:00:00') return data;
     return { ...data, login_time: '', login_rec_id: null, current_login_row: null };
   }
-  const worked = secondsOf(clockOf(logout)) - secondsOf(begun);
-  const today_tracked_seconds = Number(data.today_tracked_seconds) + Math.max(0, worked || 0);
+  const end = instantIn(zone, Date.parse(`${data.date}T${clockOf(logout)}Z`));
+  const today_tracked_seconds = elapsedSeconds(data, end, zone);
   return afterTimer(data, { ...request, login: undefined }, { today_tracked_seconds });
 }

@@ -394,9 +394,14 @@ export class TrackerService {
       .map(({ body }) => asCounted(this.users.user(), body as unknown as TimerRequest));
   }
 
+  private withQueued(known: TrackerData, waiting: TimerRequest[]): TrackerData {
+    const zone = this.config.timezone();
+    return waiting.reduce((data, request) => withWaiting(data, request, zone), known);
+  }
+
   private acceptWaiting(request: TimerRequest): void {
     this.turn++;
-    this.take(withWaiting(this.today(), asCounted(this.users.user(), request)));
+    this.take(this.withQueued(this.today(), [asCounted(this.users.user(), request)]));
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
@@ -473,7 +478,7 @@ export class TrackerService {
     const { data } = await this.server.get<TrackerData>(`/tracker/${this.date()}`);
     const waiting = await this.waiting(before);
     if (!data?.days || turn !== this.turn) return false;
-    this.setData(waiting.reduce(withWaiting, data));
+    this.setData(this.withQueued(data, waiting));
     return true;
   }
 
@@ -490,7 +495,7 @@ export class TrackerService {
     // the app may have ended after a clock-in or clock-out was queued, and before it was added here
     const waiting = await this.waiting();
     if (this.known() || !this.config.done()) return;
-    this.known.set(waiting.reduce(withWaiting, asOf(this.date(), kept)));
+    this.known.set(this.withQueued(asOf(this.date(), kept), waiting));
   }
 
   private forget(): void {
