@@ -84,4 +84,10 @@ test('two people who change one tree keep what only one of them has changed', as
     await question.getByRole('button', { name: 'Cancel' }).click();
     await expect(row).toContainText('$ 1,200.00');
   });
+
+  await test.step('a tree that the colleague records', async () => {
+    await change({ ti_id: undefined, ti_tree_number: '50' });
+    await page.evaluate(() => dispatchEvent(new Event('focus'))); // as when the user returns to the app
+    await expect(page.locator('#treeList')).toContainText('Tree #50');
+  });
 });

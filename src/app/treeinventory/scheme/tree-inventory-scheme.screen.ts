@@ -20,7 +20,7 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
-import { isTemporaryId } from '../../core/records';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import type { MenuItem } from '../../core/ui/menu-actions';
@@ -35,6 +35,7 @@ import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
 import type { NativeMap } from '../../maps/view/native-map';
 import type { MapPoint } from '../../maps/view/view.model';
 import { AskService, isUnanswered } from '../../offline/ask.service';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -181,6 +182,7 @@ export class TreeInventorySchemeComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.loadData());
+    refreshOnReturn(() => this.refreshQuietly(), { whileOpen: true });
     this.destroyRef.onDestroy(() => {
       this.store.filters.set(noFilters);
       this.store.reset();
@@ -213,6 +215,19 @@ export class TreeInventorySchemeComponent {
     this.treesData.set(answer.data);
     this.showProject(project);
     this.openNamedTree();
+  }
+
+  /** Loads the project again, as a colleague may record trees in it too. Without an answer, all stays as it is. */
+  private async refreshQuietly(): Promise<void> {
+    const { turn } = this;
+    const id = this.project()?.tis_id;
+    if (!id || this.isLoading()) return;
+    const { data, failure } = await this.service.fetch(Number(this.query().get('clientId')));
+    const project = this.projectIn(data);
+    const isOver = turn !== this.turn || this.destroyRef.destroyed;
+    if (isOver || failure || project?.tis_id !== id) return;
+    this.treesData.set(data);
+    if (!deepEqual(project, this.project())) this.showProject(project);
   }
 
   /**
