@@ -3,7 +3,7 @@ import { getFormattedService, type ServiceModel } from '../../company/models/ser
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { isLineSent, newDraft } from './draft';
-import { briefRow, type LineForm, takeFromServer } from './server-draft';
+import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
 
 const order = { clientId: 1, leadId: 2, isKnown: false, crew: () => undefined };
 const form: LineForm = {
@@ -154,4 +154,15 @@ it('joins notes, and keeps a discount beside another tax', () => {
     discount: percent(10),
     tax,
   });
+});
+
+it('shows the present map of its trees when its list of files still names the former one', () => {
+  const [photo, former, map] = ['oak.jpg', '1_tree_inventory_map.png', '2_tree_inventory_map.png'];
+  const fileOf = (name: string) => ({ uuid: name, name, filepath: `uploads/${name}` });
+  const draft = newDraft('key', { leadId: 2, clientFiles: [fileOf(former)], items: [] } as never);
+  const clientFiles = [fileOf(former), fileOf(photo)];
+  const files = [{ uuid: 'new', name: map, file: `uploads/${map}` }];
+  takeFiles(draft, { clientFiles, files }, { pre_uploaded_client_files: clientFiles });
+  const names = draft.estimate.clientFiles.map(({ filepath }) => filepath);
+  expect(names).toEqual([`uploads/${map}`, `uploads/${photo}`]);
 });

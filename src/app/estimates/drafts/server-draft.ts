@@ -2,6 +2,8 @@ import { deepEqual } from '../../core/records';
 import { type Choices, type Clash, mergeThree, saysSame } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { listIn, serverPathOf } from '../../offline/queue/save-body';
+import { galleryActions } from '../../company/models/estimate-draft.model';
+import type { FileModel } from '../../company/models/file.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { allLines } from '../lines/line-order';
 import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
@@ -98,8 +100,9 @@ export function takeFiles(
   raw: Record<string, unknown>,
 ): void {
   const { estimate } = draft;
-  addFilesOf(draft, server.clientFiles ?? []);
-  const clientFiles = joinFiles(estimate.clientFiles, server.clientFiles ?? []);
+  const files = withPresentMap(server, estimate.clientFiles);
+  addFilesOf(draft, files);
+  const clientFiles = joinFiles(estimate.clientFiles, files);
   const { estimatePdfFiles, scheme } = server;
   // a map of the trees that the draft was made of stands among the other files
   const isThere = raw[FILES] || listIn(raw['client_files']).length;
@@ -108,6 +111,30 @@ export function takeFiles(
     Object.assign(estimate, { estimatePdfFiles });
   if (raw['presave_scheme'] && !isUnsent(draft, 'presave_scheme'))
     Object.assign(estimate, { scheme });
+}
+
+const isTreeMap = (path: unknown) => /tree_inventory_map/.test(String(path));
+
+/**
+ * The files of the server's draft, with the present map of the trees that it was made of. Olivia makes an estimate of her
+ * trees, adds a photo, and makes it anew after a tree was moved: the list that was sent with the photo still names the
+ * former map, which is gone. `own`: the device's files, of which a known map keeps its record.
+ */
+function withPresentMap(
+  { clientFiles = [], files = [] }: Partial<WorkingEstimate>,
+  own: FileModel[],
+): FileModel[] {
+  const maps = files.filter(({ file }) => isTreeMap(file));
+  if (!maps.length) return clientFiles;
+  const present = maps.map((map) => {
+    const isIt = ({ filepath }: FileModel) => serverPathOf(filepath) === serverPathOf(map.file);
+    const projectFileData = { entityType: 'estimate', entityId: undefined };
+    const galleryFile = { galleryActions: galleryActions(map.file), projectFileData };
+    return (
+      clientFiles.find(isIt) ?? own.find(isIt) ?? { ...map, filepath: map.file, ...galleryFile }
+    );
+  });
+  return [...present, ...clientFiles.filter(({ filepath }) => !isTreeMap(filepath))];
 }
 
 /**
