@@ -1,4 +1,5 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
+import type { Company } from '../company.ts';
 import { keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
@@ -186,14 +187,7 @@ test('an estimate goes to the contact’s corrected address, also from an old pa
   page,
   company,
 }) => {
-  const marcus = await new Office(company.port, 'marcus.lind').signIn();
-  const { data } = await marcus.get<{ data: { contacts: { cc_id: number }[] } }>(
-    '/clients/details/10047',
-  );
-  const [contact] = data.contacts;
-  const correct = (cc_email: string) =>
-    marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
-
+  const correct = await correctionOf(company);
   const editor = 'create?type=estimate&client_id=10047&lead_id=20047&estimate_id=30046';
   await stepTo(page, `/estimator/estimate/${editor}`);
   await expect(page.locator('#estimateSendEmail')).toBeVisible();
@@ -211,36 +205,75 @@ test('an estimate goes to the contact’s corrected address, also from an old pa
   expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
 });
 
-test('a new estimate goes to the contact’s present address, also if it was begun before a correction', async ({
-  page,
-  company,
-}) => {
+/** Lets a colleague correct the address of the contact in the project 20047. */
+async function correctionOf(company: Company): Promise<(cc_email: string) => Promise<unknown>> {
   const marcus = await new Office(company.port, 'marcus.lind').signIn();
   const { data } = await marcus.get<{ data: { contacts: { cc_id: number }[] } }>(
     '/clients/details/10047',
   );
   const [contact] = data.contacts;
-  const correct = (cc_email: string) =>
-    marcus.ask(`/contacts/update/${contact.cc_id}`, { ...contact, cc_email });
-  const lead = await marcus.ask<{ lead_id: number }>('/leads/create_lead', {
-    ...{ client_id: 10047, lead_estimator: 1, new_add: 0, new_client_lead: 'Two maples' },
+  return (cc_email) => marcus.ask(`/contacts/update/${contact!.cc_id}`, { ...contact, cc_email });
+}
+
+for (const device of ['the same device', 'another one'])
+  test(`a new estimate that was begun before a correction goes to the contact’s present address from ${device}`, async ({
+    page,
+    browser,
+    company,
+  }) => {
+    const correct = await correctionOf(company);
+    const marcus = await new Office(company.port, 'marcus.lind').signIn();
+    const lead = await marcus.ask<{ lead_id: number }>('/leads/create_lead', {
+      ...{ client_id: 10047, lead_estimator: 1, new_add: 0, new_client_lead: 'Two maples' },
+    });
+
+    const editor = `/estimator/estimate/create?type=estimate&client_id=10047&lead_id=${lead.lead_id}`;
+    await stepTo(page, editor);
+    await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+    await page.locator('#servTotal').click();
+    await page.keyboard.type('100');
+    await page.locator('#servSave').click();
+    await page.locator('#estimateSendEmail').check();
+    const draft = async () =>
+      (await marcus.ask<{ lead: object }>('/estimates/getDraftEstimate', lead)).lead;
+    await expect.poll(draft).toMatchObject({ estimate: { send: true } });
+    await stepTo(page, '/estimator/dashboard');
+    await correct('jamal@example.com');
+    const isSame = device === 'the same device';
+    const next = isSame ? page : await (await browser.newContext()).newPage();
+    if (!isSame) await signIn(next, 'olivia.hart');
+    await stepTo(next, editor);
+    await expect(next.getByText('jamal@example.com')).toBeVisible();
+    await correct('carter@example.com');
+    await next.locator('#estimateSubmit').click();
+    await expect(next.getByText('Email was successfully sent')).toBeVisible();
+    expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
   });
 
-  const editor = `/estimator/estimate/create?type=estimate&client_id=10047&lead_id=${lead.lead_id}`;
-  await stepTo(page, editor);
-  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
-  await page.locator('#servTotal').click();
-  await page.keyboard.type('100');
-  await page.locator('#servSave').click();
-  await page.locator('#estimateSendEmail').check();
-  await stepTo(page, '/estimator/dashboard');
-  await correct('jamal@example.com');
-  await stepTo(page, editor);
-  await expect(page.getByText('jamal@example.com')).toBeVisible();
+test('a letter that waits for the network or for a signature goes to the contact’s corrected address', async ({
+  page,
+  context,
+  company,
+}) => {
+  const correct = await correctionOf(company);
+  const recipients = async () => (await company.outbox()).map(({ to }) => to);
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
+  await context.setOffline(true);
+  await expect(offlineNote(page)).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
   await correct('carter@example.com');
-  await page.locator('#estimateSubmit').click();
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
-  expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
+  await context.setOffline(false);
+  await expect.poll(recipients).toEqual(['carter@example.com']);
+
+  await stepTo(page, '/estimator/estimate/sign/30046');
+  await page.locator('#estimateSignEmail').check();
+  await expect(page.locator('#estimateSignTo')).toContainText('carter@example.com');
+  await correct('jamal@example.com');
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect.poll(recipients).toEqual(['jamal@example.com', 'carter@example.com']);
 });
 
 test('an e-mail that bounces comes back, and refused numbers are named', async ({

@@ -5,6 +5,7 @@ import { joinWordings } from '../offline/merge/join-texts';
 import type { ClashText } from '../offline/merge/shared-record';
 import type { Payload } from '../offline/queue/offline-request';
 import type { MailDetails, MailTemplates } from './mail';
+import type { Reachable } from './present-recipients';
 
 /** What the company's templates write to a client. A text that wasn't loaded is missing. */
 export interface CompanyText {
@@ -48,6 +49,8 @@ export const smsTemplate = (
 /** What a message that waits rests on: it goes out only while the company would still write the same. */
 export interface LetterBasis extends CompanyText, Payload {
   template: TemplateCall;
+  /** The client's contacts as the user saw them: the message follows the correction of an address. */
+  seenContacts?: Reachable[];
   /** Inputs of the dialog "email" that shows the message again, and the template that the user has chosen there. */
   letter: {
     mail: MailDetails;

@@ -1,7 +1,25 @@
 import { shownContact } from '../clients/client-card/shown-contact';
 import type { ClientModel } from '../company/models/client.model';
+import type { ContactModel } from '../company/models/contact.model';
 import { areIdsEqual } from '../core/records';
 import type { MailDetails } from './mail';
+
+/** How a client's contact can be reached. */
+export type Reachable = Partial<Pick<ContactModel, '_id' | 'email' | 'phone'>>;
+
+/**
+ * The present address of a recipient: a colleague may have corrected that of the contact who had it `before`. One that the
+ * user has typed stays.
+ */
+export function correctedAddress(
+  address: string,
+  field: 'email' | 'phone',
+  before: readonly Reachable[] = [],
+  now: readonly Reachable[] = [],
+): string {
+  const seen = before.find((contact) => contact[field] === address);
+  return now.find(({ _id }) => areIdsEqual(_id, seen?._id))?.[field] || address;
+}
 
 /**
  * The recipients of a message that its caller has addressed to `given`: the contact's present address, and the present

@@ -5,7 +5,11 @@ import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import { hasRefused, Refused } from '../offline/replay/outcome';
 import { MoneyPipe } from '../company/format/money.pipe';
+import type { RawClient } from '../company/models/client.model';
+import { getFormattedContact, type RawContact } from '../company/models/contact.model';
 import { type RawEstimate, sumOf } from '../company/models/estimate.model';
+import { toArray } from '../company/models/raw';
+import { isTemporaryId } from '../core/records';
 import {
   changedWords,
   changesSince,
@@ -14,6 +18,7 @@ import {
   type NAMES,
   type TemplateReply,
 } from './company-text';
+import { correctedAddress, type Reachable } from './present-recipients';
 import {
   isUnwritten,
   mailIn,
@@ -35,15 +40,35 @@ export class SharedLetter implements SharedRecord {
   private readonly translate = inject(TranslateService);
 
   readonly kind = 'decision';
-  readonly shape = { fixed: ['template', 'letter', 'from', 'reply'] };
+  readonly shape = {
+    fixed: ['template', 'letter', 'from', 'reply', 'seenContacts', 'presentContacts'],
+  };
 
   async read(call: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const found = await this.readText(call, read, seen);
+    return found && { ...found, presentContacts: await this.readContacts(call, read, seen) };
+  }
+
+  /** Reads the client's contacts, if the user may see them. */
+  private async readContacts({ body }: MergedCall, read: Read, seen: Payload) {
+    const { seenContacts, letter } = seen as LetterBasis;
+    const id = mailIn(body).clientId ?? letter.mail.clientId;
+    if (!seenContacts?.length || !id || isTemporaryId(id)) return undefined;
+    const client = await read<{ data?: RawClient }>(`/clients/details/${id}`).catch(nothing);
+    return toArray(client?.data?.contacts as RawContact[]).map(getFormattedContact);
+  }
+
+  private async readText(
+    call: MergedCall,
+    read: Read,
+    seen: Payload,
+  ): Promise<Payload | undefined> {
     if (isUnwritten(seen)) return this.write(call, read, seen).catch(asRefusal);
-    const { template, letter } = seen as LetterBasis;
+    const { template, letter, seenContacts } = seen as LetterBasis;
     const { data } = await read<{ data?: object }>(template.path, template.body);
     if (!data) return undefined;
     const now = companyTextIn(data);
-    return changesSince(seen, now).length ? { ...now, template, letter } : seen;
+    return changesSince(seen, now).length ? { ...now, template, letter, seenContacts } : seen;
   }
 
   /** Reads the company's text for a message that has none yet, if the estimate costs what the user saw. */
@@ -69,7 +94,8 @@ export class SharedLetter implements SharedRecord {
 
   complete(body: Payload, theirs: Payload): Payload {
     const { reply } = theirs;
-    return reply ? written(body, reply, theirs as UnwrittenMessage) : body;
+    const message = withPresentAddresses(body, theirs);
+    return reply ? written(message, reply, theirs as UnwrittenMessage) : message;
   }
 
   describe({ key, mine = {}, theirs = {} }: Clash): ClashText {
@@ -81,6 +107,26 @@ export class SharedLetter implements SharedRecord {
     const change = changedWords(key as keyof typeof NAMES, before, now);
     return { ...change, name: this.translate.instant(change.name) };
   }
+}
+
+/** Directs a message to the addresses that the client's contacts have by now. */
+function withPresentAddresses(body: Payload, { seenContacts, presentContacts }: Payload): Payload {
+  const corrected = (name: string, field: 'email' | 'phone') =>
+    Array.isArray(body[name]) && {
+      [name]: (body[name] as string[]).map((address) =>
+        correctedAddress(
+          address,
+          field,
+          seenContacts as Reachable[],
+          presentContacts as Reachable[],
+        ),
+      ),
+    };
+  return { ...body, ...corrected('to', 'email'), ...corrected('number', 'phone') };
+}
+
+function nothing(failure: unknown): undefined {
+  if (!hasRefused(failure)) throw failure;
 }
 
 /** Fails. A message that has no text yet must not leave without one when its estimate or template is gone. */

@@ -19,6 +19,7 @@ export interface UnwrittenMessage extends Payload {
   /** The estimate's total as the user has seen it: with another one nothing is sent. Null if they see no prices. */
   total: number | null;
   letter: LetterBasis['letter'];
+  seenContacts?: LetterBasis['seenContacts'];
   /** Address of the sender for a template that names none; without it, the template's usual one. */
   from?: string;
 }

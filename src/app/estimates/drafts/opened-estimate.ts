@@ -11,6 +11,7 @@ import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { hasValue, omitBy } from '../../company/models/raw';
 import type { ServiceModel } from '../../company/models/service.model';
+import { correctedAddress } from '../../messaging/present-recipients';
 import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
 import type {
   EstimateTotals,
@@ -194,9 +195,7 @@ export function correctRecipients(
     const usual = ({ client, lead }: typeof before) =>
       lead.projectContact?.[member] || client.primaryContact?.[member];
     if (address === usual(before)) return usual(estimate) || address;
-    const seen = before.client.contacts?.find((contact) => contact[member] === address);
-    const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, seen?._id));
-    return contact?.[member] || address;
+    return correctedAddress(address, member, before.client.contacts, estimate.client.contacts);
   };
   estimate.emails = [...new Set(estimate.emails.map(present('email')))];
   estimate.phones = [...new Set(estimate.phones.map(present('phone')))];

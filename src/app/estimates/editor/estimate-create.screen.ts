@@ -179,9 +179,12 @@ export class EstimateCreateComponent {
     });
   }
 
-  /** Sends the first fields, so that the server has a draft too. */
-  private begin({ officeNotes, emails, phones }: WorkingEstimate): void {
-    void this.estimates.setDraftField(draftFieldsOf({ officeNotes, emails, phones }));
+  /**
+   * Sends a first field, so that the server has a draft too. Addresses that the user hasn't chosen aren't in it: each device
+   * takes those that the contacts have when it opens the draft.
+   */
+  private begin({ officeNotes }: WorkingEstimate): void {
+    void this.estimates.setDraftField(draftFieldsOf({ officeNotes }));
   }
 
   private leave(): void {

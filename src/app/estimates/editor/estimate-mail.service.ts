@@ -38,6 +38,11 @@ export class EstimateMail {
     const message: UnwrittenMessage = {
       total: isPriced ? savedSums(estimate).calculation.total! : null,
       letter: { mail, templates },
+      seenContacts: estimate.client.contacts?.map(({ _id, email, phone }) => ({
+        _id,
+        email,
+        phone,
+      })),
     };
     void this.messages.takeBack(message).catch(console.error);
     if (isSendEmail && isCustomEmail) {

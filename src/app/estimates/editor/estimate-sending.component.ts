@@ -82,12 +82,16 @@ export class EstimateSendingComponent {
   }
 
   protected sendEmail(isSendEmail: boolean): void {
-    this.editing.change({ isSendEmail, emails: emailsOf(this.estimate()!) });
-    void this.opening.correctRecipients(this.estimate()!);
+    const estimate = this.estimate()!;
+    const isToFill = !estimate.emails.length;
+    this.editing.change({ isSendEmail, ...(isToFill && { emails: emailsOf(estimate) }) });
+    void this.opening.correctRecipients(estimate);
   }
 
   protected sendSms(isSendSms: boolean): void {
-    this.editing.change({ isSendSms, phones: phonesOf(this.estimate()!) });
-    void this.opening.correctRecipients(this.estimate()!);
+    const estimate = this.estimate()!;
+    const isToFill = !estimate.phones.length;
+    this.editing.change({ isSendSms, ...(isToFill && { phones: phonesOf(estimate) }) });
+    void this.opening.correctRecipients(estimate);
   }
 }

@@ -244,8 +244,14 @@ export class EstimateSigning {
       clientId: client?._id,
       emails,
     };
+    const contacts = [...(client?.contacts ?? []), lead?.projectContact, client?.primaryContact];
+    const seenContacts = contacts.flatMap((contact) => {
+      const { _id, email, phone } = contact ?? {};
+      return _id ? { _id, email, phone } : [];
+    });
     if (edited) {
-      const basis = edited.basis as LetterBasis | undefined;
+      const known = edited.basis as LetterBasis | undefined;
+      const basis = known && { ...known, seenContacts };
       await this.sender.sendEmail(emailPayload({ ...edited, ...mail }, TEMPLATE), { basis, saved });
       return;
     }
@@ -253,6 +259,7 @@ export class EstimateSigning {
       total: Number(calculation.total),
       letter: { mail, templates: { email: [TEMPLATE] } },
       from: this.config.brand(brandId).contact?.email ?? '',
+      seenContacts,
     };
     await this.sender.sendEmail(unwrittenEmail(basis), { basis, saved });
   }

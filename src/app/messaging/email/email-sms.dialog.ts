@@ -280,6 +280,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private isDoneTold = false;
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
+  private seenContacts?: LetterBasis['seenContacts'];
 
   ngOnInit(): void {
     const mail = this.mail();
@@ -427,9 +428,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const [templates, addToBodyEmail] = [this.templates(), this.addToBodyEmail()];
     const [isInvoice, isHide] = [this.isInvoice(), this.isHide()];
     const inputs = { mail, templates, addToBodyEmail, isInvoice, isHide };
+    const basis = { template, seenContacts: this.seenContacts };
     return part === 'email'
-      ? { subject, text, template, letter: { ...inputs, choice: this.emailChoice() } }
-      : { sms, template, letter: { ...inputs, choice: this.smsChoice() } };
+      ? { ...basis, subject, text, letter: { ...inputs, choice: this.emailChoice() } }
+      : { ...basis, sms, letter: { ...inputs, choice: this.smsChoice() } };
   }
 
   private fillFirst(): Promise<boolean | undefined> {
@@ -474,6 +476,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const client = clientId ? await this.clients.fetch(clientId) : null;
     if (!client) return [];
     const { contacts = [] } = client;
+    this.seenContacts = contacts.map(({ _id, email, phone }) => ({ _id, email, phone }));
     const distinct = (list: unknown[]) => [...new Set(trim(list))];
     this.known.set({
       emails: distinct(contacts.map(({ email }) => email)),
