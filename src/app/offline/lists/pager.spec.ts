@@ -5,9 +5,9 @@ interface Row {
   _id: number;
 }
 
-const page = (ids: number[], hasMore = false): Page<Row> => ({
+const page = (ids: number[], hasMore = false, total = 57): Page<Row> => ({
   rows: ids.map((_id) => ({ _id })),
-  total: 57,
+  total,
   hasMore,
 });
 
@@ -40,6 +40,19 @@ describe('Pager', () => {
     expect(await pager.more()).toBe(false);
     expect(asked.map(({ what }) => what)).toEqual(['oak 1', 'oak 2']);
     expect([ids(), pager.total(), pager.loading()]).toEqual([[9, 8, 7], 57, false]);
+  });
+
+  it('skips no row that has moved to a page before, as a colleague has deleted one above', async () => {
+    const { pager, asked, ids } = start();
+    void pager.start('');
+    await asked[0].answer(page([9, 8], true));
+    void pager.more();
+    // 9 is gone
+    await asked[1].answer(page([6, 5], true, 56));
+    await asked[2].answer(page([8, 7], true, 56));
+    expect([asked[2].what, ids(), pager.total()]).toEqual([' 1', [9, 8, 7, 6, 5], 56]);
+    void pager.more();
+    expect(asked[3].what).toBe(' 3');
   });
 
   it('lets no late answer, nor its failure, touch a newer query', async () => {

@@ -162,7 +162,29 @@ export class Pager<T extends Listed, Query> {
   private async answer(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
     if (run.isRefresh) return this.renewed(run, isWanted);
     const page = await this.pages(run, isWanted, run.next);
-    return page && { ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) };
+    if (!page || run.next === 1) return page;
+    const gone = page.total ? this.total() - page.total : 0;
+    const skipped = await this.skippedRows(run, isWanted, gone);
+    return skipped && { ...page, rows: appendPage([...this.rows(), ...skipped], page.rows) };
+  }
+
+  /**
+   * Loads again the pages to which rows of the next one may have moved up, as so many records are `gone` from the list.
+   */
+  private async skippedRows(
+    run: Run<Query>,
+    isWanted: () => boolean,
+    gone: number,
+  ): Promise<T[] | undefined> {
+    const pageSize = Math.max(this.rows().length / (run.next - 1), 1);
+    const first = Math.max(run.next - Math.ceil(gone / pageSize), 1);
+    const rows: T[] = [];
+    for (let number = first; number < run.next; number++) {
+      const page = await this.pages(run, isWanted, number);
+      if (!page) return undefined;
+      rows.push(...page.rows);
+    }
+    return rows;
   }
 
   /** The list with its newest rows and those that the user sees loaded again. */
