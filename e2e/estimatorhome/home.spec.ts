@@ -1,4 +1,5 @@
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 
 test('an estimator starts on the sales figures, and has them without network too', async ({
   page,
@@ -18,6 +19,20 @@ test('an estimator starts on the sales figures, and has them without network too
   await page.locator('#estDashboardToday').click();
   await page.getByRole('link', { name: '20046-E' }).click();
   await expect(page).toHaveURL(/client\/project\/estimate\/20046$/);
+});
+
+test('the sales figures keep up with the estimates while they are on the screen', async ({
+  page,
+  companyPort,
+}) => {
+  await page.clock.install();
+  await signIn(page, 'olivia.hart');
+  const week = page.locator('#estDashboard_this_week');
+  await expect(week).toContainText('895.00');
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  await marcus.ask('/estimates/delete', { id: 30045 });
+  await page.clock.fastForward(60_000);
+  await expect(week).not.toContainText('895.00');
 });
 
 test('one text finds all that belongs to a client, and is there again on the way back', async ({

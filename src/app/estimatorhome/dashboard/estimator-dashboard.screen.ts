@@ -102,7 +102,7 @@ export class EstimatorDashboardComponent {
       this.config.online();
       untracked(() => void this.load());
     });
-    refreshOnReturn(() => this.load());
+    refreshOnReturn(() => this.load(), { whileOpen: true });
     const { hideCorners } = inject(FrameService);
     hideCorners.set(true);
     const timer = setInterval(() => void this.gps.requestPermission(), PERMISSION_INTERVAL);
