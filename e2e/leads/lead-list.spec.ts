@@ -57,6 +57,21 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await expect.poll(() => fiftieth.boundingBox()).toEqual(place);
 });
 
+test('a search that begins while the filters are open stays when these are applied', async ({
+  page,
+}) => {
+  await open(page, 'olivia.hart');
+  const search = page.getByRole('searchbox');
+  const searched = page.waitForResponse('**/leads/list/1');
+  await search.fill('whitlock');
+  await page.locator('#leadListFilter').click();
+  await searched;
+  await choose(page, 'Apply');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(search).toHaveValue('whitlock');
+  await expect(rows(page)).toHaveText([/Margaret Whitlock/]);
+});
+
 test('a lead is changed, handed to a colleague and deleted, unless the server refuses', async ({
   page,
 }) => {

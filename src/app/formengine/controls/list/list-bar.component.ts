@@ -1,4 +1,4 @@
-import { Component, inject, input, model, Signal } from '@angular/core';
+import { Component, computed, inject, input, model, Signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../../../core/network.service';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -39,7 +39,7 @@ import { ListSearchComponent, SearchedList } from './list-search.component';
       </button>
       <span class="end"></span>
     }
-    <list-filter [name]="name()" [page]="page()" [filters]="filters()" />
+    <list-filter [name]="name()" [page]="page()" [filters]="filtersNow()" />
   `,
 })
 export class ListBarComponent {
@@ -55,6 +55,11 @@ export class ListBarComponent {
   readonly label = input.required<string>();
   /** Ids of the button that is shown without network: when it opens the queued records, and when it leads back. */
   readonly switchIds = input.required<[pending: string, list: string]>();
+  /** The dialog hands back the search text with the filters, so it must have what was typed last. */
+  protected readonly filtersNow = computed(() => ({
+    ...this.filters(),
+    search: this.records().sought(),
+  }));
   readonly isShowTags = model(false);
   readonly showsPending = model(false);
 }
