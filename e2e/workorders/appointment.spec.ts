@@ -104,6 +104,24 @@ test('a booking that was saved as the app ended is not offered again', async ({
   await expect(rows(page).filter({ hasText: '12:15 PM' })).toHaveCount(1);
 });
 
+test('what has made room for a booking is kept when the app ends while the booking hangs', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
+  await rows(page).nth(4).locator('.row-text').click();
+  await pin(page, 'From').press('ArrowRight');
+  await expect(rows(page).nth(4)).toContainText('03:00 PM - 04:30 PM');
+  await page.route('**/schedule/event/create', () => undefined);
+  const sent = page.waitForRequest('**/schedule/event/create');
+  await save(page);
+  await sent;
+  await page.reload();
+  await expect(rows(page)).toHaveCount(5);
+  await expect(rows(page).filter({ hasText: '12:00 PM - 01:00 PM' })).toHaveCount(1);
+  await expect(rows(page).nth(4)).toContainText('03:00 PM - 04:30 PM');
+});
+
 test('a free slot gets its work order from the selection, and nothing that was changed is lost on the way', async ({
   page,
 }) => {

@@ -296,11 +296,13 @@ export class ScheduleService {
 
   /**
    * Books an event, and returns its `id` once the server has created it. `seen` are the day's events when the user
-   * chose the time. If somebody has booked the time since, or the lines on any day, the user is asked.
+   * chose the time. If somebody has booked the time since, or the lines on any day, the user is asked. `onStored` is
+   * called once the booking is in the queue.
    */
   async createEvent(
     event: NewEvent,
     seen = this.teams().flatMap(({ events }) => events),
+    onStored?: () => void,
   ): Promise<{ outcome: ChangeOutcome; id?: number }> {
     let id: number | undefined;
     const [date, path] = [this.date(), SyncEndpoints.schedule.book];
@@ -318,6 +320,7 @@ export class ScheduleService {
     const outcome = await this.changes.update(path, {
       body,
       seen: { ...known },
+      onStored,
       onTaken: (reply) => {
         id = (reply as { data?: { id: number } }).data?.id;
       },

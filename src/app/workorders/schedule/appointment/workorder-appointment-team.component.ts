@@ -110,6 +110,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.schedule.colors[this.places.indexOf(_id)];
 
   protected readonly saveInProgress = signal(false);
+  /** What the queue has of the day that is being saved: the draft keeps the rest in case the app ends. */
+  private readonly stored = signal<'nothing' | 'new event' | 'all'>('nothing');
   protected readonly isShowCrewLeaderDetails = signal(false);
   /** Whether the draft is being read, or the new event's work order is loading. */
   protected readonly isPreparing = signal(true);
@@ -383,6 +385,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.saveInProgress.set(true);
     const outcome = (await this.create()) ? await this._saveTeam() : 'failed';
     if (isLeaving && outcome !== 'failed') await this.leave();
+    this.stored.set('nothing');
     this.saveInProgress.set(false);
     return outcome;
   }
@@ -396,6 +399,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const { outcome, id } = await this.schedule.createEvent(
       { teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
       [...this.saved(), ...this.others],
+      () => this.noteStored('new event'),
     );
     if (outcome === 'failed') {
       await this.schedule.refresh();
@@ -428,7 +432,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       ...event,
       workorder: this.loaded()[event._id!] ?? event.workorder,
     }));
-    const outcome = await this.schedule.updateEvents(changed, this.saved(), this.date);
+    const saving = this.schedule.updateEvents(changed, this.saved(), this.date);
+    this.noteStored('all');
+    const outcome = await saving;
     if (outcome === 'failed') this.showNews();
     return outcome;
   }
@@ -454,18 +460,23 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     );
   }
 
+  private noteStored(what: 'new event' | 'all'): void {
+    this.stored.set(what);
+    // no effect keeps the draft of a screen that the user has left meanwhile
+    if (this.destroyRef.destroyed) this.keepDraft();
+  }
+
   private keepDraft(): void {
     const [events, saved] = [this.events(), this.saved()];
     if (this.isPreparing()) return;
     const changed = changedEvents(events, saved);
-    // a new event that is saved, or may be soon, is never offered again
-    const draft = this.saveInProgress()
-      ? undefined
-      : {
-          events: [...changed, ...events.filter(isNew)],
-          seen: saved.filter(({ _id }) => changed.some((event) => event._id === _id)),
-        };
-    this.drafts.keep(this.team()._id!, this.date, draft);
+    // a new event that the queue has is never offered again
+    const added = this.stored() === 'nothing' ? events.filter(isNew) : [];
+    const draft = {
+      events: [...changed, ...added],
+      seen: saved.filter(({ _id }) => changed.some((event) => event._id === _id)),
+    };
+    this.drafts.keep(this.team()._id!, this.date, this.stored() === 'all' ? undefined : draft);
   }
 
   protected closeComponent(): void {
