@@ -89,15 +89,15 @@ export class SharedSummary implements SharedRecord {
     if (!data) return undefined;
     const job = pretify(data);
     const known = knownSummary(job);
-    const day = formatDate(this.config, job.date || String(ev_date), 'dayMonth');
-    if (isLost) return { ...known, ev_date, addons: body.addons, about: day };
+    const dayOf = (date: string) => formatDate(this.config, date, 'dayMonth');
+    if (isLost) return { ...known, ev_date, addons: body.addons, about: dayOf(String(ev_date)) };
     const addonNames = Object.fromEntries(addonsOf(job.services).map((it) => [it.id, it.name]));
     const newLines = job.services.filter((it) => it.service_status === NEW).map((it) => it.id);
     const now: Payload = {
       // without a summary there is nothing to merge: the server may have dated a queued start later
       ...(data.pdfs?.report ? known : body),
       ...{ ev_date, addonNames, newLines, used: known.addons, addons: known.addons },
-      about: [job.client.name, day].join(', '),
+      about: [job.client.name, dayOf(job.date)].join(', '),
     };
     const base = baseOf(isTried ? [...seen, body] : seen, known);
     // the leader's other phone has written the summary: that may be the same use
