@@ -4,6 +4,7 @@ import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
+import { Books } from './books.ts';
 
 const CLIENT = 'Jamal Carter';
 const TOTAL = '$ 203.40';
@@ -78,6 +79,25 @@ test('an invoice saved without network is pending, with its total, until the ser
   await expect(rows(page)).toHaveCount(1);
   await goOnline(context);
   await expect(row(page, CLIENT)).toBeVisible();
+});
+
+test('what was paid since invoices were listed counts in their list without network too', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  await open(page);
+  await expect(row(page, '20010-I-2')).toContainText('$ 872.40');
+  const books = await Books.open(company.port, 20010);
+  const { due } = await books.read();
+  await books.pay(Number(Object.keys(due).find((id) => due[Number(id)])), 800);
+  await row(page, '20010-I-2').locator('.row-open').click();
+  await expect(page.locator('client-project-calculation')).toContainText('$ 72.40');
+
+  await goOffline(context, appUrl);
+  await page.goto('/estimator/invoice/list');
+  await expect(row(page, '20010-I-2')).toContainText('$ 72.40');
 });
 
 test('some lines of a work order are invoiced once, with their share of the discount, though the first answer is lost', async ({

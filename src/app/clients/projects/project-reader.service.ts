@@ -19,6 +19,7 @@ import type { LeadModel, RawLead } from '../../company/models/lead.model';
 import { UxService } from '../../company/ux.service';
 import { withQueuedNotes } from '../../workorders/shared-notes.service';
 import { WorkorderService } from '../../workorders/workorder.service';
+import { InvoiceCache } from '../invoices/invoice-cache.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { formatProjectFiles, RawProjectFiles, storedProjectFiles } from './project-files';
 import type { Project, ProjectStage, StageRecords } from './project.model';
@@ -59,6 +60,7 @@ export class ProjectReader {
   private readonly estimates = inject(EstimateService);
   private readonly frame = inject(FrameService);
   private readonly estimateCache = inject(EstimateCache);
+  private readonly invoiceCache = inject(InvoiceCache);
   private readonly invoices = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly restored = inject(RestoredEstimates);
@@ -102,6 +104,9 @@ export class ProjectReader {
     void this.leads.storeLeads([{ ...lead, client }]);
     if (project.estimate)
       void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
+    // the list of invoices shows what is due without network too
+    for (const { _id, statusId, totalDue, calculation } of project.invoices)
+      void this.invoiceCache.change(_id, (copy) => ({ ...copy, statusId, totalDue, calculation }));
     return { project: await this.withWaitingEstimate(project), answer };
   }
 
