@@ -694,6 +694,33 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   await expect(page.locator('estimate-line')).toContainText('500.00');
 });
 
+test('an estimate that the office deletes while it is open here is made anew only if the user wants that', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const estimates = async () => {
+    const { data } = await marcus.get<{ data: { lead: { estimate?: Estimate } } }>(
+      '/leads/fetch/20046',
+    );
+    return data.lead.estimate?.estimate_id;
+  };
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30045, 20046, 10046));
+  await expect(page.locator('estimate-line').first()).toBeVisible();
+  await marcus.ask('/estimates/delete', { id: 30045 });
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'There is no such estimate');
+  for (const choice of ['No', 'Yes'] as const) {
+    await page.locator('#estimateSubmit').click();
+    await expect(page.getByText('no longer exists')).toBeVisible();
+    expect(await estimates()).toBeUndefined();
+    await answer(page, choice);
+  }
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  expect(await estimates()).toBeGreaterThan(30045);
+});
+
 test('whoever makes a deleted estimate anew after a colleague has done so chooses whose prices count', async ({
   page,
   company,

@@ -75,7 +75,11 @@ export class SharedEstimate implements SharedRecord {
   private async savedNow(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const id = body.estimate_id || (await this.idOf(body, read));
     if (!id) return undefined;
-    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`);
+    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`).catch((failure) => {
+      // the server would make a new estimate of one that a colleague has deleted
+      const isDeleted = !!body.estimate_id && hasRefused(failure);
+      throw isDeleted ? new Refused(failure.message, failure.reply) : failure;
+    });
     if (!reply.data) return undefined;
     for (const { cc_id, cc_name } of [reply.data.client?.contacts ?? []].flat())
       this.contacts.set(Number(cc_id), cc_name ?? '');
