@@ -419,6 +419,23 @@ test('a letter that is cancelled before it has left stays here, for another time
   expect(await company.outbox()).toEqual([]);
 });
 
+test('who closes the dialog when the letter has left already is told that it is being sent', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  await expect(text(page)).not.toBeEmpty();
+  const held = new Promise<Route>(
+    (resolve) => void page.route('**/templates/sendEmail', resolve, { times: 1 }),
+  );
+  await button(page, 'Send').click();
+  const letter = await held;
+  await button(page, 'Cancel').click();
+  await expect(page.locator('app-alert-wrapper').getByText('Sending')).toBeVisible();
+  await letter.continue();
+  await expect.poll(() => company.outbox()).toHaveLength(1);
+});
+
 test('an e-mail does not leave without an address that was mistyped', async ({ page, company }) => {
   await open(page, 'estimate');
   const address = dialog(page).getByLabel('Email to').last();

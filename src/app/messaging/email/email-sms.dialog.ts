@@ -278,6 +278,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The templates that are loaded when the dialog opens. */
   private readonly filling: Promise<unknown>[] = [];
   private isDoneTold = false;
+  /** Whether a message has left that closing the dialog no longer holds back, and its answer hasn't come. */
+  private isUnderWay = false;
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
   private seenContacts?: LetterBasis['seenContacts'];
@@ -301,6 +303,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   ngOnDestroy(): void {
     const { emails } = this.record();
     if (emails?.length) this.onEmailsChanged()?.(emails);
+    // the user may take it for cancelled, and write it again
+    if (this.isUnderWay) this.alert.info(this.translate.instant('x.sending'));
   }
 
   private async open(): Promise<void> {
@@ -585,6 +589,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.startRide();
     await sending;
     this.isSending.set(false);
+    this.isUnderWay = false;
   }
 
   /** Sends the e-mail, then the text message. Both are stored first, so that neither is lost or sent again. */
@@ -623,12 +628,14 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
         onStored: isUrgent ? undefined : onStored,
         replaced: isForSms ? undefined : replaced,
       });
+    this.isUnderWay = !isUrgent;
     const email = hasEmail && (await saveAndSend(sendLetter, sendText, (it) => it !== 'failed'));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
     if (!hasEmail) sendText();
 
     const sms = await texting;
+    this.isUnderWay = false;
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     if (sms === 'failed') {
       // the e-mail has gone: the next try is for the text message alone
