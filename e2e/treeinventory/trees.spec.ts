@@ -241,7 +241,7 @@ test('an estimate whose answer was lost is made once, and follows a price that w
   );
   await make();
   await expectTold(page, 'check your internet connection');
-  await page.locator('#closeBtn').click();
+  await page.reload(); // the phone has ended the app
 
   await page.locator('#treeList .tree-row', { hasText: 'Tree #2' }).locator('.tree-open').click();
   await page.getByLabel('Cost').fill('999');

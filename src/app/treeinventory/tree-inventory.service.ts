@@ -9,6 +9,7 @@ import type {
 import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../core/bytes';
 import { CoreService } from '../core/core.service';
+import { LocalStorageService } from '../core/local-storage.service';
 import type { MediaFile } from '../core/media-file';
 import { deepEqual, newTemporaryId } from '../core/records';
 import { questionAbout } from '../core/text';
@@ -45,6 +46,22 @@ interface CreatedEstimate {
   lead_id: number;
 }
 
+/** Creations without a clear answer: the server may have carried them out. */
+interface UnclearCreations {
+  /** Their idempotency keys, by their content. */
+  marks: Record<string, string>;
+  /** The trees of a new lead's estimate whose creation hasn't ended, and the lead once it is known. */
+  begun?: { trees: number[]; lead?: number };
+  /** When this was last changed, in milliseconds. */
+  at: number;
+}
+
+/** Storage key of the unclear creations. It goes when the user signs out. */
+const UNCLEAR = 'tree_creations';
+
+/** Milliseconds after which the same creation is meant to be another one. */
+const REMEMBERED_FOR = 24 * 60 * 60_000;
+
 /** Whether a creation has to be sent again under its idempotency key, as the server may have carried it out. */
 const isUnclear = (answer: Answer<unknown>) => isUnanswered(answer) || !!answer.isFault;
 
@@ -62,6 +79,7 @@ export class TreeInventoryService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
   private readonly held = inject(HeldFilesService);
+  private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
@@ -77,12 +95,14 @@ export class TreeInventoryService {
   );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
-  /** Idempotency keys of creations without a clear answer, by their content: the server may have carried them out. */
-  private readonly unanswered = new Map<string, string>();
-  /** The trees of a new lead's estimate whose creation hasn't ended, and the lead once it is known. */
-  private begun?: { trees: number[]; lead?: number };
+  /** The device keeps these too, as the app may end before the user tries again. */
+  private unclear: UnclearCreations;
 
   constructor() {
+    const kept = this.storage.get<UnclearCreations>(UNCLEAR);
+    const none = { marks: {}, at: 0 };
+    this.unclear = kept && Date.now() - kept.at < REMEMBERED_FOR ? kept : none;
+    this.core.on('logout').subscribe(() => (this.unclear = none));
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       if (entry.isTaken && isTreeChange(entry)) void this.keepTaken(entry);
     });
@@ -262,24 +282,30 @@ export class TreeInventoryService {
         }),
       );
     };
-    if (lead !== 'new') return send(ids, lead);
+    if (lead !== 'new') {
+      const answer = await send(ids, lead);
+      // it may be the one that an earlier try has made, which the user has found in the list
+      if (answer.data) this.keepUnclear({ marks: {}, begun: undefined });
+      return answer;
+    }
 
     // The first try for trees 1 and 2 got no answer, and the user has added tree 3 since: a request with all three would
     // make a second lead, so the first one is repeated.
-    const earlier = this.begun?.trees.some((id) => ids.includes(id)) ? this.begun : undefined;
-    const begun = (this.begun = earlier ?? { trees: ids });
+    const { begun: last } = this.unclear;
+    const begun = last?.trees.some((id) => ids.includes(id)) ? last : { trees: ids };
+    this.keepUnclear({ begun });
     if (!begun.lead) {
       const answer = await send(begun.trees, 'new');
-      if (!isUnclear(answer)) this.begun = undefined;
+      if (!isUnclear(answer)) this.keepUnclear({ begun: undefined });
       if (deepEqual(begun.trees, ids) || isUnclear(answer)) return answer;
       // it was never made, and now one of its trees is gone
       if (!answer.data) return this.createEstimate(trees, lead, map);
-      this.begun = begun;
       begun.lead = answer.data.lead_id;
+      this.keepUnclear({ begun });
     }
     // the server leaves out the trees that the estimate has already
     const answer = await send(ids, begun.lead);
-    if (!isUnclear(answer)) this.begun = undefined;
+    if (!isUnclear(answer)) this.keepUnclear({ begun: undefined });
     return { ...answer, isRetry: true };
   }
 
@@ -300,12 +326,20 @@ export class TreeInventoryService {
     send: (mark: string) => Promise<Answer<T>>,
   ): Promise<Creation<T>> {
     const key = JSON.stringify(content);
-    const earlier = this.unanswered.get(key);
+    const earlier = this.unclear.marks[key];
     const mark = earlier ?? this.core.UUID();
-    this.unanswered.set(key, mark);
+    this.keepUnclear({ marks: { ...this.unclear.marks, [key]: mark } });
     const answer = await send(mark);
-    if (!isUnclear(answer)) this.unanswered.delete(key);
+    if (!isUnclear(answer)) {
+      const { [key]: _, ...marks } = this.unclear.marks;
+      this.keepUnclear({ marks });
+    }
     return { ...answer, isRetry: !!earlier };
+  }
+
+  private keepUnclear(changed: Partial<UnclearCreations>): void {
+    this.unclear = { ...this.unclear, ...changed, at: Date.now() };
+    this.storage.set(UNCLEAR, this.unclear);
   }
 
   /** Updates the cached projects of a client, as the network may be gone before they are loaded again. */
