@@ -267,6 +267,20 @@ test('a payment that is cancelled while the app looks at what is due isn’t mad
   expect((await books.read()).paid).toEqual(paid);
 });
 
+test('whoever closes a payment and then confirms it is told that nothing was paid', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, SMALL_REST);
+  await fill(amount(page), '250');
+  await add(page).click();
+  await expect(page.getByText('$ 46.60 more than is due')).toBeVisible();
+  await dialog(page).getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await answer(page, 'Yes');
+  await expect(page.getByText('Payment was not added')).toBeVisible();
+});
+
 test('a card that declines is replaced by another, and too much is paid', async ({
   page,
   companyPort,

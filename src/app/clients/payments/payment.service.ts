@@ -90,8 +90,13 @@ export class PaymentService {
     const [owner, timeout] = [currentOwner(this.http), READING_TIME];
     const payment = digest(owner + identityOf(entry, shares));
     const client = digest(`${owner} ${entry.clientId}`);
-    const isSure = (question: string) =>
-      this.alert.confirm(question, { class: '_danger' }, undefined, timeout);
+    const isSure = async (question: string) => {
+      const isYes = await this.alert.confirm(question, { class: '_danger' }, undefined, timeout);
+      if (!isYes || dues.isWanted()) return isYes;
+      // the question outlasts its dialog
+      this.alert.error(text('a.paymentNotAdded'));
+      return false;
+    };
     this.alert.destroy();
     const sent = this.remembered();
     if (mayHavePaid(sent, client, payment) && !(await isSure(text('a.confirmAnotherPayment'))))
