@@ -154,6 +154,18 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await page.getByRole('button', { name: 'What counts?' }).click();
   await choose('yours 03:15 PM - 05:00 PM');
   await expect.poll(async () => (await plan()).at(-1)).toContain('15:15');
+
+  // who leaves that question open, and moves the job on from where the colleague has put it, has answered it
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await drag(page, 3, -1);
+  await move(last, '13:30', '14:30');
+  await goOnline(context);
+  await messageOver(page, "1 items aren't saved properly");
+  await expectTimes(eventsOf(page).nth(3), ['01:30 - 02:30']);
+  await drag(page, 3, 1);
+  await expect.poll(async () => (await plan()).at(-1)).toContain('13:45');
+  await expect(page.locator('#usWaiting')).toBeHidden();
 });
 
 test('a crew and its notes keep what two people change', async ({

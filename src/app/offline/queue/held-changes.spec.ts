@@ -133,6 +133,21 @@ it('joins the moves of jobs that are moved again, and notes where each job was a
   ]);
 });
 
+it('compares a job whose move was refused with what the user has seen of it since', () => {
+  const url = '/schedule/event/update';
+  const job = (id: number, hour: number) => ({ id, hour });
+  const note = { owner: 'ann', at: 0, mark: 'a', refusal: 'Marcus has moved it', isClash: true };
+  const refused: Noted<HeldCall> = {
+    item: { url, doc: [job(1, 8), job(2, 8)] },
+    note: { ...note, seen: [{ list: [job(1, 7), job(2, 7)] }] },
+  };
+  const again = { item: { url, doc: [job(1, 10)] }, note: { seen: [{ list: [job(1, 9)] }] } };
+  const [next, ...others] = withHeldPost([refused], again);
+  expect(others).toEqual([]);
+  expect(next.item.doc).toEqual([job(1, 10), job(2, 8)]);
+  expect(next.note).toEqual({ seen: [{ list: [job(1, 9), job(2, 7)] }] });
+});
+
 it('holds only the last correction of a working time, unless another time was changed in between', () => {
   const corrections: [login_id: number, seen: string, logout: string][] = [
     [1, '11:00', '17:00'],

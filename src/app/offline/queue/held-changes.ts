@@ -112,8 +112,18 @@ function withRows(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Held
     rowsOf(item.doc).some(({ id }) => rows.some((row) => row.id === id));
   const earlier = queued.filter(isJoined);
   const doc = byId([...earlier.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
-  // Of each row, the version counts that the user saw before their first change of it.
-  const [first, ...later] = [...earlier, added].map(({ note }) => note?.seen ?? []);
+  // Of each row, the version counts that the user saw before their first change of it. A refused change isn't shown, so
+  // they have seen the server's version before they changed that row again.
+  const isSeenAnew = ({ id }: Row) => rows.some((row) => row.id === id);
+  const before = earlier.map(({ note }) =>
+    (note.seen ?? []).map((version) => {
+      const list = rowsOf(version.list);
+      return isRefused(note)
+        ? { ...version, list: list.filter((row) => !isSeenAnew(row)) }
+        : { ...version, list };
+    }),
+  );
+  const [first, ...later] = [...before, added.note?.seen ?? []];
   const seen = first.map((version) => ({
     ...(added.note?.seen?.at(-1) ?? version),
     list: byId([...later.flat().reverse(), version].flatMap(({ list }) => rowsOf(list))),
