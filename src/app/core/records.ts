@@ -67,6 +67,7 @@ export function newTemporaryId(): number {
  * them don't recompute. Records in a list are matched by their `_id`.
  */
 export function reuseParts<T>(former: T, value: T): T {
+  if (former === value) return former;
   if (Array.isArray(former) && Array.isArray(value)) {
     const twinOf = (item: unknown, place: number) =>
       isRecord(item) && item['_id']

@@ -106,20 +106,25 @@ export interface TeamItem {
 }
 
 export function getFormattedEvent(raw: Raw<EventReply>, models: Formatters): ScheduleEventModel {
-  const [startDate, endDate] = [toMinute(raw.event_date_time), toMinute(raw.event_end_date_time)];
   const event: ScheduleEventModel = {
-    ...renameFields(raw, eventNames),
-    workorderId: raw.event_workorder_id || raw.event_wo_id || undefined,
-    teamId: Number(raw.event_team_id),
-    startDate,
-    endDate,
-    blocks: _getBlocksCount(startDate, endDate),
+    ...getEventWithoutProject(raw),
     scheduleEventService: raw.schedule_event_service?.map((line) =>
       models.getFormattedService(line),
     ),
     client: models.getFormattedClient(raw.client),
     workorder: models.getFormattedWorkorder(raw.workorder),
   };
+  return omitBy(event, isFalsy);
+}
+
+/** Converts an event without its client, work order and lines, which are most of the data. */
+export function getEventWithoutProject(raw: Raw<EventReply>): ScheduleEventModel {
+  const event: ScheduleEventModel = renameFields(raw, eventNames);
+  event.workorderId = raw.event_workorder_id || raw.event_wo_id || undefined;
+  event.teamId = Number(raw.event_team_id);
+  event.startDate = toMinute(raw.event_date_time);
+  event.endDate = toMinute(raw.event_end_date_time);
+  event.blocks = _getBlocksCount(event.startDate, event.endDate);
   return omitBy(event, isFalsy);
 }
 

@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { firstValueFrom, Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { MergeService } from '../../offline/merge/merge.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
+import type { Entry, Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import type { TeamModel } from '../../company/models/schedule.model';
 import type { WorkorderModel } from '../../company/models/workorder.model';
@@ -70,6 +72,20 @@ describe('the schedule', () => {
     expect(await schedule.loadTeams(DAY)).toBe(true);
     expect(await schedule.loadTeams(NEXT_DAY)).toBe(false);
     expect(schedule.teams()).toEqual([]);
+  });
+
+  it('shows a day before the queue is read again, and then what has joined that meanwhile', async () => {
+    const work = TestBed.inject(WaitingWorkService);
+    const before = await work.readToShow();
+    const [{ _id: id }] = team().events;
+    const deletion = { path: '/schedule/event/delete', body: { id }, note: {} } as unknown as Entry;
+    const again = new Subject<Waiting>();
+    const read = vi.spyOn(work, 'readToShow').mockResolvedValueOnce(before);
+    read.mockReturnValueOnce(firstValueFrom(again));
+    const isThere = load(NEXT_DAY);
+    await vi.waitFor(() => expect(team()?.events).toHaveLength(1));
+    again.next({ ...before, entries: [deletion] });
+    expect([await isThere, team().events]).toEqual([true, []]);
   });
 
   it('keeps the slot of a booking taken for as long as the server lacks that', async () => {

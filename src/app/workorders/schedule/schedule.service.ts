@@ -21,7 +21,12 @@ import { ConfigService } from '../../company/config.service';
 import type { EquipmentModel } from '../../company/models/equipment.model';
 import type { MemberModel } from '../../company/models/member.model';
 import { toArray } from '../../company/models/raw';
-import type { ScheduleEventModel, TeamItem, TeamModel } from '../../company/models/schedule.model';
+import {
+  getEventWithoutProject,
+  type ScheduleEventModel,
+  type TeamItem,
+  type TeamModel,
+} from '../../company/models/schedule.model';
 import { UxService } from '../../company/ux.service';
 import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
@@ -156,7 +161,9 @@ export class ScheduleService {
     const request = this.request() + 1;
     this.request.set(request);
     const isHere = this.frame.whileHere();
-    const answer = await this.askDay(date);
+    const answer = await this.askDay(date, (day) => {
+      if (request === this.request()) this.loaded.set(day);
+    });
     if (request !== this.request()) return false;
     this.answered.set(request);
     if (!answer.day) {
@@ -164,9 +171,9 @@ export class ScheduleService {
       if (!isKept && answer.failure !== 'left' && isHere()) this.ask.tell(answer);
       return isKept;
     }
-    const { teams } = answer.day;
-    this.loaded.set(answer.day);
-    void resumed.then(() => this.own.resendTexts(date, teams));
+    const { day } = answer;
+    this.loaded.update((shown) => reuseParts(shown, day));
+    void resumed.then(() => this.own.resendTexts(date, day.teams));
     void this.loadStatistics();
     return true;
   }
@@ -181,18 +188,24 @@ export class ScheduleService {
     this.loaded.update((before) => reuseParts(before, { ...day, teams }));
   }
 
-  /** Loads a day. It repeats the request if a change of the user was answered meanwhile, as the reply may be older. */
-  private async askDay(date: string): Promise<Answer<unknown> & { day?: ScheduleDay }> {
+  /**
+   * Loads a day. It repeats the request if a change of the user was answered meanwhile, as the reply may be older. `show`
+   * gets the day a moment earlier, with the queue as it was when the day was asked for: reading it again takes time.
+   */
+  private async askDay(
+    date: string,
+    show?: (day: ScheduleDay) => void,
+  ): Promise<Answer<unknown> & { day?: ScheduleDay }> {
     for (;;) {
       const { answers } = this;
       const before = await this.work.readToShow();
       const answer = await this.ask.get(`/schedule/teams/get/${date}`);
       if (answer.failure) return answer;
       if (answers !== this.answers) continue;
-      // the queue is read while the answer is converted
-      const waiting = this.work.readToShow(before);
       const day = this.dayIn(answer.reply as DayReply, date);
-      return { ...answer, day: { ...day, teams: await this.waiting.teamsOf(day, await waiting) } };
+      show?.({ ...day, teams: await this.waiting.teamsOf(day, before) });
+      const waiting = await this.work.readToShow(before);
+      return { ...answer, day: { ...day, teams: await this.waiting.teamsOf(day, waiting) } };
     }
   }
 
@@ -220,10 +233,9 @@ export class ScheduleService {
    */
   private eventModel(event: ScheduleEvent): ScheduleEventModel {
     const { client, workorder } = event;
-    const project = { schedule_event_service: null, client: null, workorder: null };
     const { lead_id, address, city, state } = workorder?.estimate?.lead ?? {};
     return {
-      ...this.ux.getFormattedEvent({ ...event, ...project }),
+      ...getEventWithoutProject(event),
       ...(client && { client: { _id: client.id, name: client.name } }),
       ...(workorder && {
         workorder: {

@@ -157,12 +157,15 @@ export class CrewScheduleComponent {
     };
   });
   protected readonly stepsPerHour = HOUR / SCHEDULE_STEP;
-  protected readonly rows = computed(() => {
+  /** The times beside the grid, with a line for each step. Only whole hours are named. */
+  protected readonly times = computed(() => {
     const { start, end } = this.hours();
-    return Array.from({ length: (end - start) / SCHEDULE_STEP + 1 }, (_, row) => {
-      const time = start + row * SCHEDULE_STEP;
-      return { label: this.label()(clockAt(time % (24 * HOUR))), isHour: time % HOUR === 0 };
+    const lines = Array.from({ length: (end - start) / SCHEDULE_STEP + 1 }, (_, step) => {
+      const time = start + step * SCHEDULE_STEP;
+      // an empty last line would have no height
+      return time % HOUR ? ' ' : this.label()(clockAt(time % (24 * HOUR)));
     });
+    return lines.join('\n');
   });
 
   constructor() {
@@ -257,10 +260,12 @@ export class CrewScheduleComponent {
   protected async load(date = this.dayToLoad()): Promise<void> {
     this.date.set(date);
     this.hasFailed.set(false);
-    const isThere = await this.schedule.loadTeams(date);
+    const loaded = this.schedule.loadTeams(date);
+    this.showDay(); // while the server answers: it would delay the day's first frame
+    const isThere = await loaded;
     // the result of a replaced request doesn't count
     if (!this.schedule.loading()) this.hasFailed.set(!isThere);
-    this.showDay();
+    this.showDay(); // again, in case the screen was still being opened
   }
 
   /**
