@@ -33,12 +33,19 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await page.goto(AGENDA);
   await expect(jobs(page)).toHaveCount(3);
   const gate = Promise.withResolvers<void>();
-  const isMonth = /jobs\/agenda\/\d+-\d+-01\/\d+-\d+-[23]/;
-  await page.route(isMonth, (route) => gate.promise.then(() => route.continue()));
+  // on the first of a month, the day before is asked for too, so only the length tells it
+  const isMonth = (address: string) => {
+    const [from, to] = address.split('/').slice(-2).map(Date.parse) as [number, number];
+    return to - from > 7 * 24 * 3600_000;
+  };
+  await page.route(
+    ({ href }) => isMonth(href),
+    (route) => gate.promise.then(() => route.continue()),
+  );
   await choose(page, 'This month');
   await choose(page, 'Today');
   await expect(jobs(page)).toHaveCount(3);
-  const late = page.waitForResponse(isMonth);
+  const late = page.waitForResponse((reply) => isMonth(reply.url()));
   gate.resolve();
   await (await late).finished();
   await expect(dates(page)).toHaveText('Today');
