@@ -107,6 +107,14 @@ it('a start that is corrected to the evening before takes no ride after midnight
   ]);
 });
 
+it.each([
+  [`${day} 16:00:00`, '16:00'],
+  [`${next} 02:10:00`, '02:10'],
+  [`${next} 09:15:00`, ''],
+])('proposes the recorded end only if its time tells the day: %s', (ev_end_work, expected) => {
+  expect(valuesOf({ ev_start_work: `${day} 08:00:00`, ev_end_work }).finishWork).toBe(expected);
+});
+
 it('starts from the report, and sends what an untouched form holds as it was', () => {
   const report = {
     ev_start_travel: '2026-05-04 07:05:30',

@@ -39,10 +39,18 @@ export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 export const valuesOf = (report: WorkReport): SummaryValues => ({
   rideTime: timeOfDay(report.ev_start_travel),
   startWork: timeOfDay(report.ev_start_work),
-  finishWork: timeOfDay(report.ev_end_work),
+  finishWork: isDayLater(report) ? '' : timeOfDay(report.ev_end_work),
   workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
   details: report.ev_description ?? '',
 });
+
+/**
+ * Whether the job was finished a day or more after its start, as the leader had forgotten to. Today's 09:15 would pass for
+ * yesterday's then: only they can say when the work has ended.
+ */
+function isDayLater({ ev_start_work: start, ev_end_work: end }: WorkReport): boolean {
+  return !!start && !!end && end >= `${addDays(start.slice(0, 10), 1)}${start.slice(10)}`;
+}
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
