@@ -1,5 +1,6 @@
 /** Evaluates filled forms: which fields count, which are missing, and how the answers read. */
 import { createContext, runInContext } from 'node:vm';
+import { companyTime } from '../../core/clock.ts';
 import { text } from '../../core/domain.ts';
 import { isOn, objectOf } from '../../core/fields.ts';
 import type { Store } from '../../core/store.ts';
@@ -14,6 +15,10 @@ interface Answered {
   answer: unknown;
 }
 
+/** A value as conditions and choices write it: yes and no are "true" and "false". */
+const wordOf = (value: unknown): string =>
+  typeof value === 'boolean' ? String(value) : text(value);
+
 /**
  * Whether a field is shown. Its condition may be a script, which is allowed to run here, as the company wrote it. When
  * the script fails, the field is shown.
@@ -24,7 +29,9 @@ function isShown({ conditional, customConditional }: FormComponent, data: Data, 
   if (asked.length) {
     const isMet = ({ component, operator, value }: Data) => {
       const key = text(component).split('.').at(-1)!;
-      return (text(row[key] ?? data[key]) === text(value)) !== (operator === 'isNotEqual');
+      const answer = row[key] ?? data[key];
+      const isTicked = objectOf(answer)[text(value)] === true; // one of several boxes
+      return (isTicked || wordOf(answer) === wordOf(value)) !== (operator === 'isNotEqual');
     };
     return isOn(show) === (conjunction === 'any' ? asked.some(isMet) : asked.every(isMet));
   }
@@ -38,39 +45,48 @@ function isShown({ conditional, customConditional }: FormComponent, data: Data, 
   return !!context.show;
 }
 
-/** All fields that are shown, in their order, those of a list once for each of its rows. */
-function fieldsOf(components: FormComponent[], data: Data, row: Data = data): Answered[] {
+/** All fields that count, in their order, those of a list once for each of its rows. */
+function fieldsOf(
+  components: FormComponent[],
+  data: Data,
+  counts: typeof isShown,
+  row: Data = data,
+): Answered[] {
   return components
-    .filter((field) => isShown(field, data, row))
+    .filter((field) => counts(field, data, row))
     .flatMap((field) => {
       const { input, key, columns = [], components: nested = [] } = field;
       if (!input || !nested.length) {
         const inside = [nested, ...columns.map((column) => column.components)];
         return [
           ...(input ? [{ field, answer: row[key] }] : []),
-          ...inside.flatMap((fields) => fieldsOf(fields, data, row)),
+          ...inside.flatMap((fields) => fieldsOf(fields, data, counts, row)),
         ];
       }
       const rows = [row[key] ?? []].flat().map(objectOf);
+      const partsOf = (one: Data) => (field.type === 'address' ? objectOf(one.address) : one);
       return [
         { field, answer: rows.length > 0 },
-        ...rows.flatMap((one) => fieldsOf(nested, data, one)),
+        ...rows.flatMap((one) => fieldsOf(nested, data, counts, partsOf(one))),
       ];
     });
 }
 
-/** Whether a value counts as an answer. Check boxes that aren't ticked don't. */
-const isAnswered = (value: unknown): boolean =>
+const hasContent = (value: unknown): boolean =>
   value && typeof value === 'object'
-    ? Object.values(value).some(isAnswered)
+    ? Object.values(value).some(hasContent)
     : value != null && value !== '' && value !== false;
+
+/** Whether a field has an answer. "No" is one, but not a check box that isn't ticked. */
+const isAnswered = ({ field, answer }: Answered): boolean =>
+  hasContent(answer) || (answer === false && field.type !== 'checkbox');
 
 export const missingIn = (
   components: FormComponent[],
   data: Data,
 ): NonNullable<FormError['details']> =>
-  fieldsOf(components, data)
-    .filter(({ field, answer }) => field.validate?.required && !isAnswered(answer))
+  fieldsOf(components, data, isShown)
+    .filter((one) => one.field.validate?.required && !isAnswered(one))
     .map(({ field: { key, label = '' } }) => ({
       message: `${label} is required`,
       path: [key],
@@ -78,18 +94,32 @@ export const missingIn = (
     }));
 
 function written(component: FormComponent, value: unknown): string {
-  if (component.type === 'signature') return 'Signed';
-  if (value === true) return 'Yes';
-  if (component.type === 'datetime') return text(value).slice(0, 10);
-  const values = [component.values, objectOf(component.data).values].find(Array.isArray) ?? [];
-  const labelOf = (one: unknown) =>
-    values.map(objectOf).find((choice) => text(choice.value) === text(one))?.label ?? one;
+  const { type, enableTime, values, data, questions } = component;
+  if (type === 'signature') return 'Signed';
+  if (type === 'datetime')
+    return enableTime === false
+      ? text(value).slice(0, 10)
+      : companyTime(Date.parse(text(value))).slice(0, 16);
+  if (type === 'file')
+    return [value]
+      .flat()
+      .map((file) => text(objectOf(file).originalName))
+      .join(', ');
+  const choices = [values, objectOf(data).values].find(Array.isArray) ?? [];
+  const labelOf = (one: unknown, among = choices) =>
+    text(among.map(objectOf).find((choice) => wordOf(choice.value) === wordOf(one))?.label ?? one);
+  if (type === 'survey')
+    return Object.entries(objectOf(value))
+      .map(([key, one]) => `${labelOf(key, [questions].flat())}: ${labelOf(one)}`)
+      .join('\n');
+  if (typeof value === 'boolean' && !choices.length) return value ? 'Yes' : 'No';
+  if (Array.isArray(value)) return value.map((one) => labelOf(one)).join(', ');
   return value && typeof value === 'object'
     ? Object.entries(value)
         .filter(([, on]) => on)
-        .map(([name]) => text(labelOf(name)))
+        .map(([name]) => labelOf(name))
         .join(', ')
-    : text(labelOf(value));
+    : labelOf(value);
 }
 
 /** A filled form for a document, with its title, and its questions and answers. */
@@ -101,8 +131,9 @@ export function formPaper(
   if (!form || !filled) return undefined;
   return {
     title: form.definition.title,
-    answers: fieldsOf(form.definition.components, filled.data)
-      .filter(({ field, answer }) => !field.components && isAnswered(answer))
+    // the form has left out the answers of the fields that it hid
+    answers: fieldsOf(form.definition.components, filled.data, () => true)
+      .filter((one) => !one.field.components && isAnswered(one))
       .map(({ field, answer }) => [field.label ?? field.key, written(field, answer)]),
   };
 }

@@ -3,8 +3,9 @@ import { test } from 'node:test';
 import { Store } from '../../core/store.ts';
 import { start } from '../../testing.ts';
 import type { FormDescriptor, FormServiceConfig } from '../records.ts';
-import { missingIn } from './answers.ts';
-import { formsDomain, jobForms } from './forms.ts';
+import { formPaper, missingIn } from './answers.ts';
+import { formsDomain, jobForms, setGeneralForm } from './forms.ts';
+import { companyForms, filledForms } from './tables.ts';
 
 const safe = {
   ...{ likelihood: 2, severity: 5, risk: 10 },
@@ -114,6 +115,56 @@ test('only fields that are shown can be missing', () => {
   const missing = (age: string) => missingIn(components, { age, items }).map(({ path }) => path[0]);
   assert.deepEqual(missing('old'), ['any', 'failing', 'wrong']);
   assert.deepEqual(missing('new'), ['failing']);
+});
+
+test('a paper has all answers of a form as the user gave them, also a “No”', () => {
+  const store = new Store();
+  const field = (type: string, key: string, more: object = {}) => ({
+    ...{ type, key, label: key, input: true, ...more },
+  });
+  const yesNo = [
+    { label: 'Yes', value: 'true' },
+    { label: 'No', value: 'false' },
+  ];
+  const powerLines = { component: 'hazards', operator: 'isEqual', value: 'lines' };
+  const components = [
+    field('radio', 'insured', { values: yesNo, validate: { required: true } }),
+    field('datetime', 'met'),
+    field('survey', 'checks', {
+      questions: [{ label: 'Radio works', value: 'radio' }],
+      values: [{ label: 'Not yet', value: 'n' }],
+    }),
+    field('address', 'hospital', { components: [field('textfield', 'city')] }),
+    field('selectboxes', 'hazards', { values: [{ label: 'Power lines', value: 'lines' }] }),
+    field('number', 'metres', {
+      conditional: { show: true, conditions: [powerLines] },
+      validate: { required: true },
+    }),
+    field('file', 'photos'),
+  ];
+  const data = {
+    ...{ insured: false, met: '2027-01-01T02:30:00.000Z', checks: { radio: 'n' } },
+    ...{ hospital: { mode: 'manual', address: { city: 'Ayr' } }, hazards: { lines: true } },
+    photos: [{ originalName: 'lamp.jpg' }],
+  };
+  assert.deepEqual(
+    missingIn(components, data).map(({ path }) => path[0]),
+    ['metres'],
+  );
+
+  setGeneralForm(store, 'Meeting', components);
+  const form = store.list(companyForms)[0]!.descriptor.form_id;
+  const [key, created, modified] = ['a', '', ''];
+  store.add(filledForms, { key, form, created, modified, data: { ...data, metres: 12 } });
+  assert.deepEqual(formPaper(store, { form_id: form, submission_id: key })?.answers, [
+    ['insured', 'No'],
+    ['met', '2026-12-31 21:30'],
+    ['checks', 'Radio works: Not yet'],
+    ['city', 'Ayr'],
+    ['hazards', 'Power lines'],
+    ['metres', '12'],
+    ['photos', 'lamp.jpg'],
+  ]);
 });
 
 test('a form for PDF display names a page that may be framed', async () => {
