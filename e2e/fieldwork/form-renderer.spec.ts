@@ -43,7 +43,7 @@ const hostile = [
   field('failing', { customConditional: 'show = window.top.nothing;' }),
   field('endlessly', { customConditional: 'for (;;);' }),
   field('content', {
-    type: 'content',
+    ...{ type: 'content', refreshOnChange: true },
     html: `${image('content')}<img src="${elsewhere}"><iframe src="${elsewhere}"></iframe>
       <a href="https://elsewhere.example/?{{ ${stored} }}">{{ ${stored} }}</a>
       <iframe srcdoc="<script>parent.hits = ['frame']</script>"></iframe>
@@ -378,6 +378,40 @@ test('a form isn’t sent while too few boxes are ticked, nor when another field
   await send.click();
   const worn = { Helmet: true, Gloves: false, Chaps: true };
   expect((await sent).postDataJSON()).toMatchObject({ data: { worn } });
+});
+
+test('a checklist isn’t sent while an item lacks its answer, and lists and texts keep what belongs to them', async ({
+  page,
+}) => {
+  const named = (...names: string[]) => names.map((label) => ({ label, value: label }));
+  await signIn(page, 'diego.ramos');
+  const definition = {
+    components: [
+      field('checks', {
+        ...{ type: 'survey', validate: { required: true } },
+        ...{ questions: named('Brakes', 'Lights'), values: named('OK', 'Defect') },
+      }),
+      field('parts', { type: 'datamap', valueComponent: field('value', { type: 'number' }) }),
+      field('driver', {}),
+      field('words', {
+        ...{ type: 'content', input: false, refreshOnChange: true },
+        html: '<p>I, {{ data.driver }}, have checked it.</p>',
+      }),
+    ],
+  };
+  await openForm(page, definition, { parts: { 'Bolt 2.5 in': 4 } });
+  await page.getByLabel('driver').fill('Nia');
+  await expect(page.getByText('I, Nia, have checked it.')).toBeVisible();
+  const send = page.getByRole('button', { name: 'Send' });
+  await page.getByLabel('Brakes: OK').check();
+  await send.click();
+  await expect(page.getByText('Fill this in')).toBeVisible();
+  await page.getByLabel('Lights: Defect').check();
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await send.click();
+  expect((await sent).postDataJSON()).toMatchObject({
+    data: { checks: { Brakes: 'OK', Lights: 'Defect' }, parts: { 'Bolt 2.5 in': 4 } },
+  });
 });
 
 test('what is typed stays as it is while its field is drawn anew', async ({ page }) => {

@@ -218,6 +218,39 @@ test('a form that is refused holds nobody, and one that may be left out ends no 
   await expect.poll(async () => (await todaysJobs(company))[2]!.event_state).toBe(3);
 });
 
+test('a sent form can be changed again while its first change still waits', async ({
+  page,
+  company,
+}) => {
+  const names = ['Road', 'Hospital'];
+  const components = names.map((key) => ({ type: 'textfield', key, label: key, input: true }));
+  await company.setForm('Job site safety', components);
+  const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await page.getByRole('button', { name: 'Start work' }).click();
+  await send(page).click();
+
+  // photos take long on a weak line, on which the form itself still loads
+  const submission = /\/submission\/\w+$/;
+  await page.route(submission, (route) =>
+    route.request().method() === 'PUT' ? route.abort() : route.continue(),
+  );
+  const change = async (name: string, text: string) => {
+    await page.locator('#jobMenu').click();
+    await page.getByText('Edit Pre-Job Safety form').click();
+    await page.getByLabel(name).fill(text);
+    await send(page).click();
+    await expect(page).toHaveURL(addressOf(job));
+  };
+  await change('Road', 'Closed');
+  await expect(page.getByText('Waiting to be sent')).toBeVisible();
+  await change('Hospital', 'Bracebridge');
+  await page.unroute(submission);
+  const sent = await page.waitForRequest((request) => request.method() === 'PUT');
+  expect(sent.postDataJSON().data).toMatchObject({ Road: 'Closed', Hospital: 'Bracebridge' });
+});
+
 test('a new estimate has its form, and the way goes on from there', async ({ page, company }) => {
   await page.goto('/');
   await submitSignIn(page, 'sana.okafor');

@@ -24,7 +24,6 @@ import { APP_LIFE } from '../../core/platform/app-life';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { FormPicturesService } from '../../offline/forms/form-pictures.service';
-import { FormServerService } from '../../offline/forms/form-server.service';
 import type { RefusedForm } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import { ConfigService } from '../../company/config.service';
@@ -70,7 +69,6 @@ export class FormFillComponent {
   private readonly pictures = inject(FormPicturesService);
   private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
-  private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
   private readonly submits = inject(FormSubmitService);
   private readonly translate = inject(TranslateService);
@@ -332,9 +330,9 @@ export class FormFillComponent {
       this.refusal.set(refused.note.refusal || this.text('a.somethingWrong'));
       this.original = await this.pictures.putBack(refused.item.body['data'] as Payload);
     } else if (submissionId) {
-      const { data } = await this.server.submission(form.form_id, submissionId);
+      const data = await this.submits.answers(form.form_id, submissionId);
       if (!data) return undefined;
-      this.original = data.data;
+      this.original = data;
     }
     return this.typed ?? this.original;
   }

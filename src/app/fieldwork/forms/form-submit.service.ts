@@ -1,11 +1,13 @@
 import { inject, Service } from '@angular/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
+import { FormServerService } from '../../offline/forms/form-server.service';
 import type { QueuedFormSubmission, SubmissionEnd } from '../../offline/forms/form-submission';
 import {
   FormSubmissionsService,
   type RefusedForm,
 } from '../../offline/forms/form-submissions.service';
+import type { Payload } from '../../offline/queue/offline-request';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import { EventsService } from '../events.service';
@@ -19,6 +21,7 @@ export class FormSubmitService {
   private readonly company = inject(ConfigService);
   private readonly events = inject(EventsService);
   private readonly forms = inject(FormsService);
+  private readonly server = inject(FormServerService);
   private readonly submissions = inject(FormSubmissionsService);
   private readonly work = inject(WaitingWorkService);
 
@@ -30,6 +33,15 @@ export class FormSubmitService {
     return this.submissions.refused(({ item, note }) =>
       refusedAt ? note.at === refusedAt : !!jobId && item.job_id === jobId && item.kind === jobForm,
     );
+  }
+
+  /**
+   * Reads the answers of a submission that the user wants to change. If their last change still waits in the queue, the form
+   * service doesn't have it yet, and would lose it to the next one. Undefined when the answers can't be loaded.
+   */
+  async answers(formId: string, submissionId: string): Promise<Payload | undefined> {
+    const waiting = await this.submissions.waitingAnswers(submissionId);
+    return waiting ?? (await this.server.submission(formId, submissionId)).data?.data;
   }
 
   /**

@@ -3,7 +3,7 @@ import { CoreService } from '../../core/core.service';
 import { AskService } from '../ask.service';
 import { anyPath } from '../calls';
 import { HeldCallsService } from '../queue/held-calls.service';
-import { snapshot } from '../queue/offline-request';
+import { type Payload, snapshot } from '../queue/offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
 import type { Note, Noted } from '../queue/waiting-work';
 import { WaitingWorkService } from '../queue/waiting-work.service';
@@ -107,6 +107,15 @@ export class FormSubmissionsService {
   async refused(isWanted: (form: RefusedForm) => boolean): Promise<RefusedForm | undefined> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
     return waiting.find((form) => form.note.refusal !== undefined && isWanted(form));
+  }
+
+  /** The answers of a submission as the user has last changed them, if that version still waits to be sent. */
+  async waitingAnswers(submissionId: string): Promise<Payload | undefined> {
+    const waiting = await this.work.read('formSubmitted').catch(() => []);
+    const isIt = ({ item, note }: RefusedForm) =>
+      (item._submitionId || note.submitted?.id) === submissionId;
+    const body = waiting.find(isIt)?.item.body;
+    return body && this.pictures.putBack(body['data'] as Payload);
   }
 
   /**

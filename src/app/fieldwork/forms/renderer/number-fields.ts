@@ -52,9 +52,11 @@ function noteCleared(record: object, key: string): void {
 
 /** Empties the numbers that an earlier input lacks, as the user has cleared them. */
 export function clearNumbers(form: Webform, isMissing: (path: string) => boolean): void {
-  form.everyComponent((field: NumberField & { path: string }) => {
+  form.everyComponent((field: NumberField & { path: string; parent?: { type: string } }) => {
     const isNumber = ['number', 'currency'].includes(field.component.type);
-    if (!isNumber || !field.visible || !isMissing(field.path)) return;
+    // the user names the values of a data map, and their paths lack these names
+    const isNamedByUser = field.parent?.type === 'datamap';
+    if (!isNumber || isNamedByUser || !field.visible || !isMissing(field.path)) return;
     noteCleared(field._data, field.key);
     if (field.hasValue()) field.setValue(null, { noDefault: true, resetValue: true });
   });

@@ -27,7 +27,7 @@ const SETTINGS = new Set(
     'minDate maxDate enableManualMode switchToManualModeLabel ' +
     'dayFirst fields hideInputLabels inputsLabelPosition dataFormat ' +
     'rows autoExpand showWordCount showCharCount footer width height keepOverlayRatio ' +
-    'html content tag components columns size push pull offset title legend collapsible collapsed ' +
+    'html content refreshOnChange tag components columns size push pull offset title legend collapsible collapsed ' +
     'header numRows numCols cellAlignment striped bordered hover condensed cloneRows ' +
     'addAnother addAnotherPosition removeRow saveRow initEmpty reorder disableAddingRemovingRows ' +
     'keyLabel keyBeforeValue valueComponent layoutFixed enableRowGroups rowGroups ' +
@@ -131,6 +131,8 @@ function safeComponent(component: Loose): FormComponent {
     // for these checks of a list from a server, the renderer would ask any server
     if (safe['dataSrc'] === 'url')
       Object.assign(checks, { select: false, onlyAvailableItems: false });
+    if (safe['type'] === 'survey' && checks['required'])
+      checks['custom'] = wholeSurvey(listOf(safe['questions']), checks['custom']);
     safe['validate'] = checks;
   }
   if (Array.isArray(safe['rowGroups'])) {
@@ -233,6 +235,15 @@ function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
   })`;
   const custom = typeof checks['custom'] === 'string' ? checks['custom'] : '';
   return { ...checks, custom: `if (!${fits}) valid = ${message}; else { ${custom}\n }` };
+}
+
+/**
+ * The script that checks a required survey: all its questions need an answer. The renderer is content with a single one.
+ */
+function wholeSurvey(questions: Loose[], custom: unknown): string {
+  const keys = JSON.stringify(questions.map(({ value }) => value));
+  const isPartial = `${keys}.some(function (key) { return !input[key]; }) && _.some(input)`;
+  return `if (input && ${isPartial}) valid = 'required'; else { ${String(custom ?? '')}\n }`;
 }
 
 const nested = (components: unknown): FormComponent[] =>
