@@ -52,7 +52,7 @@ test('work on a job that the office has deleted meanwhile goes to the one that i
   });
 });
 
-test('a crew finishes its work on two phones although the office has deleted the work order meanwhile', async ({
+test('a crew finishes its work although the office has deleted the work order meanwhile', async ({
   page,
   context,
   company,
@@ -73,20 +73,13 @@ test('a crew finishes its work on two phones although the office has deleted the
   await expect(page.getByText('The work order of this job was deleted')).toBeVisible();
   await page.locator('#jobFinishWork').click();
   await page.getByLabel('Job report note').fill('Hedge cut');
-  const day = addressOf(job).slice(-10);
-  const other = await new Office(company.port, 'diego.ramos').signIn();
-  await other.ask(`/jobs/stop_summary/${job.id}`, {
-    ...{ ev_start_travel: `${day} 00:01`, ev_start_work: `${day} 00:02` },
-    ...{ ev_end_work: `${day} 00:03`, ev_description: 'Two loads', ev_date: day },
-  });
   await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('radiogroup').getByText('12:03 AM').click();
-  await page.locator('#applyBtn').click();
   await expect(page.getByText('What to do next?')).toBeVisible();
-  const { teams } = await olivia.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
-  const { event_state, event_report } = teams
-    .flatMap(({ events }) => events)
-    .find(({ id }) => id === job.id)!;
-  expect([event_state, event_report!.ev_end_work]).toEqual([3, `${day} 00:03:00`]);
-  expect(event_report!.ev_description.split('\n').sort()).toEqual(['Hedge cut', 'Two loads']);
+  const { teams } = await olivia.get<{ teams: Team[] }>(
+    `/schedule/teams/get/${addressOf(job).slice(-10)}`,
+  );
+  expect(teams.flatMap(({ events }) => events).find(({ id }) => id === job.id)).toMatchObject({
+    event_state: 3,
+    event_report: { ev_description: 'Hedge cut' },
+  });
 });

@@ -40,11 +40,7 @@ function fetch(request: CallRequest): AgendaEntry {
   if (!isInCrew(store.need(teams, job.team), user.id)) {
     throw new Refusal(403, 'This job belongs to another crew');
   }
-  if (!isJob(job)) {
-    // the leader's other phone must not replace a report unseen
-    const data = job.isSummarized ? { event_report: job.report } : undefined;
-    throw new Refusal(404, 'The work order of this job was deleted', { data });
-  }
+  if (!isJob(job)) throw new Refusal(404, 'The work order of this job was deleted');
   const day = job.start.slice(0, 10);
   const place = jobsBetween(store, user.id, day, day).findIndex(({ id }) => id === job.id);
   return jobRow(request, job, place);

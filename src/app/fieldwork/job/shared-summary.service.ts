@@ -11,7 +11,7 @@ import {
 } from '../../offline/merge/shared-record';
 import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
-import { MARK, Refused } from '../../offline/replay/outcome';
+import { MARK } from '../../offline/replay/outcome';
 import { ConfigService } from '../../company/config.service';
 import { toArray } from '../../company/models/raw';
 import { NEW } from '../job-items/job-line';
@@ -46,22 +46,6 @@ function baseOf(versions: Payload[], now: Partial<StopSummary>): Payload | undef
   return same.find((version) => saysSame(usedIn(version), now.addons)) ?? same[0];
 }
 
-interface Found {
-  data?: AgendaEntry;
-  isLost?: boolean;
-}
-
-/**
- * The job in a refusal to show it, as the office has deleted its work order: it has only the report that the leader's
- * other phone has sent. Fails again if there is none.
- */
-function lostJob(failure: unknown): Found {
-  const reply = failure instanceof Refused ? (failure.reply as Found | undefined) : undefined;
-  const event_report = reply?.data?.event_report;
-  if (!event_report) throw failure;
-  return { data: { event_report, pdfs: { report: '-' } } as AgendaEntry, isLost: true };
-}
-
 /** Merges summaries of a job that its leader, or one leader after the other, has written on several devices. */
 @Service()
 export class SharedSummary implements SharedRecord {
@@ -85,19 +69,17 @@ export class SharedSummary implements SharedRecord {
     // nothing, and a refused one can be sent again as it is.
     const { ev_date } = body;
     const id = path.split('/').at(-1);
-    const { data, isLost } = await read<Found>(`/jobs/fetch/${id}/${ev_date}`).catch(lostJob);
+    const { data } = await read<{ data?: AgendaEntry }>(`/jobs/fetch/${id}/${ev_date}`);
     if (!data) return undefined;
     const job = pretify(data);
     const known = knownSummary(job);
-    const dayOf = (date: string) => formatDate(this.config, date, 'dayMonth');
-    if (isLost) return { ...known, ev_date, addons: body.addons, about: dayOf(String(ev_date)) };
     const addonNames = Object.fromEntries(addonsOf(job.services).map((it) => [it.id, it.name]));
     const newLines = job.services.filter((it) => it.service_status === NEW).map((it) => it.id);
     const now: Payload = {
       // without a summary there is nothing to merge: the server may have dated a queued start later
       ...(data.pdfs?.report ? known : body),
       ...{ ev_date, addonNames, newLines, used: known.addons, addons: known.addons },
-      about: [job.client.name, dayOf(job.date)].join(', '),
+      about: [job.client.name, formatDate(this.config, job.date, 'dayMonth')].join(', '),
     };
     const base = baseOf(isTried ? [...seen, body] : seen, known);
     // the leader's other phone has written the summary: that may be the same use
