@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { briefly } from '../../core/briefly';
 import type { ClockKind } from './company-forms';
 import { FormRunService } from './form-run.service';
@@ -15,9 +16,13 @@ export class ClockFormsService {
    * none is due; false if the user has left them, and then the clock doesn't change.
    */
   async fill(kind: ClockKind): Promise<boolean> {
+    return this.runs.fill(await this.due(kind));
+  }
+
+  async due(kind: ClockKind): Promise<FormDescriptor[]> {
     const loading = this.forms.load();
     await (this.forms.config() ? briefly(loading) : loading);
-    return this.runs.fill(await this.forms.clockForms(kind));
+    return this.forms.clockForms(kind);
   }
 
   /** Makes all clock forms due again, after the user has clocked in or out. */

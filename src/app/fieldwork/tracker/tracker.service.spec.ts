@@ -1,6 +1,6 @@
 import { HttpTestingController, type TestRequest } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
-import type { TrackerData } from '../../../../server/fieldwork/records';
+import type { FormDescriptor, TrackerData } from '../../../../server/fieldwork/records';
 import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
@@ -281,6 +281,24 @@ describe('TrackerService', () => {
       request.flush({ status: true, data });
     await pass(1000);
     expect(tell).toHaveBeenCalledTimes(told);
+  });
+
+  it.each([
+    ['in the afternoon', '2025-03-19T15:00:00', '2025-03-19T07:30:00'],
+    ['on the next morning', '2025-03-20T07:10:00', '2025-03-20T07:10:00'],
+  ])('counts a clock-in whose forms are sent %s', async (_, sent, login) => {
+    await start();
+    const forms = ClockFormsService.prototype;
+    vi.spyOn(forms, 'due').mockResolvedValue([{} as FormDescriptor]);
+    const fill = vi.spyOn(forms, 'fill').mockReturnValue(new Promise<never>(() => undefined));
+    void tracker.start();
+    await pass();
+
+    vi.setSystemTime(Date.parse(`${sent}-04:00`));
+    fill.mockResolvedValue(true);
+    await open(true);
+    await pass();
+    expect(server.expectOne(TIMER).request.body).toMatchObject({ login });
   });
 
   it.each([

@@ -57,6 +57,8 @@ const DOUBLE_TAP = 700;
 /** Milliseconds to answer whether to clock in early; longer than usual, as the user may have filled forms before. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
+/** Milliseconds after a clock-in during which its forms may be filled, and it still counts from the tap. */
+const LONGEST_FILLING = 12 * 3600_000;
 /** Minimum milliseconds between two updates of today's data while the app is in the background. */
 const POCKET_PAUSE = 5 * 60_000;
 
@@ -310,7 +312,8 @@ export class TrackerService {
 
   /** Does all that a stored tap needs until it is sent or queued. */
   private async finish(tap: ClockTap, owner: string): Promise<void> {
-    const { kind, time } = tap;
+    const { kind } = tap;
+    const time = await this.countedTime(tap);
     const isEarly = isBeforeWorkHours(this.users.user(), time); // a clock-in before that counts from later on
     // before a clock-out is taken up, the user may have clocked out and in again on another device
     const isToEnd = () => this.trackerState() && (isEarly || !hasBegunAfter(time, this.today()));
@@ -331,6 +334,17 @@ export class TrackerService {
     await this.refresh(); // another device may have ended that work
     const { login } = asCounted(this.users.user(), request);
     if (this.trackerState()) this.tellSince(formatDate(this.config, login!));
+  }
+
+  /**
+   * The time from which a tap counts. Nia taps "Clock in", and puts her phone away with the form half filled. On the next
+   * morning she sends it: that day's work begins then, and not a day earlier.
+   */
+  private async countedTime({ kind, time }: ClockTap): Promise<string> {
+    const now = this.time();
+    const age = Date.parse(`${now}Z`) - Date.parse(`${time}Z`);
+    const isLeft = kind === 'in' && age > LONGEST_FILLING && (await this.forms.due(kind)).length;
+    return isLeft ? now : time;
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
