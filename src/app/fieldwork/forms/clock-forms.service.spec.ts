@@ -20,7 +20,8 @@ it.each([
   if (known) TestBed.inject(FormServerService).use(known);
   vi.spyOn(TestBed.inject(FormsService), 'load').mockReturnValue(new Promise(() => undefined));
   const fill = vi.spyOn(TestBed.inject(FormRunService), 'fill').mockResolvedValue(true);
-  void TestBed.inject(ClockFormsService).fill('in');
+  const forms = TestBed.inject(ClockFormsService);
+  void forms.due('in').then((due) => forms.fill(due));
   await vi.advanceTimersByTimeAsync(1500);
   expect(fill).toHaveBeenCalledTimes(opened);
 });

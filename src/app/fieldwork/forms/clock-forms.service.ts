@@ -11,18 +11,19 @@ export class ClockFormsService {
   private readonly forms = inject(FormsService);
   private readonly runs = inject(FormRunService);
 
-  /**
-   * Opens the forms that are due before clocking in or out. Returns true once all are filled, queued or skipped, or if
-   * none is due; false if the user has left them, and then the clock doesn't change.
-   */
-  async fill(kind: ClockKind): Promise<boolean> {
-    return this.runs.fill(await this.due(kind));
-  }
-
+  /** The forms that are due before clocking in or out. */
   async due(kind: ClockKind): Promise<FormDescriptor[]> {
     const loading = this.forms.load();
     await (this.forms.config() ? briefly(loading) : loading);
     return this.forms.clockForms(kind);
+  }
+
+  /**
+   * Opens the forms that are due. Returns true once all are filled, queued or skipped, or if none is due; false if the user
+   * has left them, and then the clock doesn't change.
+   */
+  fill(forms: FormDescriptor[]): Promise<boolean> {
+    return this.runs.fill(forms);
   }
 
   /** Makes all clock forms due again, after the user has clocked in or out. */

@@ -210,11 +210,12 @@ describe('TrackerService', () => {
   it('clocks nobody in who leaves the forms half-way, or who signs out over them', async () => {
     await start();
     let end = (_isDone: boolean): void => undefined;
-    const fill = vi.spyOn(TestBed.inject(ClockFormsService), 'fill');
+    const forms = TestBed.inject(ClockFormsService);
+    const [due, fill] = [vi.spyOn(forms, 'due'), vi.spyOn(forms, 'fill')];
     fill.mockImplementation(() => new Promise((done) => (end = done)));
     void tracker.start();
     await pass(1000);
-    expect(fill).toHaveBeenCalledWith('in');
+    expect(due).toHaveBeenCalledWith('in');
     end(false);
     await pass();
     await answer(trackerData());
@@ -284,19 +285,22 @@ describe('TrackerService', () => {
   });
 
   it.each([
-    ['in the afternoon', '2025-03-19T15:00:00', '2025-03-19T07:30:00'],
-    ['on the next morning', '2025-03-20T07:10:00', '2025-03-20T07:10:00'],
-  ])('counts a clock-in whose forms are sent %s', async (_, sent, login) => {
+    ['in the afternoon', '2025-03-19T15:00:00', '2025-03-19T07:30:00', true],
+    ['on the next morning', '2025-03-20T07:10:00', '2025-03-20T07:10:00', true],
+    ['after a night with the app open', '2025-03-20T07:10:00', '2025-03-20T07:10:00', false],
+  ])('counts a clock-in whose forms are sent %s', async (_, sent, login, hasEnded) => {
     await start();
     const forms = ClockFormsService.prototype;
     vi.spyOn(forms, 'due').mockResolvedValue([{} as FormDescriptor]);
-    const fill = vi.spyOn(forms, 'fill').mockReturnValue(new Promise<never>(() => undefined));
+    let end = (_isDone: boolean): void => undefined;
+    vi.spyOn(forms, 'fill').mockImplementation(() => new Promise((done) => (end = done)));
     void tracker.start();
     await pass();
 
     vi.setSystemTime(Date.parse(`${sent}-04:00`));
-    fill.mockResolvedValue(true);
-    await open(true);
+    if (hasEnded) await open(true);
+    await pass();
+    end(true);
     await pass();
     expect(server.expectOne(TIMER).request.body).toMatchObject({ login });
   });

@@ -312,8 +312,7 @@ export class TrackerService {
 
   /** Does all that a stored tap needs until it is sent or queued. */
   private async finish(tap: ClockTap, owner: string): Promise<void> {
-    const { kind } = tap;
-    const time = await this.countedTime(tap);
+    const { kind, time } = tap;
     const isEarly = isBeforeWorkHours(this.users.user(), time); // a clock-in before that counts from later on
     // before a clock-out is taken up, the user may have clocked out and in again on another device
     const isToEnd = () => this.trackerState() && (isEarly || !hasBegunAfter(time, this.today()));
@@ -322,29 +321,30 @@ export class TrackerService {
       owner === currentOwner(this.http) &&
       (!this.known() || (kind === 'in' ? !this.trackerState() : isToEnd()));
     if (!isDue()) return;
-    if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
+    const forms = await this.forms.due(kind);
+    if (!(await this.forms.fill(forms))) return void this.refresh(); // that may have taken a while
     if (!isDue() || !(await this.mayBeLocated(kind)) || !isDue()) return;
     if (kind === 'out') {
       return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
     }
-    if (!(await this.checkWorkHours(time))) return;
-    const request: TimerRequest = { ...this.position(), login: time, office: 1 };
+    const login = forms.length ? this.timeWithForms(time) : time;
+    if (!(await this.checkWorkHours(login))) return;
+    const request: TimerRequest = { ...this.position(), login, office: 1 };
     await this.send(tap, request);
-    if (time.slice(0, 10) >= this.date()) return;
+    if (login.slice(0, 10) >= this.date()) return;
     await this.refresh(); // another device may have ended that work
-    const { login } = asCounted(this.users.user(), request);
-    if (this.trackerState()) this.tellSince(formatDate(this.config, login!));
+    const counted = asCounted(this.users.user(), request).login!;
+    if (this.trackerState()) this.tellSince(formatDate(this.config, counted));
   }
 
   /**
-   * The time from which a tap counts. Nia taps "Clock in", and puts her phone away with the form half filled. On the next
-   * morning she sends it: that day's work begins then, and not a day earlier.
+   * The time from which a clock-in counts once its forms are filled. Nia taps "Clock in", and puts her phone away with the
+   * form half filled. On the next morning she sends it: that day's work begins then, and not a day earlier.
    */
-  private async countedTime({ kind, time }: ClockTap): Promise<string> {
+  private timeWithForms(tapped: string): string {
     const now = this.time();
-    const age = Date.parse(`${now}Z`) - Date.parse(`${time}Z`);
-    const isLeft = kind === 'in' && age > LONGEST_FILLING && (await this.forms.due(kind)).length;
-    return isLeft ? now : time;
+    const age = Date.parse(`${now}Z`) - Date.parse(`${tapped}Z`);
+    return age > LONGEST_FILLING ? now : tapped;
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
