@@ -22,7 +22,7 @@ const clockForm = (id: string): QueuedFormSubmission => ({
 describe('a filled form', () => {
   let device: Device;
   let server: Server;
-  let formService: (path: string, body: { data: object }) => Answer;
+  let formService: (path: string, body: { data: object }) => Answer | Promise<Answer>;
   let company: (path: string) => Answer;
   const submit = (...sent: Parameters<FormSubmissionsService['submit']>) =>
     TestBed.inject(FormSubmissionsService).submit(...sent);
@@ -148,6 +148,16 @@ describe('a filled form', () => {
       ]);
     },
   );
+
+  it('that is changed again while two changes are on their way begins with the later one', async () => {
+    formService = () => new Promise<never>(() => undefined);
+    for (const [place, note] of ['a', 'b'].entries()) {
+      void submit({ ...jobForm('safety', note), _submitionId: 's1' });
+      await vi.waitFor(() => expect(stored('formSubmitted')).toHaveLength(place + 1));
+    }
+    const answers = TestBed.inject(FormSubmissionsService).waitingAnswers('s1');
+    expect(await answers).toEqual({ note: 'b' });
+  });
 
   it('that was refused after it had waited is corrected, and sent once', async () => {
     const photo = 'x'.repeat(20_000);

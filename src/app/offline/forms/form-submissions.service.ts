@@ -114,7 +114,7 @@ export class FormSubmissionsService {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
     const isIt = ({ item, note }: RefusedForm) =>
       (item._submitionId || note.submitted?.id) === submissionId;
-    const body = waiting.find(isIt)?.item.body;
+    const body = waiting.filter(isIt).at(-1)?.item.body;
     return body && this.pictures.putBack(body['data'] as Payload);
   }
 
