@@ -94,17 +94,14 @@ export const missingIn = (
     }));
 
 function written(component: FormComponent, value: unknown): string {
+  if (Array.isArray(value)) return value.map((one) => written(component, one)).join(', ');
   const { type, enableTime, values, data, questions } = component;
   if (type === 'signature') return 'Signed';
   if (type === 'datetime')
     return enableTime === false
       ? text(value).slice(0, 10)
       : companyTime(Date.parse(text(value))).slice(0, 16);
-  if (type === 'file')
-    return [value]
-      .flat()
-      .map((file) => text(objectOf(file).originalName))
-      .join(', ');
+  if (type === 'file') return text(objectOf(value).originalName);
   const choices = [values, objectOf(data).values].find(Array.isArray) ?? [];
   const labelOf = (one: unknown, among = choices) =>
     text(among.map(objectOf).find((choice) => wordOf(choice.value) === wordOf(one))?.label ?? one);
@@ -113,7 +110,6 @@ function written(component: FormComponent, value: unknown): string {
       .map(([key, one]) => `${labelOf(key, [questions].flat())}: ${labelOf(one)}`)
       .join('\n');
   if (typeof value === 'boolean' && !choices.length) return value ? 'Yes' : 'No';
-  if (Array.isArray(value)) return value.map((one) => labelOf(one)).join(', ');
   return value && typeof value === 'object'
     ? Object.entries(value)
         .filter(([, on]) => on)

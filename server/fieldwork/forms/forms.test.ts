@@ -129,7 +129,7 @@ test('a paper has all answers of a form as the user gave them, also a “No”',
   const powerLines = { component: 'hazards', operator: 'isEqual', value: 'lines' };
   const components = [
     field('radio', 'insured', { values: yesNo, validate: { required: true } }),
-    field('datetime', 'met'),
+    field('datetime', 'met', { multiple: true }),
     field('survey', 'checks', {
       questions: [{ label: 'Radio works', value: 'radio' }],
       values: [{ label: 'Not yet', value: 'n' }],
@@ -143,7 +143,11 @@ test('a paper has all answers of a form as the user gave them, also a “No”',
     field('file', 'photos'),
   ];
   const data = {
-    ...{ insured: false, met: '2027-01-01T02:30:00.000Z', checks: { radio: 'n' } },
+    ...{
+      insured: false,
+      met: ['2027-01-01T02:30:00.000Z', '2027-01-02T14:00:00.000Z'],
+      checks: { radio: 'n' },
+    },
     ...{ hospital: { mode: 'manual', address: { city: 'Ayr' } }, hazards: { lines: true } },
     photos: [{ originalName: 'lamp.jpg' }],
   };
@@ -158,7 +162,7 @@ test('a paper has all answers of a form as the user gave them, also a “No”',
   store.add(filledForms, { key, form, created, modified, data: { ...data, metres: 12 } });
   assert.deepEqual(formPaper(store, { form_id: form, submission_id: key })?.answers, [
     ['insured', 'No'],
-    ['met', '2026-12-31 21:30'],
+    ['met', '2026-12-31 21:30, 2027-01-02 09:00'],
     ['checks', 'Radio works: Not yet'],
     ['city', 'Ayr'],
     ['hazards', 'Power lines'],
