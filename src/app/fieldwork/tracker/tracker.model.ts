@@ -180,7 +180,7 @@ export function withWaiting(known: TrackerData, request: TimerRequest, zone: str
     if (begun > '00:00:00') return data;
     return { ...data, login_time: '', login_rec_id: null, current_login_row: null };
   }
-  const end = instantIn(zone, Date.parse(`${data.date}T${clockOf(logout)}Z`));
+  const end = instantIn(zone, Date.parse(`${logout}Z`));
   const today_tracked_seconds = elapsedSeconds(data, end, zone);
   return afterTimer(data, { ...request, login: undefined }, { today_tracked_seconds });
 }
