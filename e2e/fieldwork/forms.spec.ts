@@ -128,6 +128,33 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await expect(owed).toHaveCount(0);
 });
 
+test('a clock-in form that was left half filled is empty on the next morning', async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(['geolocation']);
+  await signIn(page, 'lea.martin');
+  for (const name of ['Emergency contact', 'Heat and cold']) {
+    await expect(title(page)).toHaveText(name);
+    await closeForm(page);
+  }
+  await expect(page).toHaveURL(/dashboard$/);
+  await page.goto('/profile');
+  await page.getByRole('button', { name: 'Clock in' }).click();
+  const isUnwell = page.getByLabel('No', { exact: true });
+  await isUnwell.check();
+  await page.getByLabel('What is wrong?').fill('Tired');
+  await expect.poll(() => keysWith(page, 'Tired')).not.toEqual([]);
+  await page.reload();
+  await expect(isUnwell).toBeChecked();
+
+  await page.clock.setSystemTime(Date.now() + 24 * 3600_000);
+  await page.reload();
+  await expect(title(page)).toHaveText('Fit for work');
+  await expect(isUnwell).toBeVisible();
+  await expect(isUnwell).not.toBeChecked();
+});
+
 test('a job that is started and ended without network reaches the server with both forms', async ({
   page,
   context,

@@ -3,6 +3,12 @@ import type { FormDescriptor } from '../../../../server/fieldwork/records';
 /** Whether the user clocks in or out. */
 export type ClockKind = 'in' | 'out';
 
+/**
+ * Milliseconds after a clock-in during which its forms may be filled, and it still counts from the tap. A form that was left
+ * half filled for longer begins anew, as its answers were about another day.
+ */
+export const LONGEST_FILLING = 12 * 3600_000;
+
 /** The two forms of a job: a company may ask for a safety form before it, and for a finish form after it. */
 export type JobFormKind = 'safety' | 'finish';
 

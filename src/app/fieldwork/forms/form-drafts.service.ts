@@ -20,6 +20,8 @@ export interface FormDraft {
   mark?: string;
   /** Whether the form is in the queue. After a restart the user goes on, as the queue sends it. */
   isQueued?: boolean;
+  /** When the draft was stored, in milliseconds. Drafts of older versions of the app lack it. */
+  at?: number;
 }
 
 /**
@@ -48,7 +50,7 @@ export class FormDraftsService {
 
   write(id: string, draft: FormDraft): void {
     if (!currentOwner(this.http)) return; // the user has signed out meanwhile
-    this.latest.set(this.keyOf(id), draft);
+    this.latest.set(this.keyOf(id), { ...draft, at: Date.now() });
     this.writing ??= this.writeAll();
   }
 

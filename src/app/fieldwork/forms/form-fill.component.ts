@@ -31,7 +31,7 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
 import { EventsService } from '../events.service';
 import { dateOf } from '../job.model';
-import type { FormVisit } from './company-forms';
+import { type FormVisit, LONGEST_FILLING } from './company-forms';
 import { earlierAnswers, wordsOf } from './earlier-answers';
 import { playOneAtATime } from './embedded-videos';
 import { FormDraftsService } from './form-drafts.service';
@@ -320,7 +320,10 @@ export class FormFillComponent {
   private async firstData(form: FormDescriptor): Promise<Payload | undefined> {
     const { submissionId } = this.visit();
     const refused = this.refused();
-    const draft = await this.drafts.read(this.draftId());
+    const kept = await this.drafts.read(this.draftId());
+    const isClockIn = form.entity === 'clock' && form.used_as === 'in' && !refused;
+    const isFromAnotherDay = isClockIn && Date.now() - (kept?.at ?? Date.now()) > LONGEST_FILLING;
+    const draft = isFromAnotherDay ? null : kept;
     this.typed = draft?.data;
     this.openRows = draft?.openRows ?? [];
     // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft

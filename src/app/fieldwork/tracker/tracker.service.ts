@@ -27,7 +27,7 @@ import { ConfigService } from '../../company/config.service';
 import { languageTags } from '../../core/language/language';
 import { UserService } from '../../signin/user.service';
 import { ClockFormsService } from '../forms/clock-forms.service';
-import type { ClockKind } from '../forms/company-forms';
+import { type ClockKind, LONGEST_FILLING } from '../forms/company-forms';
 import { type ClockTap, ClockTapsService } from './clock-taps.service';
 import {
   addDays,
@@ -57,8 +57,6 @@ const DOUBLE_TAP = 700;
 /** Milliseconds to answer whether to clock in early; longer than usual, as the user may have filled forms before. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
-/** Milliseconds after a clock-in during which its forms may be filled, and it still counts from the tap. */
-const LONGEST_FILLING = 12 * 3600_000;
 /** Minimum milliseconds between two updates of today's data while the app is in the background. */
 const POCKET_PAUSE = 5 * 60_000;
 
