@@ -122,6 +122,25 @@ test('what has made room for a booking is kept when the app ends while the booki
   await expect(rows(page).nth(4)).toContainText('03:00 PM - 04:30 PM');
 });
 
+test('what has made room is also kept for a user who closes the app during the save and comes back from the plan', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
+  await rows(page).nth(4).locator('.row-text').click();
+  await pin(page, 'From').press('ArrowRight');
+  await page.route('**/schedule/event/create', () => undefined);
+  const sent = page.waitForRequest('**/schedule/event/create');
+  await save(page);
+  await sent;
+  await openSchedule(page);
+  const moved = page.locator('crew-column').first().getByText('02:45 PM - 04:30 PM');
+  await moved.click();
+  await expect(rows(page).nth(4)).toContainText('03:00 PM - 04:30 PM');
+  await save(page);
+  await expect(page.locator('crew-column').first()).toContainText('03:00 PM - 04:30 PM');
+});
+
 test('a free slot gets its work order from the selection, and nothing that was changed is lost on the way', async ({
   page,
 }) => {

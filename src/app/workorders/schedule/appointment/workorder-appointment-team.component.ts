@@ -186,7 +186,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.date = this.schedule.date();
     this.places = events.map(({ _id }) => _id);
     this.others = this.eventsOfOthers();
-    const { events: draft, seen } = await this.drafts.read(_id!, this.date);
+    const { events: draft, seen } = await this.drafts.read(_id!, this.date, events);
     if (this.destroyRef.destroyed) return;
     const withOwn = (own: ScheduleEventModel[]) =>
       events.map((event) => own.find(({ _id }) => _id === event._id) ?? event);
@@ -475,6 +475,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const draft = {
       events: [...changed, ...added],
       seen: saved.filter(({ _id }) => changed.some((event) => event._id === _id)),
+      isBeingSaved: this.stored() === 'new event',
     };
     this.drafts.keep(this.team()._id!, this.date, this.stored() === 'all' ? undefined : draft);
   }
