@@ -70,7 +70,8 @@ test('a whole day without network arrives once, in order and with its own times'
     await send().click();
     await expect(state()).toHaveText('In progress');
     await add(page.locator('#jobPhotos'), await photo(page, `job${place}.jpg`));
-    await expect.poll(() => keysWith(page, `job${place}.jpg`)).not.toEqual([]);
+    // until then, the app would open the photo in the editor again
+    await expect.poll(() => keysWith(page, `job${place}.jpg`)).toContain('quorvin_uploadRequests');
     if (place === 0) await restart();
 
     await page.locator('#jobFinishWork').click();

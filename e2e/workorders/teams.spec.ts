@@ -116,6 +116,8 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
   const scroll = editor(page).locator('.modal-scroll');
   const below = ([x, y]: At, by: number): At => [x, y + by];
 
+  // Playwright scrolls a row that can't be pressed yet into other places, so the dialog has to be ready before
+  await middleOf(editor(page).getByRole('heading'));
   // the dialog may still be growing
   const scrollDown = () => scroll.evaluate((it) => (it.scrollTo(0, 200), it.scrollTop));
   await expect.poll(scrollDown).toBeGreaterThan(50);
