@@ -9,13 +9,8 @@ import { SelectWorkorderModalComponent } from './select-workorder.dialog';
 
 const [CARMEN, SERGEI] = [1, 2];
 
-it('the dialog hands over the work order that was chosen last, with its checked lines', async () => {
-  const answers: (() => void)[] = [];
-  const fetch = (id: number) =>
-    new Promise((resolve) => {
-      const lines = [{ _id: 10 * id }, { _id: 10 * id + 1 }];
-      answers.push(() => resolve({ _id: id, estimate: { items: lines } }));
-    });
+/** Opens the dialog over a search that has found two work orders. */
+function openDialog(search: object, workorders: object) {
   const rows = signal([{ id: CARMEN }, { id: SERGEI }]);
   const found = {
     ...{ workorders: rows, rows, isOutdated: signal(false) },
@@ -23,13 +18,32 @@ it('the dialog hands over the work order that was chosen last, with its checked 
     ...{ beginning: signal({}), filter: () => undefined, stop: () => undefined },
   };
   startApp(signedIn(), [
-    { provide: WorkorderMapService, useValue: found },
-    { provide: WorkorderService, useValue: { fetch } },
+    { provide: WorkorderMapService, useValue: { ...found, ...search } },
+    { provide: WorkorderService, useValue: workorders },
   ]);
   const fixture = TestBed.createComponent(SelectWorkorderModalComponent);
   const handOver = vi.fn<(workorder: WorkorderModel) => void>();
   fixture.componentRef.setInput('onWorkorderSelected', handOver);
   fixture.componentRef.setInput('close', () => undefined);
+  return { fixture, handOver };
+}
+
+it('the dialog doesn’t say that nothing was found when the search has failed', async () => {
+  const { fixture } = openDialog({ rows: signal([]), failure: signal({ failure: 'offline' }) }, {});
+  await fixture.whenStable();
+  const page = fixture.nativeElement as HTMLElement;
+  expect(page.querySelector('search-failure')).not.toBeNull();
+  expect(page.querySelector('wlist')).toHaveProperty('hidden', true);
+});
+
+it('the dialog hands over the work order that was chosen last, with its checked lines', async () => {
+  const answers: (() => void)[] = [];
+  const fetch = (id: number) =>
+    new Promise((resolve) => {
+      const lines = [{ _id: 10 * id }, { _id: 10 * id + 1 }];
+      answers.push(() => resolve({ _id: id, estimate: { items: lines } }));
+    });
+  const { fixture, handOver } = openDialog({}, { fetch });
   const dialog = fixture.componentInstance;
   const opened = () => dialog['selectedWorkorder']();
 
