@@ -68,7 +68,6 @@ export abstract class Formatters {
     getSchemePathIfExist(paths, this.filesToRemoveOnEstUpdate);
 
   readonly getFormattedWorkorder = this.formatter(getFormattedWorkorder);
-  readonly getFormattedEvent = this.formatter(getFormattedEvent);
   readonly getFormattedTeam = this.formatter(getFormattedTeam);
   readonly getFormattedMember = this.formatter(getFormattedMember);
   readonly getFormattedEquipment = this.formatter(getFormattedEquipment);
@@ -104,6 +103,7 @@ export abstract class Formatters {
     createImageFromNewBackendResponse(raw, this.config.url(), key);
 
   readonly getFormattedClientAddressLead = this.formatter(getFormattedClientAddressLead);
+  readonly getFormattedEvent = this.formatter(getFormattedEvent);
   readonly getFormattedTool = this.formatter(getFormattedTool);
   readonly getFormattedItem = this.formatter(getFormattedItem);
   readonly getFormattedEmployee = this.formatter(getFormattedEmployee);
