@@ -110,7 +110,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.schedule.colors[this.places.indexOf(_id)];
 
   protected readonly saveInProgress = signal(false);
-  /** What the queue has of the day that is being saved: the draft keeps the rest in case the app ends. */
+  /** What outlasts the end of the app without the draft while the day is being saved. The draft keeps the rest. */
   private readonly stored = signal<'nothing' | 'new event' | 'all'>('nothing');
   protected readonly isShowCrewLeaderDetails = signal(false);
   /** Whether the draft is being read, or the new event's work order is loading. */
@@ -433,7 +433,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       workorder: this.loaded()[event._id!] ?? event.workorder,
     }));
     const saving = this.schedule.updateEvents(changed, this.saved(), this.date);
-    this.noteStored('all');
+    this.noteStored('all'); // from the call on, the schedule keeps these changes itself
     const outcome = await saving;
     if (outcome === 'failed') this.showNews();
     return outcome;
