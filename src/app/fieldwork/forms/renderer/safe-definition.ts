@@ -229,12 +229,11 @@ function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
   // a grid begins with as many rows as it must have
   if (isGrid && checks['minLength']) checks['minLength'] = limited(checks['minLength']);
   if (!pattern || typeof pattern !== 'string') return checks;
-  const message = JSON.stringify(checks['patternMessage'] || 'pattern');
   const fits = `[].concat(input || []).every(function (one) {
     return !one || typeof one !== 'string' || new RegExp(${JSON.stringify(`^${pattern}$`)}).test(one);
   })`;
-  const custom = typeof checks['custom'] === 'string' ? checks['custom'] : '';
-  return { ...checks, custom: `if (!${fits}) valid = ${message}; else { ${custom}\n }` };
+  const message = checks['patternMessage'] || 'pattern';
+  return { ...checks, custom: withCheck(`!${fits}`, message, checks['custom']) };
 }
 
 /**
@@ -243,7 +242,13 @@ function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
 function wholeSurvey(questions: Loose[], custom: unknown): string {
   const keys = JSON.stringify(questions.map(({ value }) => value));
   const isPartial = `${keys}.some(function (key) { return !input[key]; }) && _.some(input)`;
-  return `if (input && ${isPartial}) valid = 'required'; else { ${String(custom ?? '')}\n }`;
+  return withCheck(`input && ${isPartial}`, 'required', custom);
+}
+
+/** Puts a check before a field's own script. If `fault` is true, the user reads the `message`, and that script isn't run. */
+function withCheck(fault: string, message: unknown, custom: unknown): string {
+  const own = typeof custom === 'string' ? custom : '';
+  return `if (${fault}) valid = ${JSON.stringify(message)}; else { ${own}\n }`;
 }
 
 const nested = (components: unknown): FormComponent[] =>
