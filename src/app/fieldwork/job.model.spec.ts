@@ -53,6 +53,18 @@ it('keeps the ride of this phone where the other one has started the work withou
   expect(withKnown(sent, known).event_report).toMatchObject(report('07:40', '08:30'));
 });
 
+it('takes the ride of this morning, not the one that was called off on the day before', () => {
+  const riding = (day: string, time: string) =>
+    entryOf({
+      event_state: 1,
+      event_report: reportOf({ ev_start_travel: `2026-05-${day} ${time}:00` }),
+    });
+  const rideOf = (sent: AgendaEntry, known: AgendaEntry) =>
+    withKnown(sent, known).event_report.ev_start_travel.slice(8, 16);
+  expect(rideOf(riding('04', '15:00'), riding('05', '07:30'))).toBe('05 07:30');
+  expect(rideOf(riding('04', '23:50'), riding('05', '00:10'))).toBe('04 23:50');
+});
+
 it("a start that waited gets a later time on the server: the crew's own stays until its summary is there", () => {
   const own = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
   const late = reportOf({ ev_start_work: '2026-05-04 12:00:00' });

@@ -241,10 +241,23 @@ export function withKnown(sent: AgendaEntry, known?: JobWork): KnownEntry {
 const firstTimes = (one: WorkReport = {}, other: WorkReport = {}): WorkReport =>
   Object.fromEntries(
     (['ev_start_travel', 'ev_start_work'] as const).flatMap((name) => {
-      const [first] = [one[name], other[name]].filter(Boolean).sort();
-      return first ? [[name, first]] : [];
+      const [first, last] = [one[name], other[name]].filter((time) => !!time).sort();
+      const isNewRide = name === 'ev_start_travel' && isRideOver(first, last);
+      return first ? [[name, isNewRide ? last : first]] : [];
     }),
   );
+
+/** Milliseconds that no ride to a job takes. */
+const LONGEST_RIDE = 8 * 3600_000;
+
+/**
+ * Whether a ride from the day before had nothing to do with what the crew did at a later time: Diego sets out at 15:00, a
+ * storm sends him home, and he comes back on the next morning.
+ */
+export function isRideOver(ride = '', later = ''): boolean {
+  const at = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
+  return ride.slice(0, 10) < later.slice(0, 10) && at(later) - at(ride) > LONGEST_RIDE;
+}
 
 const filled = (report: Partial<JobReport> = {}): Partial<JobReport> =>
   Object.fromEntries(Object.entries(report).filter(([, value]) => value !== ''));

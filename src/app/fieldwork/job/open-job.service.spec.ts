@@ -78,6 +78,19 @@ it.each([
   });
 });
 
+it.each([
+  ['rides again', '2026-03-04 15:00:00', 'ev_start_travel', '07:30'],
+  ['starts without riding again', '2026-03-04 15:00:00', 'ev_start_work', '07:30'],
+  ['has ridden through the night', '2026-03-04 23:50:00', 'ev_start_work', '23:50'],
+] as const)('a crew that set out on the day before %s', async (_, ride, tap, begun) => {
+  const event_report = { ev_start_travel: ride } as AgendaEntry['event_report'];
+  const { open } = await openJob({ event_state: 1, event_report });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T07:30:00-05:00') });
+  await open.noteTime(tap);
+  vi.useRealTimers();
+  expect(open.job()?.event_report.ev_start_travel).toContain(begun);
+});
+
 it("shows that the leader's other phone has begun the work, also while something else waits to be sent", async () => {
   const { open, server } = await openJob({ event_state: 0 });
   await TestBed.inject(WaitingWorkService).edit('post_requests', () => [

@@ -22,6 +22,7 @@ import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
 import {
   FINISHED,
   IN_PROGRESS,
+  isRideOver,
   type JobRecord,
   type JobService,
   ON_MY_WAY,
@@ -234,13 +235,15 @@ export class OpenJobService {
 
   /**
    * The current time in the company's time zone. If work starts without a recorded ride, it counts as the ride's start
-   * too, also after the user has left the safety form and starts again. A crew that rides again keeps its first start.
+   * too, also after the user has left the safety form and starts again. A crew that rides again keeps its first start of the
+   * day.
    */
   private timesOfNow(name: StepTime): WorkReport {
     const { state, event_report } = this.job()!;
-    if (name === 'ev_start_travel' && state === ON_MY_WAY) return {};
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const { ev_start_travel: ride = '', ev_start_work: start = '' } = event_report;
+    const { ev_start_travel, ev_start_work: start = '' } = event_report;
+    const ride = isRideOver(ev_start_travel, now) ? '' : (ev_start_travel ?? '');
+    if (name === 'ev_start_travel' && state === ON_MY_WAY && ride) return {};
     // a crew that has come back from the safety form has counted its ride already
     const isCounted = ride < start && start.slice(0, 10) === now.slice(0, 10);
     const hasRidden = !!ride && (state >= ON_MY_WAY || this.isRideTapped || isCounted);

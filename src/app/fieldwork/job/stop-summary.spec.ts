@@ -115,6 +115,15 @@ it.each([
   expect(valuesOf({ ev_start_work: `${day} 08:00:00`, ev_end_work }).finishWork).toBe(expected);
 });
 
+it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {
+  const report = { ev_start_travel: `${day} 15:00:00`, ev_start_work: `${next} 07:50:00` };
+  const job = jobOf(day, report);
+  expect(valuesOf(report).rideTime).toBe('');
+  expect(summaryOf(job, at('07:30', '07:50', '09:20')).ev_start_travel).toBe(`${next} 07:30`);
+  // a slip of the finger doesn't make a ride of a day
+  expect(timeFault(job, at('15:00', '07:50', '09:20'))).toBeTruthy();
+});
+
 it('starts from the report, and sends what an untouched form holds as it was', () => {
   const report = {
     ev_start_travel: '2026-05-04 07:05:30',

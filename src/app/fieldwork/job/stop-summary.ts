@@ -3,7 +3,13 @@ import type { Line } from '../../../../server/estimates/records';
 import type { Payload } from '../../offline/queue/offline-request';
 import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
 import { COMPLETED } from '../job-items/job-line';
-import { type JobRecord, type JobService, pretify, type WorkReport } from '../job.model';
+import {
+  isRideOver,
+  type JobRecord,
+  type JobService,
+  pretify,
+  type WorkReport,
+} from '../job.model';
 import { addDays, secondsOf } from '../tracker/tracker.model';
 
 const HALF_A_DAY = 12 * 3600;
@@ -37,7 +43,7 @@ export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 
 /** The initial values of the summary's form. */
 export const valuesOf = (report: WorkReport): SummaryValues => ({
-  rideTime: timeOfDay(report.ev_start_travel),
+  rideTime: hasOldRide(report) ? '' : timeOfDay(report.ev_start_travel),
   startWork: timeOfDay(report.ev_start_work),
   finishWork: isDayLater(report) ? '' : timeOfDay(report.ev_end_work),
   workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
@@ -51,6 +57,9 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 function isDayLater({ ev_start_work: start, ev_end_work: end }: WorkReport): boolean {
   return !!start && !!end && end >= `${addDays(start.slice(0, 10), 1)}${start.slice(10)}`;
 }
+
+const hasOldRide = ({ ev_start_travel, ev_start_work }: WorkReport) =>
+  isRideOver(ev_start_travel, ev_start_work);
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
@@ -86,7 +95,8 @@ function daysOf(job: Dated, times: Times) {
   const isNight = [job.end, ev_end_work].some((time) => time?.startsWith(next));
   return {
     first,
-    before: ev_start_travel?.startsWith(before) ? before : undefined,
+    before:
+      ev_start_travel?.startsWith(before) && !hasOldRide(job.event_report) ? before : undefined,
     next: isNight ? next : undefined,
     isEarlier: !!ev_start_work && first < ev_start_work.slice(0, 10),
   };
