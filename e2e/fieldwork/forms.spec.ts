@@ -245,6 +245,52 @@ test('a form that is refused holds nobody, and one that may be left out ends no 
   await expect.poll(async () => (await todaysJobs(company))[2]!.event_state).toBe(3);
 });
 
+test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
+  page,
+  company,
+}) => {
+  const names = ['Road', 'Hospital', 'Wind'];
+  const components = names.map((key) => ({ type: 'textfield', key, label: key, input: true }));
+  await company.setForm('Job site safety', components);
+  const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await page.getByRole('button', { name: 'Start work' }).click();
+  const sending = page.waitForResponse(
+    (reply) => reply.request().method() === 'POST' && reply.url().endsWith('/submission'),
+  );
+  await send(page).click();
+  const sent = await sending;
+  const path = `${new URL(sent.url()).pathname}/${(await sent.json())._id}`;
+  const headers = {
+    'x-jwt-token': sent.request().headers()['x-jwt-token']!,
+    'content-type': 'application/json',
+  };
+  const ask = async (init: RequestInit = {}) => {
+    const reply = await fetch(`http://127.0.0.1:${company.port}${path}`, { headers, ...init });
+    return (await reply.json()).data;
+  };
+  const correct = async (answers: object) =>
+    ask({ method: 'PUT', body: JSON.stringify({ data: { ...(await ask()), ...answers } }) });
+  const edit = async () => {
+    await page.locator('#jobMenu').click();
+    await page.getByText('Edit Pre-Job Safety form').click();
+  };
+
+  await edit();
+  await page.getByLabel('Road').fill('Closed');
+  await expect.poll(() => keysWith(page, 'Closed')).not.toEqual([]);
+  await closeForm(page);
+  await correct({ Hospital: 'Ayr' });
+  await edit();
+  await expect(page.getByLabel('Road')).toHaveValue('Closed');
+  await expect(page.getByLabel('Hospital')).toHaveValue('Ayr');
+  await correct({ Wind: 'Strong' });
+  await send(page).click();
+  await expect(page).toHaveURL(addressOf(job));
+  expect(await ask()).toMatchObject({ Road: 'Closed', Hospital: 'Ayr', Wind: 'Strong' });
+});
+
 test('a sent form can be changed again while its first change still waits', async ({
   page,
   company,

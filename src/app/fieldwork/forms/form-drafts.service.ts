@@ -11,6 +11,8 @@ import type { OpenRow } from './renderer/open-rows';
 export interface FormDraft {
   data: Payload;
   openRows?: OpenRow[];
+  /** For a submission that is being changed or corrected, the answers with which the user began. */
+  original?: Payload;
   /**
    * Whether the form was refused or couldn't be stored. The user may then leave even a mandatory form, also after a
    * restart.

@@ -23,7 +23,7 @@ import { DateTz } from '../../core/dates';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
-import { FormPicturesService } from '../../offline/forms/form-pictures.service';
+import { withAnswersOfOthers } from '../../offline/forms/shared-answers';
 import type { RefusedForm } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import { ConfigService } from '../../company/config.service';
@@ -66,7 +66,6 @@ export class FormFillComponent {
   private readonly drafts = inject(FormDraftsService);
   private readonly forms = inject(FormsService);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
-  private readonly pictures = inject(FormPicturesService);
   private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
   private readonly store = inject(DataStoreService);
@@ -92,6 +91,8 @@ export class FormFillComponent {
   private newer?: FormDefinition;
   /** The values of the submission that is being changed, as they were at first. */
   private original: Payload = {};
+  /** See `QueuedFormSubmission`. */
+  private seen?: Payload[];
   private isBusy = false;
   private mark?: string;
   private isQueued = false;
@@ -214,8 +215,9 @@ export class FormFillComponent {
     this.openRows = this.renderer()?.unsavedRows() ?? this.openRows;
     const { openRows, mark, isQueued } = this;
     const hasFailed = this.hasFailed();
+    const original = this.visit().submissionId || this.refused() ? this.original : undefined;
     if (!this.isSent)
-      this.drafts.write(this.draftId(), { data, openRows, hasFailed, mark, isQueued });
+      this.drafts.write(this.draftId(), { data, openRows, original, hasFailed, mark, isQueued });
   }
 
   protected async reset({ definition }: Shown): Promise<void> {
@@ -247,7 +249,9 @@ export class FormFillComponent {
       this.keepDraft(body['data'] as Payload);
     };
     const tries = { mark, earlier, corrected, onStored };
-    const result = await this.submits.submit(form, this.visit(), { body, words }, tries);
+    // After a refusal the form is sent as the user sees it, as the answers of others may be the reason.
+    const seen = corrected || this.hasFailed() ? undefined : this.seen;
+    const result = await this.submits.submit(form, this.visit(), { body, words, seen }, tries);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
     if (this.isSent) await this.drafts.remove(this.draftId());
     else {
@@ -329,14 +333,19 @@ export class FormFillComponent {
     // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
+    this.seen = undefined;
     if (refused) {
       this.refusal.set(refused.note.refusal || this.text('a.somethingWrong'));
-      this.original = await this.pictures.putBack(refused.item.body['data'] as Payload);
+      this.original = await this.submits.refusedAnswers(refused);
     } else if (submissionId) {
-      const data = await this.submits.answers(form.form_id, submissionId);
-      if (!data) return undefined;
-      this.original = data;
+      const answers = await this.submits.answers(form.form_id, submissionId);
+      if (!answers) return undefined;
+      this.original = answers.data;
+      this.seen = answers.seen;
     }
+    // the form may have been left half-way, and changed by somebody else since
+    if (draft?.original)
+      this.typed = withAnswersOfOthers([draft.original], draft.data, this.original);
     return this.typed ?? this.original;
   }
 

@@ -1,12 +1,15 @@
 import { inject, Service } from '@angular/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
+import { FormPicturesService } from '../../offline/forms/form-pictures.service';
 import { FormServerService } from '../../offline/forms/form-server.service';
 import type { QueuedFormSubmission, SubmissionEnd } from '../../offline/forms/form-submission';
 import {
   FormSubmissionsService,
   type RefusedForm,
+  type SeenAnswers,
 } from '../../offline/forms/form-submissions.service';
+import { withAnswersOfOthers } from '../../offline/forms/shared-answers';
 import type { Payload } from '../../offline/queue/offline-request';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
@@ -21,6 +24,7 @@ export class FormSubmitService {
   private readonly company = inject(ConfigService);
   private readonly events = inject(EventsService);
   private readonly forms = inject(FormsService);
+  private readonly pictures = inject(FormPicturesService);
   private readonly server = inject(FormServerService);
   private readonly submissions = inject(FormSubmissionsService);
   private readonly work = inject(WaitingWorkService);
@@ -39,9 +43,19 @@ export class FormSubmitService {
    * Reads the answers of a submission that the user wants to change. If their last change still waits in the queue, the form
    * service doesn't have it yet, and would lose it to the next one. Undefined when the answers can't be loaded.
    */
-  async answers(formId: string, submissionId: string): Promise<Payload | undefined> {
+  async answers(formId: string, submissionId: string): Promise<SeenAnswers | undefined> {
     const waiting = await this.submissions.waitingAnswers(submissionId);
-    return waiting ?? (await this.server.submission(formId, submissionId)).data?.data;
+    if (waiting) return waiting;
+    const data = (await this.server.submission(formId, submissionId)).data?.data;
+    return data && { data, seen: [data] };
+  }
+
+  /** The answers of a refused form. The office may have corrected a submission since the user has changed it. */
+  async refusedAnswers({ item }: RefusedForm): Promise<Payload> {
+    const { _fid, _submitionId, body, seen } = item;
+    const data = await this.pictures.putBack(body['data'] as Payload);
+    const theirs = seen && (await this.server.submission(_fid, _submitionId)).data?.data;
+    return theirs ? withAnswersOfOthers(await this.pictures.putBack(seen), data, theirs) : data;
   }
 
   /**
@@ -67,7 +81,7 @@ export class FormSubmitService {
   async submit(
     form: FormDescriptor,
     visit: FormVisit,
-    filled: Pick<QueuedFormSubmission, 'body' | 'words'>,
+    filled: Pick<QueuedFormSubmission, 'body' | 'words' | 'seen'>,
     tries: Parameters<FormSubmissionsService['submit']>[1] = {},
   ): Promise<SubmissionEnd> {
     const { corrected } = tries;

@@ -3,9 +3,11 @@ import { TranslateService } from '@ngx-translate/core';
 import { digest } from '../../core/digest';
 import { hasRefused, MARK, Refused } from '../replay/outcome';
 import { withServerIds } from '../queue/temporary-ids';
+import type { Payload } from '../queue/offline-request';
 import type { Note, Noted, ServerIds } from '../queue/waiting-work';
 import { FormPicturesService } from './form-pictures.service';
 import { FormServerService } from './form-server.service';
+import { withAnswersOfOthers } from './shared-answers';
 import { labelsIn, type QueuedFormSubmission } from './form-submission';
 
 interface Way {
@@ -48,7 +50,7 @@ export class FormSenderService {
 
   /** Sends a form to the form service, unless that has this version, and returns the submission's id. */
   private async submit(
-    { _fid, _submitionId, body }: QueuedFormSubmission,
+    { _fid, _submitionId, body, seen }: QueuedFormSubmission,
     { mark, firstTry, submitted }: Note,
     { isReplay, keep }: Way,
   ): Promise<string> {
@@ -57,6 +59,11 @@ export class FormSenderService {
       const whole = await this.pictures.putBack(body, () => {
         throw new Refused(this.translate.instant('x.fileLost'));
       });
+      const theirs = id && seen && (await this.answersNow(_fid, id, isReplay));
+      if (theirs) {
+        const versions = await this.pictures.putBack(seen);
+        whole['data'] = withAnswersOfOthers(versions, whole['data'] as Payload, theirs);
+      }
       return this.forms.submit(_fid, id, { ...whole, [MARK]: mark }, isReplay);
     };
 
@@ -78,5 +85,16 @@ export class FormSenderService {
       await keep({ submitted: { id, sent: version } });
     }
     return id;
+  }
+
+  /**
+   * The answers that the form service has now. Undefined where it refuses to say: when it has lost the submission, it also
+   * refuses the change, and tells why.
+   */
+  private answersNow(formId: string, id: string, isReplay: boolean): Promise<Payload | undefined> {
+    return this.forms.answersOf(formId, id, isReplay).catch((failure) => {
+      if (!hasRefused(failure)) throw failure;
+      return undefined;
+    });
   }
 }

@@ -68,6 +68,14 @@ export class FormServerService {
     return this.read(submissionPath(formId, id));
   }
 
+  /** The answers that the form service has now. Fails as `Refused` or `Unanswered`. */
+  async answersOf(formId: string, id: string, isReplay: boolean): Promise<Payload> {
+    const path = submissionPath(formId, id);
+    const { data } = await this.send<FormSubmission>('GET', path, undefined, isReplay);
+    if (!isRecord(data)) throw new FormServerSilent();
+    return data;
+  }
+
   /**
    * Sends what was filled in: a new submission, or another version of the one with this id. Fails as `Refused` or
    * `Unanswered`.

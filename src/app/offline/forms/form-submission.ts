@@ -27,6 +27,11 @@ export interface QueuedFormSubmission {
   /** What the form renderer gives: the answers in `data`, and what stands beside them. */
   body: Payload;
   /**
+   * For a changed submission, the answers that the form service may have without anybody else's doing: see
+   * `withAnswersOfOthers`. Without them, the user's answers replace all others.
+   */
+  seen?: Payload[];
+  /**
    * Labels of the form's fields and choices when it was filled. With them the answers can be read after the company has
    * changed or deleted the form.
    */

@@ -156,7 +156,30 @@ describe('a filled form', () => {
       await vi.waitFor(() => expect(stored('formSubmitted')).toHaveLength(place + 1));
     }
     const answers = TestBed.inject(FormSubmissionsService).waitingAnswers('s1');
-    expect(await answers).toEqual({ note: 'b' });
+    expect(await answers).toMatchObject({ data: { note: 'b' } });
+  });
+
+  it('that was sent before is changed beside what the office has corrected, once that can be read', async () => {
+    const changed = (note: string) => ({
+      ...{ ...jobForm('safety', note), _submitionId: 's1' },
+      ...{ body: { data: { note, road: 'open' } }, seen: [{ note: '', road: 'open' }] },
+    });
+    const sent = () => server.bodiesOf(`${FORMS}/safety/submission/s1`).at(-1)?.data;
+    const read =
+      (answer: Answer): typeof formService =>
+      (_path, body) =>
+        body?.data ? { _id: 's1' } : answer;
+    formService = read(0);
+    expect(await submit(changed('a'))).toEqual({ end: 'waiting' });
+    expect(sent()).toBeUndefined();
+    formService = read({ _id: 's1', data: { note: '', road: 'closed' } });
+    await device.replay.sync();
+    expect(sent()).toEqual({ note: 'a', road: 'closed' });
+    await allSent();
+
+    formService = read(404);
+    expect(await submit(changed('b'))).toEqual({ end: 'taken' });
+    expect(sent()).toEqual({ note: 'b', road: 'open' });
   });
 
   it('that was refused after it had waited is corrected, and sent once', async () => {

@@ -15,6 +15,12 @@ import { type QueuedFormSubmission, SubmissionEnd, withForm } from './form-submi
 /** A form in the queue that the form service or the company's server has refused. */
 export type RefusedForm = Noted<QueuedFormSubmission>;
 
+/** The answers with which the user begins to change a submission, and its `seen` for `QueuedFormSubmission`. */
+export interface SeenAnswers {
+  data: Payload;
+  seen?: Payload[];
+}
+
 interface Tries {
   /** Idempotency key of this try. */
   mark?: string;
@@ -59,8 +65,9 @@ export class FormSubmissionsService {
     { mark = this.core.UUID(), earlier, corrected, onStored }: Tries = {},
   ): Promise<SubmissionEnd> {
     const body = await this.pictures.takeOut(submission.body);
+    const seen = submission.seen && (await this.pictures.takeOut(submission.seen));
     const title = submission.title ?? this.titleOf(submission);
-    const item = snapshot({ ...submission, body, title });
+    const item = snapshot({ ...submission, body, seen, title });
     const key = [item.job_id, item._fid, item._submitionId].join();
     const submitted = corrected ? corrected.note.submitted : this.unreported.get(key);
     const firstTry = corrected?.note.firstTry ?? (earlier && { mark: earlier, sent: '' });
@@ -110,12 +117,14 @@ export class FormSubmissionsService {
   }
 
   /** The answers of a submission as the user has last changed them, if that version still waits to be sent. */
-  async waitingAnswers(submissionId: string): Promise<Payload | undefined> {
+  async waitingAnswers(submissionId: string): Promise<SeenAnswers | undefined> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
     const isIt = ({ item, note }: RefusedForm) =>
       (item._submitionId || note.submitted?.id) === submissionId;
-    const body = waiting.filter(isIt).at(-1)?.item.body;
-    return body && this.pictures.putBack(body['data'] as Payload);
+    const item = waiting.filter(isIt).at(-1)?.item;
+    if (!item) return undefined;
+    const data = await this.pictures.putBack(item.body['data'] as Payload);
+    return { data, seen: item.seen && [...(await this.pictures.putBack(item.seen)), data] };
   }
 
   /**
