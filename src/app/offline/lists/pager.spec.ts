@@ -42,18 +42,25 @@ describe('Pager', () => {
     expect([ids(), pager.total(), pager.loading()]).toEqual([[9, 8, 7], 57, false]);
   });
 
-  it('skips no row that has moved to a page before, as a colleague has deleted one above', async () => {
-    const { pager, asked, ids } = start();
-    void pager.start('');
-    await asked[0].answer(page([9, 8], true));
-    void pager.more();
-    // 9 is gone
-    await asked[1].answer(page([6, 5], true, 56));
-    await asked[2].answer(page([8, 7], true, 56));
-    expect([asked[2].what, ids(), pager.total()]).toEqual([' 1', [9, 8, 7, 6, 5], 56]);
-    void pager.more();
-    expect(asked[3].what).toBe(' 3');
-  });
+  it.each([
+    ['a colleague', () => undefined],
+    ['the user', (pager: Pager<Row, string>) => pager.remove(9)],
+  ])(
+    'skips no row that has moved to a page before, as %s has deleted one above',
+    async (_, act) => {
+      const { pager, asked, ids } = start();
+      void pager.start('');
+      await asked[0].answer(page([9, 8], true));
+      act(pager);
+      const left = ids();
+      void pager.more();
+      await asked[1].answer(page([6, 5], true, 56));
+      await asked[2]?.answer(page([8, 7], true, 56));
+      expect([ids(), pager.total()]).toEqual([[...left, 7, 6, 5], 56]);
+      void pager.more();
+      expect(asked.map(({ what }) => what)).toEqual([' 1', ' 2', ' 1', ' 3']);
+    },
+  );
 
   it('lets no late answer, nor its failure, touch a newer query', async () => {
     const { pager, asked, ids } = start();

@@ -1,5 +1,5 @@
 import { signal } from '@angular/core';
-import { deepEqual } from '../../core/records';
+import { areIdsEqual, deepEqual } from '../../core/records';
 
 export interface Listed {
   _id: number;
@@ -64,6 +64,8 @@ export class Pager<T extends Listed, Query> {
   seen: readonly [first: number, last: number] = [0, 0];
 
   private run?: Run<Query>;
+  /** The `total` of the server's last answer, which still counts the records that the user has deleted since. */
+  private counted = 0;
 
   constructor(private readonly source: PageSource<T, Query>) {}
 
@@ -116,6 +118,14 @@ export class Pager<T extends Listed, Query> {
     return (run.underWay ??= this.load(run).finally(() => (run.underWay = undefined)));
   }
 
+  /** Takes out a record that the user has deleted. */
+  remove(id: number): void {
+    const rows = this.rows().filter(({ _id }) => !areIdsEqual(_id, id));
+    if (rows.length === this.rows().length) return;
+    this.rows.set(rows);
+    this.total.update((total) => Math.max(total - 1, 0));
+  }
+
   clear(): void {
     this.run = undefined;
     this.show({ rows: [], total: 0, hasMore: false });
@@ -163,7 +173,7 @@ export class Pager<T extends Listed, Query> {
     if (run.isRefresh) return this.renewed(run, isWanted);
     const page = await this.pages(run, isWanted, run.next);
     if (!page || run.next === 1) return page;
-    const gone = page.total ? this.total() - page.total : 0;
+    const gone = page.total ? this.counted - page.total : 0;
     const skipped = await this.skippedRows(run, isWanted, gone);
     return skipped && { ...page, rows: appendPage([...this.rows(), ...skipped], page.rows) };
   }
@@ -240,6 +250,7 @@ export class Pager<T extends Listed, Query> {
   private show({ rows, total, hasMore }: Page<T>): void {
     this.rows.set(rows);
     this.total.set(total);
+    this.counted = total;
     this.hasMore.set(hasMore);
   }
 }

@@ -1,6 +1,6 @@
 import { computed, inject, linkedSignal, signal, WritableSignal } from '@angular/core';
 import { FrameService } from '../../core/frame.service';
-import { areIdsEqual, deepClone, deepEqual, isTemporaryId } from '../../core/records';
+import { deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 import { AskService } from '../ask.service';
 import { ConfigService } from '../../company/config.service';
@@ -174,11 +174,7 @@ export abstract class RecordListService<
       return false;
     }
 
-    const stays = ({ _id }: T) => !areIdsEqual(_id, id);
-    if (!this.list.rows().every(stays)) {
-      this.list.rows.update((rows) => rows.filter(stays));
-      this.list.total.update((total) => Math.max(total - 1, 0));
-    }
+    this.list.remove(id);
     await this.dropCached([id]);
     return true;
   }
