@@ -318,10 +318,24 @@ describe('trees', () => {
     const [{ mark }] = sent();
     const first = { lead_id: 'new', ti_ids: '[21, 22]', mark };
     device.server.answer = () => ({ status: true, data: { client_id: CLIENT, lead_id: 7 } });
+    // an estimate for another lead comes in between
+    await service().createEstimate([tree({ ti_id: 31 })], 5, '');
+    sent();
     const made = await make(21, 22, 23);
     expect(made).toMatchObject({ data: { lead_id: 7 }, isRetry: true });
     expect(sent()).toMatchObject([first, { lead_id: 7, ti_ids: '[21, 22, 23]' }]);
     await make(24);
     expect(sent()).toMatchObject([{ lead_id: 'new', ti_ids: '[24]' }]);
+  });
+
+  it('can be in a second estimate once the user has found the first one, whose answer was lost', async () => {
+    const post = vi.spyOn(TestBed.inject(AskService), 'post');
+    device.server.answer = () => 0;
+    await service().createEstimate(points, 'new', '');
+    device.server.answer = () => ({ status: true, data: { client_id: CLIENT, lead_id: 7 } });
+    await service().createEstimate(points, 7, '');
+    expect(await service().createEstimate(points, 'new', '')).toMatchObject({ isRetry: false });
+    const [first, , second] = post.mock.calls.map(([, body]) => (body as Payload)[MARK]);
+    expect(second).not.toBe(first);
   });
 });

@@ -268,12 +268,13 @@ export class TreeInventoryService {
     map: string,
   ): Promise<Creation<CreatedEstimate>> {
     const ids = trees.map(({ ti_id }) => ti_id);
+    const contentOf = (sent: number[], lead: number | 'new') => ({
+      lead_id: lead,
+      ti_ids: `[${sent.join(', ')}]`,
+      ti_tis_id: trees[0].ti_tis_id,
+    });
     const send = (sent: number[], lead: number | 'new') => {
-      const content = {
-        lead_id: lead,
-        ti_ids: `[${sent.join(', ')}]`,
-        ti_tis_id: trees[0].ti_tis_id,
-      };
+      const content = contentOf(sent, lead);
       return this.create<CreatedEstimate>(content, (mark) =>
         this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
           ...content,
@@ -282,17 +283,21 @@ export class TreeInventoryService {
         }),
       );
     };
+    const { begun: last } = this.unclear;
+    const earlier = last?.trees.some((id) => ids.includes(id)) ? last : undefined;
     if (lead !== 'new') {
       const answer = await send(ids, lead);
-      // it may be the one that an earlier try has made, which the user has found in the list
-      if (answer.data) this.keepUnclear({ marks: {}, begun: undefined });
+      // the lead may be the one that the earlier try has made, which the user has found in the list
+      if (answer.data && earlier) {
+        this.forgetMark(contentOf(earlier.trees, 'new'));
+        this.keepUnclear({ begun: undefined });
+      }
       return answer;
     }
 
     // The first try for trees 1 and 2 got no answer, and the user has added tree 3 since: a request with all three would
     // make a second lead, so the first one is repeated.
-    const { begun: last } = this.unclear;
-    const begun = last?.trees.some((id) => ids.includes(id)) ? last : { trees: ids };
+    const begun = earlier ?? { trees: ids };
     this.keepUnclear({ begun });
     if (!begun.lead) {
       const answer = await send(begun.trees, 'new');
@@ -330,11 +335,14 @@ export class TreeInventoryService {
     const mark = earlier ?? this.core.UUID();
     this.keepUnclear({ marks: { ...this.unclear.marks, [key]: mark } });
     const answer = await send(mark);
-    if (!isUnclear(answer)) {
-      const { [key]: _, ...marks } = this.unclear.marks;
-      this.keepUnclear({ marks });
-    }
+    if (!isUnclear(answer)) this.forgetMark(content);
     return { ...answer, isRetry: !!earlier };
+  }
+
+  /** Forgets the idempotency key of a creation: the same content makes another record from now on. */
+  private forgetMark(content: unknown): void {
+    const { [JSON.stringify(content)]: _, ...marks } = this.unclear.marks;
+    this.keepUnclear({ marks });
   }
 
   private keepUnclear(changed: Partial<UnclearCreations>): void {
