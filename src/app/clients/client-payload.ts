@@ -7,6 +7,7 @@ import {
   withPosition,
 } from '../leads/lead-payload';
 import type { AddressInfo } from '../maps/address.model';
+import { saysSame } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import { taxModel } from '../company/configuration';
 import type { ClientModel } from '../company/models/client.model';
@@ -52,6 +53,17 @@ function ownMembers(client: ClientFormRecord, company: Pick<LeadCompany, 'office
     ...clearUndefined({ tax: client.tax }),
     ...(home && { full_address: home.fullAddress }),
   };
+}
+
+/**
+ * What the user has changed of a client in the form since they have `seen` them there. The rest may have been changed
+ * elsewhere meanwhile, such as in another tab.
+ */
+export function changedSince(client: ClientFormRecord, seen: ClientFormRecord): ClientFormRecord {
+  const before = new Map<string, unknown>(Object.entries(seen));
+  return Object.fromEntries(
+    Object.entries(client).filter(([name, value]) => !saysSame(value, before.get(name))),
+  );
 }
 
 /** A waiting creation after the client form has been saved again. The first lead stays as it is. */

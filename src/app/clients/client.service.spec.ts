@@ -15,6 +15,7 @@ import { client, estimate, lead, workorder } from '../company/models/records.tes
 import { COMPANY, signedIn } from '../signin/session.testing';
 import { clientListFilters } from './client-filters';
 import { ClientService } from './client.service';
+import { ClientContactsService } from './contacts/client-contacts.service';
 import { InvoiceCache } from './invoices/invoice-cache.service';
 import { WorkorderCache } from '../workorders/workorder-cache.service';
 
@@ -161,6 +162,24 @@ describe('ClientService', () => {
       idsOf(clients.withWaiting(server, search, { ...filters, userType }));
     const all = [found('elm', '1'), found('oak', '1'), found('ana', '1'), found('', '2')];
     expect(all).toEqual([[id, 3], [id, 3], [3], [3]]);
+  });
+
+  it('keeps what was changed of an unsent client elsewhere while their form was open', async () => {
+    const { clients, online } = start();
+    online.set(false);
+    const _id = 1_700_000_000_000;
+    const contacts = [{ name: 'Ann', phone: '5' }];
+    await clients.create({ _id, name: 'Elm Court', type: 1, contacts }, {});
+    const seen = (await clients.fetch(_id))!;
+    await clients.update({ _id, name: 'Oak Court' });
+    await TestBed.inject(ClientContactsService).save(seen, { name: 'Bea', phone: '6' });
+    await clients.update({ ...seen, type: 2 }, seen);
+    const [creation] = await TestBed.inject(RequestQueueService).read();
+    expect(creation.obj).toMatchObject({
+      ...{ new_client_name: 'Oak Court', new_client_type: 2 },
+      client_name: ['Ann', 'Bea'],
+    });
+    expect(await clients.fetch(_id)).toMatchObject({ name: 'Oak Court', type: 2 });
   });
 
   it('moves the unsent visits to a new client with the client', async () => {

@@ -41,6 +41,7 @@ import {
   clientCreationPayload,
   ClientFormRecord,
   clientUpdatePayload,
+  changedSince,
   editedCreation,
   updatedClient,
 } from './client-payload';
@@ -208,9 +209,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const payload = { ...clientUpdatePayload(client), client_id: id };
     const before = seen && clientUpdatePayload(seen);
     let saved: Payload | undefined;
-    const contacts = client.contacts?.map((one) => ({ _id: newTemporaryId(), ...one }));
+    const edited = seen ? changedSince(client, seen) : client;
+    const contacts = edited.contacts?.map((one) => ({ _id: newTemporaryId(), ...one }));
     const queued = await this.changeCreation(id, (body) =>
-      editedCreation(body, { ...client, contacts }, this.company),
+      editedCreation(body, { ...edited, contacts }, this.company),
     );
     const path: WaitingPath = `/clients/update/${id}`;
     const outcome =
@@ -226,7 +228,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (outcome !== 'failed' && !isUnchanged) {
       this.tags.learn(client.tags);
       const people = queued && contacts && withPrimary(contacts);
-      const sent = snapshot({ ...payload, ...saved });
+      const now = queued ? { ...clientUpdatePayload(edited), client_id: id } : payload;
+      const sent = snapshot({ ...now, ...saved });
       if (queued) await this.moveRecords(id, sent);
       await this.patch(id, (before) => ({ ...updatedClient(before, sent), ...people }));
     }
