@@ -88,8 +88,6 @@ export class ProjectReader {
     const before = await this.work.readToShow();
     const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
     if (!answer.data) return { answer };
-    // the answer may be older than a save that has arrived meanwhile
-    if (await this.hasSentSave(id, before)) return this.askServer(id, changed);
     const { estimate: raw } = answer.data;
     const waiting = await this.work.readToShow(before);
     const noted = raw && withQueuedNotes(raw, Number(raw.workorder_id), waiting);
@@ -97,6 +95,8 @@ export class ProjectReader {
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
     if (raw) await this.estimateCache.recognise(raw, found.lead._id);
     const estimate = await this.savedLast(found, before);
+    // the answer may be older than a save that has arrived until now, and is in the queue no more
+    if (await this.hasSentSave(id, before)) return this.askServer(id, changed);
     const project = changed({ ...found, lead: changedLead, estimate });
     void this.cache.keep(project);
     const { client, lead } = project;

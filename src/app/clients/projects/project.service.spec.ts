@@ -186,20 +186,48 @@ it('with a refused estimate follows what colleagues change, and leaves its tab w
   await vi.waitFor(() => expect(projects.tab()).toBe('lead'));
 });
 
-it('asks once more when the estimate was saved while the server answered', async () => {
+it.each([
+  ['the server answered', false],
+  ['the answer was read', true],
+])('asks once more when the estimate was saved while %s', async (_, isLate) => {
   const { projects, answer, server } = start();
   const save = { estimate_id: 30001, tmpEstId: 9, lead_id: 20001 };
   await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', save);
+  const leave = () => TestBed.inject(WaitingWorkService).remove('requests', () => true);
   const loaded = projects.load(20001);
   await settled();
   const [older] = server.match((request) => request.url.endsWith(details(20001)));
-  await TestBed.inject(WaitingWorkService).remove('requests', () => true);
+  if (isLate)
+    vi.spyOn(TestBed.inject(LeadService), 'withWaiting').mockImplementationOnce(async (leads) => {
+      await leave();
+      return leads;
+    });
+  else await leave();
   older.flush(reply(20001));
   const { data, ...rest } = reply(20001);
   const estimate = { ...data.estimate, estimate_office_notes: 'New' };
   await answer(details(20001), { ...rest, data: { ...data, estimate } });
   await loaded;
   expect(projects.project()?.estimate?.officeNotes).toBe('New');
+});
+
+it('shows the queued save of an estimate that the device has no copy of, also if the estimate cannot be read again', async () => {
+  const { projects, answer } = start();
+  const lines = [{ id: 1, service_name: 'Pruning', service_status: 1 }];
+  const save = { estimate_id: 30001, tmpEstId: 9, client_id: 10001, lead_id: 20001 };
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
+    ...save,
+    estimates_service: lines,
+  });
+  const loaded = projects.load(20001);
+  const { data, ...rest } = reply(20001);
+  const estimates_service = [{ ...lines[0], service_status: 0 }];
+  const estimate = { ...data.estimate, estimates_service };
+  await answer(details(20001), { ...rest, data: { ...data, estimate } });
+  await answer('/estimates/fetch/30001', {}, 502);
+  await answer('/estimates/items', { status: true, data: {} });
+  await loaded;
+  expect(projects.estimate()?.items).toMatchObject([{ _id: 1, statusId: 1 }]);
 });
 
 it('without network shows the copy, or else what the device knows of the lead', async () => {

@@ -53,6 +53,8 @@ export class RestoredEstimates {
     if (newer) return newer;
     const save = await this.sync.waitingSave(client._id, lead._id);
     if (!save || isRefused(save.note)) return estimate;
+    // the save is applied to this version if the estimate can't be read again
+    await this.cache.put([estimate], ({ _id }) => _id);
     const { saved } = await this.saved.read(id, client._id, lead._id, lead);
     const working = this.saved.working(saved, client, lead);
     working.temporaryId = Number(save.body.tmpEstId);
