@@ -4,6 +4,7 @@ import { startClient } from '../../../../src/app/clients/client-form/client-form
 import type { ClientFormRecord } from '../../../../src/app/clients/client-payload';
 import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
 import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
+import { withStatus } from '../../../../src/app/clients/projects/lines/line-changes';
 import { removeFile as removeFromProject } from '../../../../src/app/clients/projects/project-files';
 import type { Project as OpenProject } from '../../../../src/app/clients/projects/project.model';
 import { ProjectService } from '../../../../src/app/clients/projects/project.service';
@@ -599,7 +600,11 @@ export class EditsService {
       line.statusId ?? 0,
       signedTotal(estimate),
     );
-    if (taken) await this.estimateCache.setLineStatus(estimate._id, line._id, taken.statusId);
+    if (taken) {
+      await this.estimateCache.setLineStatus(estimate._id, line._id, taken.statusId);
+      this.projects.update((project) => withStatus(project, line._id, taken.statusId));
+      void this.projects.load();
+    }
     return kept(taken);
   }
 
