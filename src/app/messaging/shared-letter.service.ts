@@ -1,9 +1,15 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { ClashText, MergedCall, Read, SharedRecord } from '../offline/merge/shared-record';
+import {
+  type ClashText,
+  failIfGone,
+  type MergedCall,
+  type Read,
+  type SharedRecord,
+} from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
-import { hasRefused, Refused } from '../offline/replay/outcome';
+import { noneIfRefused, Refused } from '../offline/replay/outcome';
 import { MoneyPipe } from '../company/format/money.pipe';
 import type { RawClient } from '../company/models/client.model';
 import { getFormattedContact, type RawContact } from '../company/models/contact.model';
@@ -54,7 +60,7 @@ export class SharedLetter implements SharedRecord {
     const { seenContacts, letter } = seen as LetterBasis;
     const id = mailIn(body).clientId ?? letter.mail.clientId;
     if (!seenContacts?.length || !id || isTemporaryId(id)) return undefined;
-    const client = await read<{ data?: RawClient }>(`/clients/details/${id}`).catch(nothing);
+    const client = await read<{ data?: RawClient }>(`/clients/details/${id}`).catch(noneIfRefused);
     return toArray(client?.data?.contacts as RawContact[]).map(getFormattedContact);
   }
 
@@ -63,7 +69,8 @@ export class SharedLetter implements SharedRecord {
     read: Read,
     seen: Payload,
   ): Promise<Payload | undefined> {
-    if (isUnwritten(seen)) return this.write(call, read, seen).catch(asRefusal);
+    // a message that has no text yet must not leave without one when its estimate or template is gone
+    if (isUnwritten(seen)) return this.write(call, read, seen).catch(failIfGone);
     const { template, letter, seenContacts } = seen as LetterBasis;
     const { data } = await read<{ data?: object }>(template.path, template.body);
     if (!data) return undefined;
@@ -123,13 +130,4 @@ function withPresentAddresses(body: Payload, { seenContacts, presentContacts }: 
       ),
     };
   return { ...body, ...corrected('to', 'email'), ...corrected('number', 'phone') };
-}
-
-function nothing(failure: unknown): undefined {
-  if (!hasRefused(failure)) throw failure;
-}
-
-/** Fails. A message that has no text yet must not leave without one when its estimate or template is gone. */
-function asRefusal(failure: unknown): never {
-  throw hasRefused(failure) ? new Refused(failure.message, failure.reply) : failure;
 }

@@ -1,5 +1,5 @@
 import type { Read } from '../../offline/merge/shared-record';
-import { hasRefused } from '../../offline/replay/outcome';
+import { noneIfRefused } from '../../offline/replay/outcome';
 import { toArray } from '../../company/models/raw';
 import type { RawWorkorder } from '../../company/models/workorder.model';
 import { readDay } from '../../workorders/schedule/sharing/day-now';
@@ -14,12 +14,9 @@ export async function plannedSince(
   read: Read,
 ): Promise<Map<number, string>> {
   const path = `/workorders/fetch/${workorderId}`;
-  const { data } = await read<{ data?: RawWorkorder }>(path).catch((failure) => {
-    if (hasRefused(failure)) return { data: undefined };
-    throw failure;
-  });
+  const workorder = await read<{ data?: RawWorkorder }>(path).catch(noneIfRefused);
   const isNew = ({ id }: { id: number | string }) => Number(id) > time;
-  const jobs = (data?.schedules ?? []).filter((job) => isNew(job as { id: number }));
+  const jobs = (workorder?.data?.schedules ?? []).filter((job) => isNew(job as { id: number }));
   const days = [...new Set(jobs.map((job) => String(job.event_date_time).slice(0, 10)))];
   const planned = await Promise.all(
     days.map(async (day) => {

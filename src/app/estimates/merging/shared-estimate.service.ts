@@ -3,11 +3,16 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Lead } from '../../../../server/leads/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord, isTemporaryId } from '../../core/records';
-import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
+import {
+  type ClashText,
+  failIfGone,
+  type Read,
+  type SharedRecord,
+} from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
-import { hasRefused, Refused } from '../../offline/replay/outcome';
+import { noneIfRefused, Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/queue/temporary-ids';
 import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
@@ -75,11 +80,9 @@ export class SharedEstimate implements SharedRecord {
   private async savedNow(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const id = body.estimate_id || (await this.idOf(body, read));
     if (!id) return undefined;
-    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`).catch((failure) => {
-      // the server would make a new estimate of one that a colleague has deleted
-      const isDeleted = !!body.estimate_id && hasRefused(failure);
-      throw isDeleted ? new Refused(failure.message, failure.reply) : failure;
-    });
+    // the server would make a new estimate of one that a colleague has deleted
+    const onFailure = body.estimate_id ? failIfGone : undefined;
+    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`).catch(onFailure);
     if (!reply.data) return undefined;
     for (const { cc_id, cc_name } of [reply.data.client?.contacts ?? []].flat())
       this.contacts.set(Number(cc_id), cc_name ?? '');
@@ -125,18 +128,13 @@ export class SharedEstimate implements SharedRecord {
     const marks = seen.flatMap(({ scheme_seen }) => scheme_seen ?? []);
     if (!bringsDrawing(body) || !marks.length || !body.lead_id) return undefined;
     const { lead_id } = body;
-    const { data } = await read<Partial<Reply<SchemeState>>>('/estimates/scheme', {
-      lead_id,
-    }).catch((failure) => {
-      // a fault of the server doesn't say that there is no drawing
-      if (hasRefused(failure)) return { data: undefined };
-      throw failure;
-    });
+    const path = '/estimates/scheme';
+    const drawing = await read<Reply<SchemeState>>(path, { lead_id }).catch(noneIfRefused);
     const drawings = [body, ...seen].map(
       ({ presave_scheme: scheme }) => isRecord(scheme) && scheme.elements,
     );
-    const now = schemeMark(data);
-    const isKnown = !now || marks.includes(now) || drawings.includes(data!.elements);
+    const now = schemeMark(drawing?.data);
+    const isKnown = !now || marks.includes(now) || drawings.includes(drawing!.data.elements);
     return isKnown ? undefined : now;
   }
 

@@ -6,7 +6,7 @@ import type { Reply } from '../../core/http.service';
 import { ConfigService } from '../../company/config.service';
 import type { Payload } from '../queue/offline-request';
 import { CourierService } from '../replay/courier.service';
-import { hasRefused, MARK, refusalMessage, Refused } from '../replay/outcome';
+import { MARK, noneIfRefused, refusalMessage, Refused } from '../replay/outcome';
 import type { UploadRequest } from '../queue/sync-endpoints';
 import { Call, withServerIds } from '../queue/temporary-ids';
 import type { HeldUploadRequest, Noted, ServerIds } from '../queue/waiting-work';
@@ -191,11 +191,8 @@ export class ImageUploadSyncService {
   /** Deletes a file on the server, if that has it. */
   private async delete(entry: FileEntry, call: Call): Promise<void> {
     const { owner, mark } = entry.note;
-    const stored = await this.find(entry, call).catch((failure) => {
-      // the record was deleted, and the file with it
-      if (hasRefused(failure)) return undefined;
-      throw failure;
-    });
+    // a refusal: the record was deleted, and the file with it
+    const stored = await this.find(entry, call).catch(noneIfRefused);
     const deletion = stored && deleting(call, stored);
     if (deletion) await this.courier.post(owner, deletion.path, { ...deletion.body, [MARK]: mark });
   }

@@ -2,6 +2,7 @@ import { InjectionToken, type Type } from '@angular/core';
 import type { ComparedKey } from '../calls';
 import type { Payload } from '../queue/offline-request';
 import type { Call } from '../queue/temporary-ids';
+import { hasRefused, Refused } from '../replay/outcome';
 import type { Clash, MergeShape, Versions } from './three-way';
 
 /** A call that is merged with what the server has. */
@@ -12,6 +13,14 @@ export interface MergedCall extends Call {
 
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
 export type Read = <T>(path: string, body?: Payload) => Promise<T>;
+
+/**
+ * Lets a call fail whose record the server refuses to read, for `SharedRecord.read`. Without it the record counts as gone, and
+ * the call leaves as it is.
+ */
+export function failIfGone(failure: unknown): never {
+  throw hasRefused(failure) ? new Refused(failure.message, failure.reply) : failure;
+}
 
 /** A clash as the user reads it, in their language. If `mine` and `theirs` are empty, only the name is shown. */
 export interface ClashText {

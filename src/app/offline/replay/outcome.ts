@@ -22,6 +22,11 @@ export class Fault extends Refused {}
 export const hasRefused = (failure: unknown): failure is Refused =>
   failure instanceof Refused && !(failure instanceof Fault);
 
+/** Stands for a record that the server refuses to read: it is gone, or the user may not see it. Other failures stay. */
+export function noneIfRefused(failure: unknown): undefined {
+  if (!hasRefused(failure)) throw failure;
+}
+
 /** Failure of a call without a word from the server, which may have done the work all the same. */
 export class Unanswered extends Error {}
 
