@@ -8,6 +8,21 @@ import type { MailDetails } from './mail';
 export type Reachable = Partial<Pick<ContactModel, '_id' | 'email' | 'phone'>>;
 
 /**
+ * The contacts of a client as the user sees them, for the `seenContacts` of a message. Some records have the list without the
+ * project's contact, or only that one and the primary one.
+ */
+export function contactsSeen(
+  client?: Pick<ClientModel, 'contacts' | 'primaryContact'>,
+  projectContact?: Reachable,
+): Reachable[] {
+  const contacts = [...(client?.contacts ?? []), projectContact, client?.primaryContact];
+  return contacts.flatMap((contact) => {
+    const { _id, email, phone } = contact ?? {};
+    return _id ? { _id, email, phone } : [];
+  });
+}
+
+/**
  * The present address of a recipient: a colleague may have corrected that of the contact who had it `before`. One that the
  * user has typed stays.
  */

@@ -23,6 +23,7 @@ import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { correctRecipients } from '../recipients';
 import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent, type Progress } from './draft';
@@ -36,7 +37,6 @@ import { addDrafted, addHeldFiles, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
-  correctRecipients,
   dropSentFiles,
   type SavedEstimate,
   withoutClient,

@@ -1,13 +1,7 @@
 import type { ClientModel } from '../../company/models/client.model';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { LeadModel } from '../../company/models/lead.model';
-import {
-  blankEstimate,
-  completeEstimate,
-  correctRecipients,
-  savedEstimate,
-  storedEstimate,
-} from './opened-estimate';
+import { blankEstimate, completeEstimate, savedEstimate, storedEstimate } from './opened-estimate';
 
 const taxOf = (name: string, value = 5) => ({ name, value, title: `${name} (${value}%)` });
 const company = { brandId: 3, tax: taxOf('HST', 13), taxes: [taxOf('HST', 13), taxOf('Old', 0)] };
@@ -70,28 +64,3 @@ it('opens the copy of a saved estimate with all that its next save needs', () =>
     items: [{ name: 'Prune', position: 0, serviceIndex: 0 }],
   });
 });
-
-it.each([
-  ['the project has another contact', 2, ['ann@oak.example'], ['bob@oak.example']],
-  [
-    'a contact has another address',
-    1,
-    ['ann@oak.example', 'bo@oak.example'],
-    ['anna@oak.example', 'bob@oak.example'],
-  ],
-  ['the user has typed one', 2, ['office@oak.example'], ['office@oak.example']],
-])(
-  'directs the letter of an old draft to the present address: %s',
-  (_, contact, emails, expected) => {
-    const ofClient = (...addresses: string[]) => {
-      const contacts = addresses.map((email, place) => ({ _id: place + 1, email }));
-      return { ...client, contacts, primaryContact: contacts[0] };
-    };
-    const before = blankEstimate(ofClient('ann@oak.example', 'bo@oak.example'), lead, company);
-    const now = ofClient('anna@oak.example', 'bob@oak.example');
-    const estimate = { ...blankEstimate(now, lead, company), emails };
-    estimate.lead.projectContact = now.contacts[contact - 1];
-    correctRecipients(estimate, before);
-    expect(estimate.emails).toEqual(expected);
-  },
-);

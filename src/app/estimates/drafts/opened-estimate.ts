@@ -11,8 +11,8 @@ import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { hasValue, omitBy } from '../../company/models/raw';
 import type { ServiceModel } from '../../company/models/service.model';
-import { correctedAddress } from '../../messaging/present-recipients';
 import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { emailsOf, phonesOf } from '../recipients';
 import type {
   EstimateTotals,
   SchemeState,
@@ -174,31 +174,12 @@ export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefa
 
   const contacts = client.contacts ?? [];
   lead.projectContact ??= contacts.find(({ _id }) => areIdsEqual(_id, lead.projectContactId));
-  const [chosen, primary] = [lead.projectContact, client.primaryContact];
-  if (!estimate.emails.length && primary?.email) estimate.emails = [chosen?.email || primary.email];
-  if (!estimate.phones.length && primary?.phone) estimate.phones = [chosen?.phone || primary.phone];
+  estimate.emails = emailsOf(estimate);
+  estimate.phones = phonesOf(estimate);
 
   estimate.clientFiles = [...missingFiles(lead, estimate.clientFiles), ...estimate.clientFiles];
   setItemIndexes(estimate.items);
   setItemPositions(estimate.items);
-}
-
-/**
- * Directs the messages of a draft to the present addresses. `before`: the lead and the client as the draft had them until
- * now. The project may have another contact since, or the contact another address; what the user has typed stays.
- */
-export function correctRecipients(
-  estimate: WorkingEstimate,
-  before: Pick<WorkingEstimate, 'client' | 'lead'>,
-): void {
-  const present = (member: 'email' | 'phone') => (address: string) => {
-    const usual = ({ client, lead }: typeof before) =>
-      lead.projectContact?.[member] || client.primaryContact?.[member];
-    if (address === usual(before)) return usual(estimate) || address;
-    return correctedAddress(address, member, before.client.contacts, estimate.client.contacts);
-  };
-  estimate.emails = [...new Set(estimate.emails.map(present('email')))];
-  estimate.phones = [...new Set(estimate.phones.map(present('phone')))];
 }
 
 /**

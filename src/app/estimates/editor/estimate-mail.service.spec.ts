@@ -10,7 +10,7 @@ import { EstimateMail } from './estimate-mail.service';
 
 const estimate = {
   ...{ _id: 30001, temporaryId: 1709629200003, clientId: 10001, leadId: 20001 },
-  client: {},
+  ...{ client: {}, lead: {} },
   items: [{ type: 'service', name: 'Pruning', price: 100 }],
   ...{ discount: { amount: 0 }, tax: { value: 13 }, calculation: {} },
   ...{ emails: ['ada@example.com'], phones: ['7055550100'], isSendEmail: true, isSendSms: true },

@@ -4,6 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CLIENT_TEMPLATES, type MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import { MessagesAfterSave } from '../../messaging/messages-after-save.service';
+import { contactsSeen } from '../../messaging/present-recipients';
 import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
 import { savedSums } from '../saving/saved-sums';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -38,11 +39,7 @@ export class EstimateMail {
     const message: UnwrittenMessage = {
       total: isPriced ? savedSums(estimate).calculation.total! : null,
       letter: { mail, templates },
-      seenContacts: estimate.client.contacts?.map(({ _id, email, phone }) => ({
-        _id,
-        email,
-        phone,
-      })),
+      seenContacts: contactsSeen(estimate.client, estimate.lead.projectContact),
     };
     void this.messages.takeBack(message).catch(console.error);
     if (isSendEmail && isCustomEmail) {

@@ -6,7 +6,7 @@ import { ConfigService } from '../../company/config.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateEditing } from './estimate-editing.service';
-import { emailsOf, phonesOf } from './recipients';
+import { emailsOf, phonesOf } from '../recipients';
 
 /** The choice whether the estimate goes to its client once it is saved, and to whom. Sending needs the network. */
 @Component({

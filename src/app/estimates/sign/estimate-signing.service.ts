@@ -9,6 +9,7 @@ import { isTemporaryId } from '../../core/records';
 import type { LetterBasis } from '../../messaging/company-text';
 import { emailPayload, type MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
+import { contactsSeen } from '../../messaging/present-recipients';
 import { saveAndSend } from '../../messaging/save-and-send';
 import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
 import { anyPath } from '../../offline/calls';
@@ -244,11 +245,7 @@ export class EstimateSigning {
       clientId: client?._id,
       emails,
     };
-    const contacts = [...(client?.contacts ?? []), lead?.projectContact, client?.primaryContact];
-    const seenContacts = contacts.flatMap((contact) => {
-      const { _id, email, phone } = contact ?? {};
-      return _id ? { _id, email, phone } : [];
-    });
+    const seenContacts = contactsSeen(client, lead?.projectContact);
     if (edited) {
       const known = edited.basis as LetterBasis | undefined;
       const basis = known && { ...known, seenContacts };

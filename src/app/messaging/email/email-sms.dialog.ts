@@ -60,7 +60,7 @@ import {
   trim,
 } from '../mail';
 import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
-import { presentRecipients } from '../present-recipients';
+import { contactsSeen, presentRecipients } from '../present-recipients';
 import { saveAndSend } from '../save-and-send';
 
 /** What the templates have filled in. */
@@ -480,7 +480,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const client = clientId ? await this.clients.fetch(clientId) : null;
     if (!client) return [];
     const { contacts = [] } = client;
-    this.seenContacts = contacts.map(({ _id, email, phone }) => ({ _id, email, phone }));
+    this.seenContacts = contactsSeen(client);
     const distinct = (list: unknown[]) => [...new Set(trim(list))];
     this.known.set({
       emails: distinct(contacts.map(({ email }) => email)),

@@ -1,0 +1,29 @@
+import { correctedAddress } from '../messaging/present-recipients';
+import type { WorkingEstimate } from './working-estimate.model';
+
+type People = Pick<WorkingEstimate, 'client' | 'lead'>;
+
+/** Addresses that get the estimate: those the user has chosen, else that of the lead's or the client's contact. */
+export const emailsOf = (estimate: WorkingEstimate) => chosenOr(estimate, estimate.emails, 'email');
+export const phonesOf = (estimate: WorkingEstimate) => chosenOr(estimate, estimate.phones, 'phone');
+
+function chosenOr(people: People, chosen: string[], member: 'email' | 'phone'): string[] {
+  const usual = usualAddress(people, member);
+  return chosen.length || !usual ? chosen : [usual];
+}
+
+const usualAddress = ({ client, lead }: People, member: 'email' | 'phone') =>
+  lead.projectContact?.[member] || client.primaryContact?.[member];
+
+/**
+ * Directs the messages of an estimate to the present addresses. `before`: the lead and the client as the estimate had them
+ * until now. The project may have another contact since, or the contact another address; what the user has typed stays.
+ */
+export function correctRecipients(estimate: WorkingEstimate, before: People): void {
+  const present = (member: 'email' | 'phone') => (address: string) => {
+    if (address === usualAddress(before, member)) return usualAddress(estimate, member) || address;
+    return correctedAddress(address, member, before.client.contacts, estimate.client.contacts);
+  };
+  estimate.emails = [...new Set(estimate.emails.map(present('email')))];
+  estimate.phones = [...new Set(estimate.phones.map(present('phone')))];
+}
