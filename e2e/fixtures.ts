@@ -3,6 +3,7 @@ import {
   expect,
   type Locator,
   type Page,
+  type Route,
   test as base,
 } from '@playwright/test';
 import { Company } from './company.ts';
@@ -133,6 +134,10 @@ export const expectTold = (page: Page, text: string): Promise<void> =>
 /** The frame's note that there is no network. A screen that couldn't be loaded says the same in its own place. */
 export const offlineNote = (page: Page): Locator =>
   page.locator('.top-note').filter({ hasText: 'No internet connection' });
+
+/** Holds back the next request to an address, and gives it once the app has sent it: `continue()` lets it go on. */
+export const holdNext = (page: Page, address: string): Promise<Route> =>
+  new Promise((resolve) => void page.route(address, resolve, { times: 1 }));
 
 /** Answers the latest question. It leaves by itself, but not while the keyboard is in it. */
 export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {

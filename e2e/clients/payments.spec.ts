@@ -1,5 +1,5 @@
-import type { Locator, Page, Route } from '@playwright/test';
-import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
+import type { Locator, Page } from '@playwright/test';
+import { answer, expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -253,9 +253,7 @@ test('a payment that is cancelled while the app looks at what is due isn’t mad
   const { paid } = await books.read();
   await signIn(page, 'olivia.hart');
   await openPayment(page, SMALL_REST);
-  const held = new Promise<Route>(
-    (resolve) => void page.route('**/clients/details/10014', resolve, { times: 1 }),
-  );
+  const held = holdNext(page, '**/clients/details/10014');
   await add(page).click();
   const look = await held;
   const sending = page.getByText('the payment is being sent');

@@ -14,6 +14,10 @@ import { Office } from '../office.ts';
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
+/** A lead without an estimate, and the address at which Olivia makes one. */
+const LEAD = { client_id: 10036, lead_id: 20068 };
+const NEW = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
+
 const editorOf = (estimate: number, lead: number, client: number) =>
   `/estimator/estimate/create?type=estimate&client_id=${client}&lead_id=${lead}&estimate_id=${estimate}`;
 
@@ -29,11 +33,11 @@ const atDesk = (company: Company) => new Office(company.port, 'marcus.lind').sig
 const read = async (office: Office, id: number) =>
   (await office.get<{ data: Estimate }>(`/estimates/fetch/${id}`)).data;
 
-/** Reads the draft that the server keeps of a lead's new estimate. */
-async function readDraft(office: Office, lead: { lead_id: number }): Promise<Estimate> {
+/** Reads the draft that the server keeps of the new estimate for `LEAD`. */
+async function readDraft(office: Office): Promise<Estimate> {
   const answer = await office.ask<{ lead: { estimate?: Estimate } }>(
     '/estimates/getDraftEstimate',
-    lead,
+    LEAD,
   );
   return answer.lead.estimate ?? ({ estimates_service: [] as Line[] } as Estimate);
 }
@@ -65,6 +69,13 @@ async function addLine(page: Page, service: string, price: string): Promise<void
   await page.getByRole('button', { name: service, exact: true }).click();
   await page.locator('#servTotal').fill(price);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
+}
+
+/** Signs Olivia in, and begins an estimate for `LEAD` with a first line. */
+async function beginEstimate(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addLine(page, 'Crown cleaning', '500');
 }
 
 async function giveDiscount(page: Page, amount: string): Promise<void> {
@@ -285,8 +296,7 @@ test('a bundle that both change costs what its lines cost, and a disputed quanti
     tempId: 1,
     bundles_services: contents,
   };
-  const lead = { client_id: 10036, lead_id: 20068 };
-  const made = { ...lead, estimates_service: [bundle] };
+  const made = { ...LEAD, estimates_service: [bundle] };
   const { estimate_id: id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', made);
   const saved = async () => {
     const [line] = (await read(marcus, id)).estimates_service;
@@ -506,12 +516,13 @@ test('two people draft for one lead: the second one adds to what the first has s
 }) => {
   const marcus = await atDesk(company);
   await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await page.goto(NEW);
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
   await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.getByLabel('Crew notes').fill('Beware of the dog');
   await marcus.ask('/estimates/save', {
-    ...{ client_id: 10036, lead_id: 20068, estimate_crew_notes: 'Gate code 12' },
+    ...LEAD,
+    estimate_crew_notes: 'Gate code 12',
     estimates_service: [{ service_name: 'Pruning', service_price: 70, tempId: 1 }],
   });
 
@@ -546,8 +557,7 @@ test('two people draft for one lead: the second one adds to what the first has s
 
 /** Makes a new estimate for Orchard Street Dental without network, with one line and a discount of $ 40. */
 async function estimateOffline(page: Page, appUrl: string): Promise<void> {
-  const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
-  await openOffline(page, appUrl, editor);
+  await openOffline(page, appUrl, NEW);
   await addLine(page, 'Crown cleaning', '500');
   await giveDiscount(page, '40');
   await page.locator('#estimateSubmit').click();
@@ -568,7 +578,7 @@ test('an estimate that was made without network joins the one that a colleague h
   const marcus = await atDesk(company);
   await estimateOffline(page, appUrl);
   const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...{ client_id: 10036, lead_id: 20068 },
+    ...LEAD,
     estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
   });
   await goOnline(context);
@@ -589,13 +599,10 @@ test('a new estimate that is changed again before it was sent goes out as it was
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  const lead = { client_id: 10036, lead_id: 20068 };
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  await addLine(page, 'Crown cleaning', '500');
+  await beginEstimate(page);
   await addLine(page, 'Stump grinding', '70');
   await expect
-    .poll(async () => (await readDraft(marcus, lead)).estimates_service)
+    .poll(async () => (await readDraft(marcus)).estimates_service)
     .toMatchObject([{ service_price: 500 }, { service_price: 70 }]);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
@@ -626,12 +633,9 @@ test('what was typed into a draft without network joins the estimate that a coll
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  const lead = { client_id: 10036, lead_id: 20068 };
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  await addLine(page, 'Crown cleaning', '500');
+  await beginEstimate(page);
   await addLine(page, 'Brush hauling', '80');
-  const drafted = async () => (await readDraft(marcus, lead)).estimates_service;
+  const drafted = async () => (await readDraft(marcus)).estimates_service;
   await expect.poll(drafted).toHaveLength(2);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
@@ -642,7 +646,7 @@ test('what was typed into a draft without network joins the estimate that a coll
   await expect(told).toContainText('is created');
   const [crown, brush] = await drafted();
   const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
+    ...LEAD,
     estimates_service: [crown, { ...brush, service_price: 90 }],
   });
   await goOnline(context);
@@ -726,10 +730,7 @@ test('whoever makes a deleted estimate anew after a colleague has done so choose
   company,
 }) => {
   const marcus = await atDesk(company);
-  const lead = { client_id: 10036, lead_id: 20068 };
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  await addLine(page, 'Crown cleaning', '500');
+  await beginEstimate(page);
   await page.locator('#estimateSubmit').click();
   await page.getByRole('button', { name: 'Edit' }).click();
   await expect(page).toHaveURL(/estimate_id=\d{5}/);
@@ -738,7 +739,7 @@ test('whoever makes a deleted estimate anew after a colleague has done so choose
   const [line] = (await read(marcus, id)).estimates_service;
   await marcus.ask('/estimates/delete', { id });
   const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
+    ...LEAD,
     estimates_service: [{ ...line, id: undefined }],
   });
 
@@ -764,20 +765,16 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
   company,
 }) => {
   const marcus = await atDesk(company);
-  const lead = { client_id: 10036, lead_id: 20068 };
-  const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
-  await signIn(page, 'olivia.hart');
-  await page.goto(editor);
-  await addLine(page, 'Crown cleaning', '500');
+  await beginEstimate(page);
   const save = page.locator('#ieCloseBtn');
   await page.locator('estimate-files input[type=file]').setInputFiles(await photo(page, 'oak.jpg'));
   await save.waitFor();
   await page.goto('/estimator/dashboard');
   const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
+    ...LEAD,
     estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
   });
-  await page.goto(editor);
+  await page.goto(NEW);
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await save.click();
   await expect(page.locator('estimate-files').getByRole('button', { name: /oak/ })).toBeVisible();
@@ -794,12 +791,8 @@ for (const isFromList of [false, true])
     appUrl,
   }) => {
     const laptop = await new Office(company.port, 'olivia.hart').signIn();
-    const lead = { client_id: 10036, lead_id: 20068 };
-    const editor = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
-    await signIn(page, 'olivia.hart');
-    await page.goto(editor);
-    await addLine(page, 'Crown cleaning', '500');
-    const drafted = async () => (await readDraft(laptop, lead)).estimates_service;
+    await beginEstimate(page);
+    const drafted = async () => (await readDraft(laptop)).estimates_service;
     await expect.poll(drafted).toHaveLength(1);
     await page.waitForLoadState('networkidle');
     await goOffline(context, appUrl);
@@ -810,14 +803,14 @@ for (const isFromList of [false, true])
     await page.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(page.locator('estimate-line')).toBeVisible();
     const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-      ...lead,
+      ...LEAD,
       estimates_service: await drafted(),
     });
 
     await page.goto('/estimator/dashboard');
     await goOnline(context);
     await expect(offlineNote(page)).toBeHidden();
-    await page.goto(isFromList ? editorOf(estimate_id, 20068, 10036) : editor);
+    await page.goto(isFromList ? editorOf(estimate_id, 20068, 10036) : NEW);
     await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
     await save(page);
     await expect
@@ -833,17 +826,14 @@ test('a price that reaches the draft while another device saves it with the old 
   company,
 }) => {
   const laptop = await new Office(company.port, 'olivia.hart').signIn();
-  const lead = { client_id: 10036, lead_id: 20068 };
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  await addLine(page, 'Crown cleaning', '500');
-  const drafted = async () => brief(await readDraft(laptop, lead));
+  await beginEstimate(page);
+  const drafted = async () => brief(await readDraft(laptop));
   await expect.poll(drafted).toEqual(['Crown cleaning 500']);
-  const { estimates_service } = await readDraft(laptop, lead);
+  const { estimates_service } = await readDraft(laptop);
   await setPrice(page, 'Crown cleaning', '800');
   await expect.poll(drafted).toEqual(['Crown cleaning 800']);
   const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...lead,
+    ...LEAD,
     estimates_service,
   });
 
@@ -864,11 +854,8 @@ test('one draft on two devices: what is typed or picked after the other one has 
   company,
 }) => {
   const laptop = await new Office(company.port, 'olivia.hart').signIn();
-  const lead = { client_id: 10036, lead_id: 20068 };
-  const draft = () => readDraft(laptop, lead);
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
-  await addLine(page, 'Crown cleaning', '500');
+  const draft = () => readDraft(laptop);
+  await beginEstimate(page);
   await addLine(page, 'Brush hauling', '90');
   await giveDiscount(page, '10');
   await page.getByLabel('Crew notes').fill('Dog');
@@ -877,7 +864,7 @@ test('one draft on two devices: what is typed or picked after the other one has 
   await expect.poll(async () => (await draft()).estimate_crew_notes).toBe('Dog');
   const { estimates_service, discount } = await draft();
   const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...{ ...lead, discount, estimate_crew_notes: 'Dog' },
+    ...{ ...LEAD, discount, estimate_crew_notes: 'Dog' },
     estimates_service: estimates_service.map((line) =>
       line.service_name === 'Brush hauling' ? { ...line, service_price: 95 } : line,
     ),

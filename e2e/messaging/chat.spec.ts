@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { answer, expect, FAULT, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { expectDrawn, file, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show, signInConnected } from './colleague.ts';
@@ -114,9 +114,7 @@ test('a message that was lost on a bad line stays, though an older one has the s
   await elsewhere.write(diego, 'Yes');
 
   // the cached part of the talk is there, and the rest still on its way
-  const asked = new Promise<Route>(
-    (resolve) => void page.route('**/chat/getHistoryRoom', resolve, { times: 1 }),
-  );
+  const asked = holdNext(page, '**/chat/getHistoryRoom');
   await page.goto(`/chat/${diego}`);
   const history = await asked;
   await write(page, 'Yes');
@@ -137,9 +135,7 @@ test('the user types on while a message is on its way, and only that leaves the 
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
   const sending = async (words: string) => {
-    const requested = new Promise<Route>(
-      (resolve) => void page.route('**/chat/sendMessage', resolve, { times: 1 }),
-    );
+    const requested = holdNext(page, '**/chat/sendMessage');
     await box(page).pressSequentially(words);
     await page.locator('#chatSendBtn').click();
     return requested;
@@ -216,9 +212,7 @@ test('what the partner writes just before an own message is in the talk', async 
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
   await page.waitForLoadState('networkidle');
-  const heard = new Promise<Route>(
-    (resolve) => void page.route('**/chat/getListUnreadMessages', resolve, { times: 1 }),
-  );
+  const heard = holdNext(page, '**/chat/getListUnreadMessages');
   await writer.write(olivia, 'Stop!');
   const request = await heard;
   await write(page, 'Go on');

@@ -2,7 +2,7 @@ import type { APIResponse, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, holdNext, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -404,9 +404,7 @@ test('a letter that is cancelled before it has left stays here, for another time
   await expect(text(page)).not.toBeEmpty();
   await dialog(page).getByLabel('Email subject').fill('Good news');
   // the app looks once more whether the company writes the same
-  const held = new Promise<Route>(
-    (resolve) => void page.route('**/templates/getEmailTemplate', resolve, { times: 1 }),
-  );
+  const held = holdNext(page, '**/templates/getEmailTemplate');
   await button(page, 'Send').click();
   const look = await held;
   await button(page, 'Cancel').click();
@@ -425,9 +423,7 @@ test('who closes the dialog when the letter has left already is told that it is 
 }) => {
   await open(page, 'estimate');
   await expect(text(page)).not.toBeEmpty();
-  const held = new Promise<Route>(
-    (resolve) => void page.route('**/templates/sendEmail', resolve, { times: 1 }),
-  );
+  const held = holdNext(page, '**/templates/sendEmail');
   await button(page, 'Send').click();
   const letter = await held;
   await button(page, 'Cancel').click();
@@ -486,9 +482,7 @@ test('a text message goes out as its template has it, and names the address of i
   await dialog(page).getByLabel('Send SMS').check();
   await choose(page, 'Choose template', /client/);
   await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/./);
-  const held = new Promise<Route>(
-    (resolve) => void page.route('**/templates/getSmsTemplate', resolve, { times: 1 }),
-  );
+  const held = holdNext(page, '**/templates/getSmsTemplate');
   await choose(page, 'Choose template', /estimator/);
   const template = await held;
   await expect(button(page, 'Send')).toBeDisabled();

@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { colleague } from './colleague.ts';
 import { expectDrawn, goOffline, goOnline, photo, saveInEditor } from '../media/strip.ts';
@@ -84,9 +84,7 @@ test('while a note waits for its answer the user goes elsewhere, and finds it ta
 }) => {
   await openNotes(page);
   await write(page, 'The crown is thin');
-  const sent = new Promise<Route>(
-    (resolve) => void page.route('**/clientsNotes/addNote', resolve, { times: 1 }),
-  );
+  const sent = holdNext(page, '**/clientsNotes/addNote');
   await send(page).click();
   const late = await sent;
   await page.locator('#clientTabInfo').click();
@@ -123,9 +121,7 @@ test('the list is always that of the chosen filter', async ({ page }) => {
   await expect(page.getByRole('dialog')).toContainText('555-0116');
   await page.keyboard.press('Escape');
 
-  const asked = new Promise<Route>(
-    (resolve) => void page.route('**/clientsNotes/getNotes', resolve, { times: 1 }),
-  );
+  const asked = holdNext(page, '**/clientsNotes/getNotes');
   await choose(page, 'Info notes');
   const late = await asked;
   await expect(entries(page)).toHaveCount(0);
@@ -157,9 +153,7 @@ test('the oldest of many notes can be read, though a page is late or doesn’t c
   await expect(entries(page)).toHaveCount(100);
 
   // the list is loaded again while its next page is on its way
-  const asked = new Promise<Route>(
-    (resolve) => void page.route('**/clientsNotes/getNotes', resolve, { times: 1 }),
-  );
+  const asked = holdNext(page, '**/clientsNotes/getNotes');
   await entries(page).last().scrollIntoViewIfNeeded();
   const late = await asked;
   const loaded = page.waitForResponse('**/clientsNotes/getNotes');
