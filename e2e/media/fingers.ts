@@ -46,6 +46,15 @@ export async function fingersOn(page: Page) {
     }
   }
   const lift = () => send('touchEnd', []);
+  /** Moves a finger at once, as a user does on a busy phone. `drag` waits for the page at each step. */
+  async function swipe(from: At, to: At): Promise<void> {
+    const steps = [0.25, 0.5, 0.75, 1].map((share) => between(from, to, share));
+    await Promise.all([
+      send('touchStart', [from]),
+      ...steps.map((step) => send('touchMove', [step])),
+      lift(),
+    ]);
+  }
   const drag = (...paths: At[][]) => press(...paths).then(lift);
 
   return {
@@ -55,6 +64,7 @@ export async function fingersOn(page: Page) {
     follow,
     cancel: () => send('touchCancel', []),
     drag,
+    swipe,
     /** Moves two fingers side by side around a point, from one distance to another. */
     pinch: ([x, y]: At, from: number, to: number) =>
       drag(...[-0.5, 0.5].map((side) => [from, to].map((gap): At => [x + side * gap, y]))),

@@ -84,7 +84,7 @@ test('a day is changed by touch: both ends of an event are pulled, and a finger 
   const events = eventsOf(page);
   const second = await middleOf(events.nth(1));
 
-  await fingers.drag([second, down(second, -6)]);
+  await fingers.swipe(second, down(second, -6));
   const plan = page.locator('.plan');
   await expect.poll(() => plan.evaluate((it) => it.scrollTop)).toBeGreaterThan(30);
   await plan.evaluate((it) => it.scrollTo(0, 0));

@@ -116,14 +116,14 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
   const scroll = editor(page).locator('.modal-scroll');
   const below = ([x, y]: At, by: number): At => [x, y + by];
 
-  // Playwright scrolls a row that can't be pressed yet into other places, so the dialog has to be ready before
-  await middleOf(editor(page).getByRole('heading'));
+  // while the dialog rises, Playwright can't press a row yet, and scrolls it into other places
+  await editor(page).evaluate((it) => Promise.all(it.getAnimations().map((one) => one.finished)));
   // the dialog may still be growing
   const scrollDown = () => scroll.evaluate((it) => (it.scrollTo(0, 200), it.scrollTop));
   await expect.poll(scrollDown).toBeGreaterThan(50);
   let at = await middleOf(rows(page).nth(1).locator('bdi').first());
   const scrolled = await scroll.evaluate((it) => it.scrollTop);
-  await fingers.drag([at, below(at, 150)]);
+  await fingers.swipe(at, below(at, 150));
   await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeLessThan(scrolled - 50);
   await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1', 'Chipper 1']);
   const isStill = async () => {

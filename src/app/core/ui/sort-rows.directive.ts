@@ -8,6 +8,7 @@ import {
   input,
   output,
 } from '@angular/core';
+import { afterLongPress } from './long-press';
 
 /** Milliseconds until a finger that rests on a row picks it up. */
 const LONG_PRESS = 300;
@@ -127,7 +128,7 @@ export class SortRowsDirective {
       frame = requestAnimationFrame(follow);
     };
     const isTouch = down.pointerType !== 'mouse';
-    const timer = isTouch && !isGrip ? setTimeout(hold, LONG_PRESS) : undefined;
+    const endPress = isTouch && !isGrip ? afterLongPress(hold, LONG_PRESS) : undefined;
     if (isGrip) hold();
 
     const letGo = () => {
@@ -136,7 +137,7 @@ export class SortRowsDirective {
       for (const row of rows) row.style.transform = '';
     };
     signal.addEventListener('abort', () => {
-      clearTimeout(timer);
+      endPress?.();
       cancelAnimationFrame(frame);
       if (!this.isHeld) return;
       this.isHeld = false;

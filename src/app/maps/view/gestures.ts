@@ -1,4 +1,5 @@
 import type { Map as LibraryMap } from 'maplibre-gl';
+import { afterLongPress } from '../../core/ui/long-press';
 import type { Spot } from '../map-geometry';
 import type { LatLng } from '../map-marker';
 import type { Markers, Placed } from './markers';
@@ -27,7 +28,8 @@ interface Held {
 interface Press {
   pointerId: number;
   start: Spot;
-  timer?: ReturnType<typeof setTimeout>;
+  /** Keeps the press from becoming a long one. */
+  endLongPress?: () => void;
   /** The draggable marker that was picked up, and its position before. */
   held?: Held;
   isDragging?: boolean;
@@ -79,7 +81,7 @@ export class Gestures {
   }
 
   destroy(): void {
-    clearTimeout(this.press?.timer);
+    this.press?.endLongPress?.();
     this.listening.abort();
   }
 
@@ -102,7 +104,7 @@ export class Gestures {
     // where a swipe pans the map, a finger would move markers without meaning to
     if (isDraggable && (this.isMouse || !this.canPan)) return this.pickUp(press, placed);
     if (this.isMouse || (placed && !isDraggable)) return;
-    press.timer = setTimeout(() => {
+    press.endLongPress = afterLongPress(() => {
       this.isClickSpent = true;
       if (!placed) {
         return this.listener.onMap('onMapLongClick', this.map.unproject([start.x, start.y]));
@@ -135,7 +137,7 @@ export class Gestures {
     if (press?.pointerId !== event.pointerId) return;
     const [across, down] = [spot.x - press.start.x, spot.y - press.start.y];
     if (!press.isDragging && Math.hypot(across, down) <= this.slack) return;
-    clearTimeout(press.timer);
+    press.endLongPress?.();
     if (!press.held) return;
 
     const { placed } = press.held;
@@ -151,7 +153,7 @@ export class Gestures {
   private release(isFinished: boolean): void {
     const { press } = this;
     this.press = undefined;
-    clearTimeout(press?.timer);
+    press?.endLongPress?.();
     this.updateHandlers();
     if (!press?.held) return;
     const { placed, origin } = press.held;

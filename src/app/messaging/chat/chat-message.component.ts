@@ -4,6 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import { CLIPBOARD } from '../../core/platform/clipboard';
 import { IconComponent } from '../../core/ui/icon.component';
+import { afterLongPress } from '../../core/ui/long-press';
 import { fileIcon } from '../../media/file-icon';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { CacheUrlPipe } from '../cache-url.pipe';
@@ -81,7 +82,7 @@ export class ChatMessageComponent {
   protected readonly name = computed(() => fileNameOf(this.message().message));
 
   private pressed?: PointerEvent;
-  private hold?: ReturnType<typeof setTimeout>;
+  private endHold?: () => void;
   /**
    * Whether the message is copied only when the finger is lifted, as iOS requires it for a page to write to the
    * clipboard.
@@ -89,15 +90,15 @@ export class ChatMessageComponent {
   private copiesOnRelease = false;
 
   constructor() {
-    this.destroyRef.onDestroy(() => clearTimeout(this.hold));
+    this.destroyRef.onDestroy(() => this.endHold?.());
   }
 
   protected press(event: PointerEvent): void {
-    clearTimeout(this.hold);
+    this.endHold?.();
     this.copiesOnRelease = false;
     this.pressed = event.button ? undefined : event;
     if (this.pressed) {
-      this.hold = setTimeout(() => {
+      this.endHold = afterLongPress(() => {
         this.copy().catch(() => (this.copiesOnRelease = true));
       }, HOLD);
     }
@@ -105,11 +106,11 @@ export class ChatMessageComponent {
 
   protected move({ clientX, clientY }: PointerEvent): void {
     const { clientX: x = 0, clientY: y = 0 } = this.pressed ?? {};
-    if (Math.hypot(clientX - x, clientY - y) > STILL) clearTimeout(this.hold);
+    if (Math.hypot(clientX - x, clientY - y) > STILL) this.endHold?.();
   }
 
   protected release(): void {
-    clearTimeout(this.hold);
+    this.endHold?.();
     if (!this.copiesOnRelease) return;
     this.copiesOnRelease = false;
     this.copy().catch(() => this.alert.error(this.translate.instant('x.notCopied')));

@@ -1,3 +1,5 @@
+import { afterLongPress } from '../../../core/ui/long-press';
+
 /** Milliseconds until a long press selects an event. */
 const LONG_PRESS = 300;
 /** Pixels that a resting finger may move without ending a long press; a drag begins beyond them. */
@@ -113,14 +115,14 @@ export class EventGestures {
       this.isHeld = this.skipsClick = true;
       this.target.select(event);
     };
-    const timer = setTimeout(hold, LONG_PRESS);
+    const endPress = afterLongPress(hold, LONG_PRESS);
     if (this.target.selected() === event) {
-      clearTimeout(timer);
+      endPress();
       hold();
     }
 
     signal.addEventListener('abort', () => {
-      clearTimeout(timer);
+      endPress();
       cancelAnimationFrame(frame);
       this.press = undefined;
       if (!this.isHeld) return;
