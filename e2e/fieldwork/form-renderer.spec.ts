@@ -323,7 +323,7 @@ test('a list that can’t be loaded says why, and keeps its value', async ({ pag
   expect((await sent).postDataJSON()).toMatchObject({ data: { leader: 5 } });
 });
 
-test('in French, a comma and a point both start the decimals, by which a whole number is rounded', async ({
+test('in French, months have their names, and a comma and a point both start the decimals, by which a whole number is rounded', async ({
   page,
 }) => {
   await signIn(page, 'diego.ramos');
@@ -336,7 +336,10 @@ test('in French, a comma and a point both start the decimals, by which a whole n
   const [trees, steps] = ['trees', 'steps'].map((name) =>
     field(name, { type: 'number', validate: { integer: true } }),
   );
-  await openForm(page, { components: [...fields, degrees, trees!, steps!] });
+  const next = field('next', { type: 'day' });
+  await openForm(page, { components: [...fields, degrees, trees!, steps!, next] });
+  await page.locator('[name=month]').selectOption('Mars');
+  await page.locator('[name=month]').selectOption('');
   for (const [at, { label }] of fields.entries()) {
     await page.getByLabel(label!).pressSequentially(texts[at % texts.length]!);
   }

@@ -80,6 +80,6 @@ function dateTexts(language: string): Record<string, string> {
   const upper = (word = '') => word.charAt(0).toUpperCase() + word.slice(1);
   return Object.fromEntries([
     ...['day', 'month', 'year'].map((part) => [part, upper(parts.of(part))]),
-    ...days.map((day) => [monthKeys.format(day).toLowerCase(), upper(months.format(day))]),
+    ...days.map((day) => [monthKeys.format(day), upper(months.format(day))]),
   ]) as Record<string, string>;
 }
