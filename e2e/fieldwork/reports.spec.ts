@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { keysWith } from '../device.ts';
 import { sign } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
@@ -49,6 +50,25 @@ test('an incident is reported with its photos, on the job that the user chooses'
   expect(reports.map(({ text }) => text)).toEqual([
     '351 School Street\nA branch fell beside the truck\nPhotos: 1\nReported by Nia Brooks',
   ]);
+});
+
+test('an incident that was begun yesterday keeps its day, its time and its job', async ({
+  page,
+}) => {
+  await signIn(page, 'nia.brooks');
+  await open(page, 'Incident form');
+  await choose(page, 'Workorder', '20018-W');
+  const time = await page.getByLabel('Time').inputValue();
+  const injury = page.getByLabel('Describe injury');
+  await injury.fill('A branch fell beside the truck');
+  await expect.poll(() => keysWith(page, 'A branch fell')).not.toEqual([]);
+
+  await page.clock.setSystemTime(Date.now() + 25 * 3600_000);
+  await page.reload();
+  await expect(injury).toHaveValue('A branch fell beside the truck');
+  await expect(page.getByLabel('Time')).toHaveValue(time);
+  await expect(page.getByRole('button', { name: 'Date' })).not.toContainText('Today');
+  await expect(page.getByRole('combobox', { name: 'Workorder' })).toContainText('20018-W');
 });
 
 test('without network a repair is asked for with what the device has seen, and waits', async ({

@@ -149,6 +149,10 @@ export class FormComponent {
       allComponents(this.form().config.components).flatMap(({ store, key }) =>
         store === false && key ? key : [],
       ),
+    lasting: () =>
+      allComponents(this.form().config.components).flatMap(({ keepsInitial, key }) =>
+        keepsInitial && key ? key : [],
+      ),
   };
 
   /** Stores the user's input, in a form without `store`. */

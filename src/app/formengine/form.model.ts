@@ -35,6 +35,11 @@ export interface FormComponentSpec {
   focused?: boolean;
   /** With `false`, the value isn't stored on the device. */
   store?: boolean;
+  /**
+   * Whether an initial value that the user hasn't changed comes back with their input, such as the date of a report that
+   * they began yesterday. Otherwise the form shows the initial value of the day on which it opens again.
+   */
+  keepsInitial?: boolean;
   onFocus?: () => void;
   onBlur?: () => void;
 

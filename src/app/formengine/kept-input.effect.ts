@@ -34,6 +34,8 @@ export interface InputToKeep {
   isSending?(): boolean;
   /** Names of values that must not be stored on the device, such as a bank account number. */
   secrets?(): string[];
+  /** Names of values that come back although the user hasn't changed them: see `keepsInitial` in `FormComponentSpec`. */
+  lasting?(): string[];
 }
 
 /** What the user has entered into a form, as it is stored. */
@@ -116,9 +118,10 @@ export class KeptInput {
     // what was typed meanwhile counts
     const typed = this.changed();
     const before = this.begin();
+    const own = [...kept.changed, ...(this.input.lasting?.() ?? [])];
     const values = Object.entries(kept.values).filter(([key, value]) => {
       if (typed.includes(key)) return false;
-      if (kept.changed.includes(key)) return true;
+      if (own.includes(key)) return true;
       // of an existing record, unchanged values are shown as they are now; a new record is restored as a whole
       if (kept.seen || !isBlank(before.get(key)?.text)) return false;
       before.set(key, snapshotOf(value));

@@ -37,7 +37,7 @@ import { ReportScreenBase } from './report-screen.base';
         [config]="shown.config"
         [submition]="shown.values"
         [inert]="shown.config.isSubmitted"
-        (ready)="isReady.set(true)"
+        (ready)="begin()"
         (wSubmit)="save()"
       />
     } @else {
@@ -72,13 +72,22 @@ export class IncidentFormComponent extends ReportScreenBase {
     });
   }
 
+  /** Called with the form's first values, and again when the user starts over, which may change the date. */
+  protected begin(): void {
+    this.jobs.set([]);
+    if (this.isReady()) void this.getJobs();
+    this.isReady.set(true);
+  }
+
   /** Loads the jobs of the chosen date, and selects the first one. */
   protected async getJobs(): Promise<void> {
     const form = this.shown()!.form;
     const [date] = form.date;
     const jobs = usableJobs(await this.lists.jobs(date));
     // an earlier answer for this date may have been chosen from
-    if (date === form.date[0] && !this.jobs().length) this.offer(jobs);
+    const isNeeded = date === form.date[0] && !this.jobs().length;
+    // without network the device may not know the jobs of that date, and then a chosen one stays
+    if (isNeeded && jobs.length) this.offer(jobs);
   }
 
   private offer(jobs: IncidentJob[]): void {

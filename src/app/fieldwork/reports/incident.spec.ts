@@ -39,6 +39,8 @@ it('a job gives its address, and takes it along; a typed place stays', () => {
   expect([form.job_id, form.location]).toEqual([null, null]);
   chooseFirstJob(form, [job]);
   expect(form.job_id).toBe(job.id);
+  chooseFirstJob(form, [{ ...job, id: 5 }]);
+  expect([form.job_id, form.location]).toEqual([null, null]);
   form.location = typed;
   chooseJob(form);
   chooseFirstJob(form, [job]);

@@ -54,10 +54,13 @@ export function chooseJob(form: IncidentForm, job?: IncidentJob): void {
 
 const hasPlace = ({ location }: IncidentForm) => !!readAddress(location).address.trim();
 
-/** Chooses the first job if the incident was on site, unless the user has chosen another or typed a location. */
+/**
+ * Chooses the first job if the incident was on site, unless the user has chosen another or typed a location. If theirs isn't
+ * among the jobs any more, they choose anew.
+ */
 export function chooseFirstJob(form: IncidentForm, jobs: IncidentJob[]): void {
   const isTyped = typeof form.location !== 'string' && hasPlace(form);
-  const chosen = jobs.find(({ id }) => id === form.job_id) ?? jobs[0];
+  const chosen = form.job_id ? jobs.find(({ id }) => id === form.job_id) : jobs[0];
   if (form.on_site === 'Yes' && !isTyped) chooseJob(form, chosen);
 }
 
