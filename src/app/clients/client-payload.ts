@@ -56,14 +56,14 @@ function ownMembers(client: ClientFormRecord, company: Pick<LeadCompany, 'office
 }
 
 /**
- * What the user has changed of a client in the form since they have `seen` them there. The rest may have been changed
- * elsewhere meanwhile, such as in another tab.
+ * What the user has changed of a client or a contact since they have `seen` them. The rest may have been changed elsewhere
+ * meanwhile, such as in another tab.
  */
-export function changedSince(client: ClientFormRecord, seen: ClientFormRecord): ClientFormRecord {
+export function changedSince<T extends object>(record: T, seen: T): Partial<T> {
   const before = new Map<string, unknown>(Object.entries(seen));
   return Object.fromEntries(
-    Object.entries(client).filter(([name, value]) => !saysSame(value, before.get(name))),
-  );
+    Object.entries(record).filter(([name, value]) => !saysSame(value, before.get(name))),
+  ) as Partial<T>;
 }
 
 /** A waiting creation after the client form has been saved again. The first lead stays as it is. */

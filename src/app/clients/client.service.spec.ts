@@ -164,7 +164,7 @@ describe('ClientService', () => {
     expect(all).toEqual([[id, 3], [id, 3], [3], [3]]);
   });
 
-  it('keeps what was changed of an unsent client elsewhere while their form was open', async () => {
+  it('keeps what was changed of an unsent client and their contacts elsewhere while a form of them was open', async () => {
     const { clients, online } = start();
     online.set(false);
     const _id = 1_700_000_000_000;
@@ -172,12 +172,16 @@ describe('ClientService', () => {
     await clients.create({ _id, name: 'Elm Court', type: 1, contacts }, {});
     const seen = (await clients.fetch(_id))!;
     await clients.update({ _id, name: 'Oak Court' });
-    await TestBed.inject(ClientContactsService).save(seen, { name: 'Bea', phone: '6' });
+    const people = TestBed.inject(ClientContactsService);
+    const [ann] = seen.contacts!;
+    await people.save(seen, { name: 'Bea', phone: '6' });
+    await people.save(seen, { ...ann, phone: '7' });
+    await people.save(seen, { ...ann, name: 'Anna' });
     await clients.update({ ...seen, type: 2 }, seen);
     const [creation] = await TestBed.inject(RequestQueueService).read();
     expect(creation.obj).toMatchObject({
       ...{ new_client_name: 'Oak Court', new_client_type: 2 },
-      client_name: ['Ann', 'Bea'],
+      ...{ client_name: ['Anna', 'Bea'], client_phone: ['7', '6'] },
     });
     expect(await clients.fetch(_id)).toMatchObject({ name: 'Oak Court', type: 2 });
   });

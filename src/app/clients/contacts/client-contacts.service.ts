@@ -12,7 +12,7 @@ import { AskService } from '../../offline/ask.service';
 import type { ClientModel } from '../../company/models/client.model';
 import { ContactModel, getListedContact } from '../../company/models/contact.model';
 import { isFlagSet } from '../../company/models/raw';
-import { creationWithContacts } from '../client-payload';
+import { changedSince, creationWithContacts } from '../client-payload';
 import { ClientService } from '../client.service';
 import { waitingChanges } from '../waiting-clients';
 import {
@@ -57,7 +57,15 @@ export class ClientContactsService {
     const id = await this.clients.idNow(client._id);
     const { _id, idIn } = await this.idsOf({ _id: contact._id ?? newTemporaryId() });
     const saved = { ...contact, _id };
-    const changed: Change = (before) => withContact(before, { ...saved, _id: idIn(before) });
+    const known = client.contacts?.find((other) => areIdsEqual(other._id, contact._id));
+    const changed: Change = (before) => {
+      const name = { _id: idIn(before) };
+      const isThere = before.contacts?.some((other) => areIdsEqual(other._id, name._id));
+      return withContact(before, {
+        ...(known && isThere ? changedSince(contact, known) : saved),
+        ...name,
+      });
+    };
     const queued = await this.clients.changeCreation(id, (body) =>
       creationWithContacts(body, changed),
     );
@@ -68,7 +76,6 @@ export class ClientContactsService {
     const payload = contactPayload(id, saved);
     let reply: ContactReply | undefined;
     const onTaken = (taken: unknown) => void (reply = taken as ContactReply);
-    const known = client.contacts?.find((other) => areIdsEqual(other._id, contact._id));
     // one mark for all versions of a new contact: whichever arrives, there is one
     const own = { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
     const outcome = contact._id
