@@ -1,10 +1,14 @@
 import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
+import { beAway } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
+
+/** Id of a user of the seed company. */
+const MARCUS = 2;
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
 const save = (page: Page) => page.locator('#formButton_submit');
@@ -185,6 +189,26 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   const [first, second] = [await taskOf(70033), await taskOf(70034)];
   expect([first.task_desc, first.lead?.lead_body]).toEqual(['See the birch', 'Storm damage']);
   expect([second.task_desc, second.task_address]).toEqual(['Count the ropes', '12 Millrace Road']);
+});
+
+test('a time that a colleague blocks while the form is open is taken', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'marcus.lind');
+  await openForm(page);
+  await start(page).fill('16:00');
+  await expect(page.locator('.busy-times')).toContainText('01:00 PM-03:00 PM');
+  await expect(page.locator('.busy-times.fault')).toHaveCount(0);
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  const { task } = await office.get<{ task: Task }>('/tasks/fetch/70018');
+  await office.ask('/tasks/create_task', {
+    ...{ category: 0, assigned_id: MARCUS, start_date: task.task_date },
+    ...{ start_time: '15:30', end_time: '17:00' },
+  });
+  await beAway(page, 1, false);
+  await expect(page.locator('.busy-times.fault')).toContainText('03:30 PM-05:00 PM');
+  await expect(save(page)).toBeDisabled();
 });
 
 test('each fault has its own warning, and what was typed stays until the server has taken it', async ({

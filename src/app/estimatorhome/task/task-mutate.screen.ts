@@ -12,12 +12,14 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { scan } from 'rxjs';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenChosenAgain } from '../../core/chosen-again';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { whenUserPauses } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { FrameService } from '../../core/frame.service';
@@ -30,6 +32,7 @@ import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import { LeadMapService } from '../../leads/lead-map/lead-map.service';
 import { LeadService } from '../../leads/lead.service';
 import { appendPage } from '../../offline/lists/pager';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { ConfigService } from '../../company/config.service';
 import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
@@ -110,6 +113,11 @@ export class TaskMutateComponent {
   private readonly leads = signal<LeadModel[]>([]);
   private readonly leadId = signal<number | undefined>(undefined);
   private readonly busyTimes = signal<{ start: string; end: string }[]>([]);
+  /** How often the map has loaded the tasks since the page opened. */
+  private readonly loads = toSignal(
+    this.core.on('LeadMapLoaded').pipe(scan((count) => count + 1, 0)),
+    { initialValue: 0 },
+  );
   private readonly isOverlapping = computed(() => {
     const { start_time: start, end_time: end } = this.form()?.values ?? {};
     return !!start && !!end && this.busyTimes().some((busy) => overlap(busy, { start, end }));
@@ -139,12 +147,15 @@ export class TaskMutateComponent {
 
     // the busy times follow the assignee, the day and what the map loads
     if (this.config.online()) void this.leadMap.loadLeadsTasks(true);
-    const loaded = toSignal(this.core.on('LeadMapLoaded'), { equal: () => false });
     effect(() => {
-      loaded();
+      this.loads();
       const { assigned_id, start_date } = this.form()?.values ?? {};
       untracked(() => void this.findBusyTimes(assigned_id, start_date?.[0]));
     });
+
+    // a colleague may block a time while the user talks to the client
+    const renew = () => whenUserPauses().then(() => this.leadMap.loadLeadsTasks(true));
+    refreshOnReturn(renew, { whileOpen: true });
 
     // a refused submit marks what is missing, and says so
     effect(() => {
@@ -265,7 +276,7 @@ export class TaskMutateComponent {
         leads: this.leads,
         leadId: this.leadId,
         busyTimes: this.busyTimes,
-        isLoadingTimes: this.leadMap.loading,
+        isLoadingTimes: () => this.leadMap.loading() && !this.loads(),
         isOverlapping: this.isOverlapping,
         chooseCategory: (id) => {
           values.details = detailsFor(id, values.details, config.taskCategories());
