@@ -15,6 +15,7 @@ import type { FormComponent } from '../fieldwork/records.ts';
 import { addManyLeads } from '../leads/leads.seed.ts';
 import { leads } from '../leads/tables.ts';
 import { addManyMessages } from '../messaging/chat.seed.ts';
+import { plainText } from '../messaging/mail.ts';
 import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
@@ -53,10 +54,12 @@ export const devDomain: Domain = {
         text
           .split(/(https?:\/\/\S+)/)
           .map((part, index) => (index % 2 ? html`<a href="${part}">${part}</a>` : part));
-      const list = messages.map(
-        ({ sent, to, subject, text }) =>
-          html`<article><b>${subject}</b> to ${to}, ${sent}<br />${withLinks(text)}</article>`,
-      );
+      const list = messages.map(({ sent, to, subject, text, mail }) => {
+        // the text of an e-mail has the words of its links only
+        const links = mail?.body.match(/(?<=href=")https?:[^"]+/g) ?? [];
+        const words = withLinks([text, ...links.map(plainText)].join('\n'));
+        return html`<article><b>${subject}</b> to ${to}, ${sent}<br />${words}</article>`;
+      });
       return page(c, 'Outbox', html`${list.length ? list : 'Nothing has been sent yet.'}`);
     });
 

@@ -23,7 +23,7 @@ const mail = {
   cc: [],
   bcc: ['archive@example.com'],
   subject: 'Your estimate',
-  body: '<p onclick="x()">Hello&nbsp;Ada,</p>it is <b>ready</b>.',
+  body: '<p onclick="x()">Hello&nbsp;Ada,</p>it is <b>ready</b>. <a href="http://localhost/1">See it online</a>',
 };
 const [newEstimate, confirmedEstimate] = [30046, 30017];
 
@@ -39,7 +39,8 @@ test('a mail about an estimate goes out as typed, stands at the estimate and mak
     { email_status: 'accepted', email_subject: mail.subject, email_to: mail.to },
   ]);
   const [sent] = await server.outbox();
-  assert.equal(sent?.text, 'Hello Ada,\nit is ready.');
+  assert.equal(sent?.text, 'Hello Ada,\nit is ready. See it online');
+  assert.match(String((await server.get('dev/outbox')).body), /<a href="http:\/\/localhost\/1"/);
   assert.partialDeepStrictEqual(sent.mail, { body: mail.body, bcc: mail.bcc });
 });
 
