@@ -80,6 +80,12 @@ it.each([
     [`${day} 23:30`, `${next} 00:05`, `${next} 02:00`],
   ],
   [
+    'the morning after, when a storm had sent the crew home',
+    [`${day} 15:30`, `${day} 16:00`, `${next} 09:20`],
+    ['07:20', '07:40', '09:20'],
+    [`${next} 07:20`, `${next} 07:40`, `${next} 09:20`],
+  ],
+  [
     'the same day, when the end was recorded the morning after',
     [`${day} 20:00`, `${day} 20:30`, `${next} 08:10`],
     ['07:00', '07:30', '16:00'],
@@ -122,6 +128,8 @@ it('proposes no ride that was called off on the day before, and takes the one th
   expect(summaryOf(job, at('07:30', '07:50', '09:20')).ev_start_travel).toBe(`${next} 07:30`);
   // a slip of the finger doesn't make a ride of a day
   expect(timeFault(job, at('15:00', '07:50', '09:20'))).toBeTruthy();
+  const begun = { ...report, ev_start_work: `${day} 16:00:00`, ev_end_work: `${next} 09:20:00` };
+  expect(timeFault(jobOf(day, begun), at('15:00', '07:50', '09:20'))).toBeTruthy();
 });
 
 it('starts from the report, and sends what an untouched form holds as it was', () => {

@@ -43,7 +43,9 @@ export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 
 /** The initial values of the summary's form. */
 export const valuesOf = (report: WorkReport): SummaryValues => ({
-  rideTime: hasOldRide(report) ? '' : timeOfDay(report.ev_start_travel),
+  rideTime: isRideOver(report.ev_start_travel, report.ev_start_work)
+    ? ''
+    : timeOfDay(report.ev_start_travel),
   startWork: timeOfDay(report.ev_start_work),
   finishWork: isDayLater(report) ? '' : timeOfDay(report.ev_end_work),
   workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
@@ -57,9 +59,6 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 function isDayLater({ ev_start_work: start, ev_end_work: end }: WorkReport): boolean {
   return !!start && !!end && end >= `${addDays(start.slice(0, 10), 1)}${start.slice(10)}`;
 }
-
-const hasOldRide = ({ ev_start_travel, ev_start_work }: WorkReport) =>
-  isRideOver(ev_start_travel, ev_start_work);
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
@@ -80,8 +79,9 @@ function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Time
   const [before, next] = [addDays(day, -1), addDays(day, 1)];
   const wasEvening = date === before || ev_start_travel?.startsWith(before);
   if (later > HALF_A_DAY && wasEvening && recorded < NIGHT_ENDS) return before;
-  const wasMorning = ev_end_work?.startsWith(next) && startWork <= finishWork && finishWork <= end;
-  return later < -HALF_A_DAY && wasMorning ? next : day;
+  // on the recorded day, the work would have ended before it was started
+  const isTooEarly = startWork <= finishWork && finishWork < recorded;
+  return isTooEarly && ev_end_work?.startsWith(next) && finishWork <= end ? next : day;
 }
 
 /**
@@ -93,10 +93,12 @@ function daysOf(job: Dated, times: Times) {
   const first = firstDay(job, times);
   const [before, next] = [addDays(first, -1), addDays(first, 1)];
   const isNight = [job.end, ev_end_work].some((time) => time?.startsWith(next));
+  const isRideOfNight =
+    ev_start_travel?.startsWith(before) &&
+    !isRideOver(ev_start_travel, `${first} ${times.startWork}`);
   return {
     first,
-    before:
-      ev_start_travel?.startsWith(before) && !hasOldRide(job.event_report) ? before : undefined,
+    before: isRideOfNight ? before : undefined,
     next: isNight ? next : undefined,
     isEarlier: !!ev_start_work && first < ev_start_work.slice(0, 10),
   };
