@@ -376,12 +376,13 @@ export class EditsService {
     return { primary: shown.primaryContact?.name };
   }
 
-  private async addLead({ client, lead, text, files }: Of<'addLead'>): Promise<Shown> {
-    const request = upload('/leads/preupload', isTemporaryId(client) ? {} : { client_id: client });
-    const { picked, close } = await this.pick(request, '', files);
-    // the form begins with the first contact
-    const [projectContact] = (await this.clients.fetch(client))?.contacts ?? [];
-    const record = { ...this.newLead({ lead, text }), clientId: client, files: picked };
+  private async addLead({ client: clientId, lead, text, files }: Of<'addLead'>): Promise<Shown> {
+    const ids = isTemporaryId(clientId) ? {} : { client_id: clientId };
+    const { picked, close } = await this.pick(upload('/leads/preupload', ids), '', files);
+    // the form takes over the chosen client, whose address is the lead's too, and begins with the first contact
+    const client = (await this.clients.fetch(clientId)) ?? undefined;
+    const [projectContact] = client?.contacts ?? [];
+    const record = { ...this.newLead({ lead, text }), clientId, client, files: picked };
     const made = await this.leads.create({ ...record, projectContact });
     close();
     return { ...kept(made), contact: projectContact?.name };
