@@ -94,7 +94,11 @@ export const missingIn = (
     }));
 
 function written(component: FormComponent, value: unknown): string {
-  if (Array.isArray(value)) return value.map((one) => written(component, one)).join(', ');
+  if (Array.isArray(value))
+    return value
+      .filter(hasContent)
+      .map((one) => written(component, one))
+      .join(', ');
   const { type, enableTime, values, data, questions } = component;
   if (type === 'signature') return 'Signed';
   if (type === 'datetime')

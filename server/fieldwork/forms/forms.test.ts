@@ -145,7 +145,7 @@ test('a paper has all answers of a form as the user gave them, also a “No”',
   const data = {
     ...{
       insured: false,
-      met: ['2027-01-01T02:30:00.000Z', '2027-01-02T14:00:00.000Z'],
+      met: ['2027-01-01T02:30:00.000Z', '', '2027-01-02T14:00:00.000Z'],
       checks: { radio: 'n' },
     },
     ...{ hospital: { mode: 'manual', address: { city: 'Ayr' } }, hazards: { lines: true } },
