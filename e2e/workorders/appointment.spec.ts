@@ -104,9 +104,8 @@ test('a booking that was saved as the app ended is not offered again', async ({
   await expect(rows(page).filter({ hasText: '12:15 PM' })).toHaveCount(1);
 });
 
-test('what has made room for a booking is kept when the app ends while the booking hangs', async ({
-  page,
-}) => {
+/** Moves the last job later to make room for a new one, and saves both. The booking gets no answer. */
+async function saveWithoutAnswer(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
   await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
   await rows(page).nth(4).locator('.row-text').click();
@@ -116,6 +115,12 @@ test('what has made room for a booking is kept when the app ends while the booki
   const sent = page.waitForRequest('**/schedule/event/create');
   await save(page);
   await sent;
+}
+
+test('what has made room for a booking is kept when the app ends while the booking hangs', async ({
+  page,
+}) => {
+  await saveWithoutAnswer(page);
   await page.reload();
   await expect(rows(page)).toHaveCount(5);
   await expect(rows(page).filter({ hasText: '12:00 PM - 01:00 PM' })).toHaveCount(1);
@@ -125,14 +130,7 @@ test('what has made room for a booking is kept when the app ends while the booki
 test('what has made room is also kept for a user who closes the app during the save and comes back from the plan', async ({
   page,
 }) => {
-  await signIn(page, 'olivia.hart');
-  await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
-  await rows(page).nth(4).locator('.row-text').click();
-  await pin(page, 'From').press('ArrowRight');
-  await page.route('**/schedule/event/create', () => undefined);
-  const sent = page.waitForRequest('**/schedule/event/create');
-  await save(page);
-  await sent;
+  await saveWithoutAnswer(page);
   await openSchedule(page);
   const moved = page.locator('crew-column').first().getByText('02:45 PM - 04:30 PM');
   await moved.click();
