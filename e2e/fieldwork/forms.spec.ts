@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test';
+import type { AgendaEntry } from '../../server/fieldwork/records.ts';
+import type { Company } from '../company.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import {
@@ -245,17 +247,22 @@ test('a form that is refused holds nobody, and one that may be left out ends no 
   await expect.poll(async () => (await todaysJobs(company))[2]!.event_state).toBe(3);
 });
 
-test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
-  page,
-  company,
-}) => {
-  const names = ['Road', 'Hospital', 'Wind'];
+/** Starts a job whose safety form has text fields of these names. */
+async function openSafetyForm(page: Page, company: Company, names: string[]): Promise<AgendaEntry> {
   const components = names.map((key) => ({ type: 'textfield', key, label: key, input: true }));
   await company.setForm('Job site safety', components);
   const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job));
   await page.getByRole('button', { name: 'Start work' }).click();
+  return job;
+}
+
+test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
+  page,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['Road', 'Hospital', 'Wind']);
   const sending = page.waitForResponse(
     (reply) => reply.request().method() === 'POST' && reply.url().endsWith('/submission'),
   );
@@ -295,13 +302,7 @@ test('a sent form can be changed again while its first change still waits', asyn
   page,
   company,
 }) => {
-  const names = ['Road', 'Hospital'];
-  const components = names.map((key) => ({ type: 'textfield', key, label: key, input: true }));
-  await company.setForm('Job site safety', components);
-  const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
-  await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job));
-  await page.getByRole('button', { name: 'Start work' }).click();
+  const job = await openSafetyForm(page, company, ['Road', 'Hospital']);
   await send(page).click();
 
   // photos take long on a weak line, on which the form itself still loads

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { digest } from '../../core/digest';
-import { hasRefused, MARK, Refused } from '../replay/outcome';
+import { hasRefused, MARK, noneIfRefused, Refused } from '../replay/outcome';
 import { withServerIds } from '../queue/temporary-ids';
 import type { Payload } from '../queue/offline-request';
 import type { Note, Noted, ServerIds } from '../queue/waiting-work';
@@ -92,9 +92,6 @@ export class FormSenderService {
    * refuses the change, and tells why.
    */
   private answersNow(formId: string, id: string, isReplay: boolean): Promise<Payload | undefined> {
-    return this.forms.answersOf(formId, id, isReplay).catch((failure) => {
-      if (!hasRefused(failure)) throw failure;
-      return undefined;
-    });
+    return this.forms.answersOf(formId, id, isReplay).catch(noneIfRefused);
   }
 }
