@@ -228,10 +228,11 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await edit(tile);
   await page.getByRole('application').focus();
   await press('Space', 'ArrowDown', 'Space', 'Delete', 'Escape');
-  await page.getByRole('button', { name: 'No', exact: true }).last().press('Enter');
+  const no = page.getByRole('button', { name: 'No', exact: true });
+  await no.press('Enter');
+  await expect(no).toHaveCount(0);
   await stepBack(page);
-  // the question before may still be fading out
-  await page.getByRole('button', { name: 'No', exact: true }).last().press('Enter');
+  await no.press('Enter');
   const second = await saveEdit(page, company);
   const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
   const ratio = second.width / first.width;

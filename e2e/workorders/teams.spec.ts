@@ -118,11 +118,15 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
 
   // while the dialog rises, Playwright can't press a row yet, and scrolls it into other places
   await editor(page).evaluate((it) => Promise.all(it.getAnimations().map((one) => one.finished)));
-  // the dialog may still be growing
-  const scrollDown = () => scroll.evaluate((it) => (it.scrollTo(0, 200), it.scrollTop));
+  // Playwright scrolls the dialog too while it grows, or while something covers the row.
+  let at: At = [0, 0];
+  let scrolled = 0;
+  const scrollDown = async () => {
+    await scroll.evaluate((it) => it.scrollTo(0, 200));
+    at = await middleOf(rows(page).nth(1).locator('bdi').first());
+    return (scrolled = await scroll.evaluate((it) => it.scrollTop));
+  };
   await expect.poll(scrollDown).toBeGreaterThan(50);
-  let at = await middleOf(rows(page).nth(1).locator('bdi').first());
-  const scrolled = await scroll.evaluate((it) => it.scrollTop);
   await fingers.swipe(at, below(at, 150));
   await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeLessThan(scrolled - 50);
   await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1', 'Chipper 1']);
