@@ -74,16 +74,23 @@ async function edit(tile: Locator): Promise<void> {
   await expect(tile.page().getByRole('application')).toHaveAttribute('aria-busy', 'false');
 }
 
-/** Saves the edit of a server picture, and gives the drawing that the server has then. */
-async function saveEdit(page: Page, { port }: Company) {
-  const saved = page.waitForResponse('**/paint/save');
+/** Saves the edit of a picture on the server, and returns the drawing that the server has then. */
+async function saveEdit(tile: Locator, { port }: Company) {
+  const page = tile.page();
+  const saved = () =>
+    page.evaluate(() => {
+      const calls = performance.getEntriesByType('resource');
+      return calls.filter(({ name }) => name.endsWith('/paint/save')).length;
+    });
+  const before = await saved();
   await saveInEditor(page);
-  const { data } = await (await saved).json();
+  await expect.poll(saved).toBeGreaterThan(before);
   await expect(page.getByRole('button', { name: /Not uploaded/ })).toHaveCount(0);
+  const picture = tile.locator('img');
+  await expect(picture).toHaveAttribute('src', /\/uploads\//);
+  const file = new URL((await picture.getAttribute('src'))!).pathname.slice(1);
   const office = await new Office(port, 'olivia.hart').signIn();
-  const paint = await office.ask<{ paint_source_data: string }>('/paint/source', {
-    file: data.paint_path,
-  });
+  const paint = await office.ask<{ paint_source_data: string }>('/paint/source', { file });
   return JSON.parse(paint.paint_source_data);
 }
 
@@ -216,7 +223,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await page.keyboard.type('Split');
   await press('Escape', ...Array(10).fill('ArrowUp'));
   await page.getByRole('button', { name: 'Rotate right' }).press('Enter');
-  const first = await saveEdit(page, company);
+  const first = await saveEdit(tile, company);
   expect(first).toMatchObject({ deg: 90, width: 390 });
   expect(first.objects.objects).toMatchObject([
     { angle: 90, objects: [{ type: 'Circle' }, { text: '123', angle: -90, underline: true }] },
@@ -233,7 +240,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await expect(no).toHaveCount(0);
   await stepBack(page);
   await no.press('Enter');
-  const second = await saveEdit(page, company);
+  const second = await saveEdit(tile, company);
   const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
   const ratio = second.width / first.width;
   expect([second.deg, others, ratio > 1.5]).toEqual([90, [], true]);
@@ -263,7 +270,7 @@ test('all that the editor draws comes back from the server as it was saved @wide
   await expect(page.getByLabel('Brush size')).toBeVisible();
   await page.mouse.click(...corner);
   await page.getByRole('button', { name: 'Rotate left' }).click();
-  const { objects } = await saveEdit(page, company);
+  const { objects } = await saveEdit(tile, company);
   expect(objects.objects.slice(18)).toMatchObject([
     { objects: [{}, { text: '5' }] },
     { text: 'خطر' },
@@ -272,7 +279,7 @@ test('all that the editor draws comes back from the server as it was saved @wide
 
   await page.reload();
   await edit(tile);
-  expect((await saveEdit(page, company)).objects).toEqual(objects);
+  expect((await saveEdit(tile, company)).objects).toEqual(objects);
 });
 
 test('photos that are being marked when the app ends are in the editor again, with their marks, until they are saved or given up', async ({
@@ -349,7 +356,7 @@ test('a broken drawing opens plain, and a broken picture is told and leaves the 
   });
   await edit(tiles(lead).first());
   await addSticker(page, 'Tree');
-  expect((await saveEdit(page, company)).objects.objects).toHaveLength(1);
+  expect((await saveEdit(tiles(lead).first(), company)).objects.objects).toHaveLength(1);
 
   await page.reload();
   paint_source_path = 'uploads/broken.png';
