@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { beAway } from '../device.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -214,6 +214,34 @@ test('without network the day stays, and a change waits', async ({ page, context
   expect((await update).ok()).toBe(true);
   await page.reload();
   await expectTimes(events.first(), ['08:00 - 09:45']);
+});
+
+test('without network a job moves into the time that another one has left, which then moves again', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const [third, last] = [eventsOf(page).nth(2), eventsOf(page).last()];
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  const waiting = page.locator('#usWaiting');
+  const moves: [typeof last, steps: number, time: string, count: string][] = [
+    [last, 2, '03:15 - 05:00', '1'],
+    [third, 3, '01:45 - 03:00', '2'],
+    [last, -1, '03:00 - 04:45', '3'],
+  ];
+  for (const [event, steps, time, count] of moves) {
+    const at = await middleOf(event);
+    await dragByMouse(page, at, down(at, steps));
+    await expectTimes(event, [time]);
+    await expect(waiting).toContainText(count);
+  }
+  await goOnline(context);
+  await expectTold(page, 'All delayed requests have been saved');
+  await page.reload();
+  await expectTimes(third, ['01:45 - 03:00']);
 });
 
 test('a work order is scheduled from its menu, in a step that a resize has freed', async ({

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -210,6 +210,33 @@ test('without network a changed crew shows at once, and a new one after the repl
   await expect(page.getByText('The late shift')).toBeVisible();
   await page.reload();
   await expect(heads(page).first()).toContainText('Nia Brooks');
+});
+
+test('without network two crews swap a member', async ({ page, context, appUrl }) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  const swaps: [crew: number, gone: string, added: string][] = [
+    [0, 'Nia Brooks', ''],
+    [1, 'Lea Martin', 'Nia Brooks'],
+    [0, '', 'Lea Martin'],
+  ];
+  for (const [crew, gone, added] of swaps) {
+    await openCrew(page, crew);
+    if (gone) await button(page, `Delete: ${gone}`).click();
+    if (added) await button(page, 'Free members').click();
+    if (added) await button(page, added).click();
+    await save(page);
+  }
+  await goOnline(context);
+  await expectTold(page, 'All delayed requests have been saved');
+  await page.reload();
+  for (const [crew, name] of ['Lea Martin', 'Nia Brooks'].entries()) {
+    await openCrew(page, crew);
+    await expect(rows(page).filter({ hasText: name })).toBeVisible();
+    await button(page, 'Close').last().click();
+  }
 });
 
 test('a day is put into the order of the shortest drive, unless something fails', async ({

@@ -82,6 +82,12 @@ interface Row {
    */
   replaces?: 'record' | 'what it covers' | 'all' | 'joined' | 'rows' | 'last';
   /**
+   * Whether calls about other records of the same subject may need this one first: a person who has left a crew joins another
+   * one, a job moves to a time that has become free, a crew is copied. Once such a call waits, this one isn't replaced, as the
+   * later call comes after both.
+   */
+  isBasis?: true;
+  /**
    * A member whose values must differ among the records with the same `within`, such as the numbers of the trees in a
    * project. A value that the app has only proposed gives way to a colleague's (`Note.proposed`).
    */
@@ -448,6 +454,7 @@ export const calls = {
     of: 'day',
     names: { id: 'event' },
     replaces: 'rows',
+    isBasis: true,
     label: VISIT,
     compared: true,
   },
@@ -468,6 +475,7 @@ export const calls = {
     does: 'changes',
     of: 'crew',
     replaces: 'what it covers',
+    isBasis: true,
     label: CREW,
     compared: true,
   },
@@ -488,6 +496,7 @@ export const calls = {
     does: 'changes',
     of: 'crew',
     replaces: 'what it covers',
+    isBasis: true,
     label: ['c.teamNote', 'edit-note'],
     compared: true,
   },

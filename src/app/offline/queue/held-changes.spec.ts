@@ -34,6 +34,11 @@ const summary = (ev_note: string, isTried?: boolean): Call => [
   isTried,
 ];
 const line: Call = ['/estimatesservices/line', { job_id: 5 }];
+const crew = (team_id: number, ...team_members: string[]): Call => [
+  '/schedule/team/update',
+  { team_id, team_members },
+];
+const copied: Call = ['/schedule/copy_team', { crew_id: 1, date: '2026-12-02' }];
 
 it.each<[string, Call[], Call[]]>([
   [
@@ -79,6 +84,16 @@ it.each<[string, Call[], Call[]]>([
     [summary('a'), summary('b', true), line, summary('c')],
     [summary('b'), line, summary('c')],
   ],
+  [
+    'two crews that swap a member: first somebody has to leave',
+    [crew(1, 'Diego'), crew(2, 'Nia'), crew(1, 'Diego', 'Lea'), crew(1, 'Lea')],
+    [crew(1, 'Diego'), crew(2, 'Nia'), crew(1, 'Lea')],
+  ],
+  [
+    'a crew that was copied between two changes: the copy is like the crew at that time',
+    [crew(1, 'Diego'), copied, crew(1, 'Lea')],
+    [crew(1, 'Diego'), copied, crew(1, 'Lea')],
+  ],
 ])('queues what has to be sent for %s', (_, calls, expected) => {
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));
 });
@@ -101,7 +116,7 @@ it.each([
   expect(own.map(({ item }) => (item.doc as Payload)['lead_body'])).toEqual(expected);
 });
 
-it('joins the moves of jobs that are moved again, and notes where each job was at first', () => {
+it('joins the moves of jobs that are moved again, unless another job may have taken their place, and notes where each was at first', () => {
   const job = (id: number, hour: number) => ({ id, hour });
   const moves: [seen: Payload[], doc: Payload[], isTried?: boolean][] = [
     [[job(1, 7)], [job(1, 8)], true],
@@ -122,13 +137,14 @@ it('joins the moves of jobs that are moved again, and notes where each job was a
     }) as Noted<HeldCall>[];
   }
   // the day is the one that the user saw last
-  expect(own.map(({ note }) => note.seen![0].day)).toEqual([0, 2, 4]);
+  expect(own.map(({ note }) => note.seen![0].day)).toEqual([0, 1, 2, 4]);
   expect(own.map(({ item, note }) => [item.doc, note.seen![0].list])).toEqual([
     [[job(1, 8)], [job(1, 7)]],
+    [[job(1, 9)], [job(1, 8)]],
     [[job(3, 8)], [job(3, 7)]],
     [
       [job(1, 10), job(2, 11)],
-      [job(2, 9), job(1, 8)],
+      [job(2, 9), job(1, 9)],
     ],
   ]);
 });

@@ -22,7 +22,9 @@ export function withHeldPost(queued: Noted<HeldCall>[], added: Draft<HeldCall>):
   const { replaces } = rowOf(added.item.url);
   if (replaces === 'rows') return withRows(queued, added);
   if (replaces === 'last' && timeOf(added.item)) return withTime(queued, added);
-  const needless = queued.filter((earlier) => isNeedless(earlier, added));
+  const needless = queued.filter(
+    (earlier) => isNeedless(earlier, added) && !isNeededBy(queued, earlier, isOfTeam(added)),
+  );
   const others = queued.filter((earlier) => !needless.includes(earlier));
   const next = inPlaceOf(needless, added);
   return [...others, replaces === 'all' ? atFormerPlace(next, needless, others) : next];
@@ -42,6 +44,27 @@ function isNeedless({ item, note }: Noted<HeldCall>, later: Draft<HeldCall>): bo
   // the first call, the server still has the 100, which would pass for a colleague's.
   if (!note.seen && later.note?.seen) return false;
   return coversChange(item.doc, later.item.doc) && isKnownTo(later, { item, note });
+}
+
+const isOfTeam =
+  (added: Draft<HeldCall>) =>
+  ({ item }: Draft<HeldCall>) =>
+    saysSame(payloadOf(item.doc).team_id, payloadOf(added.item.doc).team_id);
+
+/**
+ * Whether a call that waits behind an earlier one may need it (see `isBasis`). Nia leaves Diego's crew and joins Tomasz's, and
+ * then Lea joins Diego's: if only the last change of Diego's crew were sent, Nia would still be in it when she joins the
+ * other. `isAlike`: whether a call is about the same records as the new one.
+ */
+function isNeededBy(
+  queued: Noted<HeldCall>[],
+  earlier: Noted<HeldCall>,
+  isAlike: (call: Noted<HeldCall>) => boolean,
+): boolean {
+  const { isBasis, of } = rowOf(earlier.item.url);
+  if (!isBasis || isRefused(earlier.note)) return false;
+  const later = queued.slice(queued.indexOf(earlier) + 1);
+  return later.some((call) => rowOf(call.item.url).of === of && !isAlike(call));
 }
 
 /**
@@ -101,16 +124,16 @@ function byId(rows: Row[]): Row[] {
 
 /**
  * Adds a change of several records, such as moved jobs. Earlier changes that are about one of them too are joined with
- * it.
+ * it, unless another job may have moved into the place that they have left.
  */
 function withRows(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const rows = rowsOf(added.item.doc);
-  const isJoined = ({ item, note }: Noted<HeldCall>) =>
+  const isAlike = ({ item, note }: Noted<HeldCall>) =>
     item.url === added.item.url &&
     !!note.seen &&
     !note.isTried &&
     rowsOf(item.doc).some(({ id }) => rows.some((row) => row.id === id));
-  const earlier = queued.filter(isJoined);
+  const earlier = queued.filter((call) => isAlike(call) && !isNeededBy(queued, call, isAlike));
   const doc = byId([...earlier.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
   // Of each row, the version counts that the user saw before their first change of it. A refused change isn't shown, so
   // they have seen the server's version before they changed that row again.
@@ -129,7 +152,10 @@ function withRows(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Held
     list: byId([...later.flat().reverse(), version].flatMap(({ list }) => rowsOf(list))),
   }));
   const note = { ...added.note, ...(earlier.length && { seen }) };
-  return [...queued.filter((call) => !isJoined(call)), { item: { ...added.item, doc }, note }];
+  return [
+    ...queued.filter((call) => !earlier.includes(call)),
+    { item: { ...added.item, doc }, note },
+  ];
 }
 
 /** Id of the working time that a call corrects. A call that adds one has none. */
