@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { FormComponent } from '../../server/fieldwork/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { photo } from '../media/strip.ts';
 import { openForm } from './own-form.ts';
 
 const hit = (name: string) => `window.hits = [...(window.hits ?? []), '${name}']`;
@@ -276,6 +277,57 @@ test('a signature keeps all its strokes, though the first one changes the form',
   const { data } = (await sent).postDataJSON();
   for (const x of [30, 70, 110])
     expect.soft(await hasInk(page, data.crew[0].sign, [x - 5, 80, 10, 10])).toBe(true);
+});
+
+test('answers that a correction hides for a moment are there again, with their photos', async ({
+  page,
+}) => {
+  const isLarge = { customConditional: 'show = data.size > 10;' };
+  const isDefect = { customConditional: "show = row.state === 'Defect';" };
+  const photos = { type: 'file', storage: 'base64', image: true, multiple: true };
+  const values = ['OK', 'Defect'].map((value) => ({ label: value, value }));
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('size', { type: 'number' }),
+      field('photos', { ...photos, ...isLarge }),
+      field('double', { type: 'number', calculateValue: 'value = data.size * 2;', ...isLarge }),
+      field('people', { type: 'datagrid', components: [field('name', {})], ...isLarge }),
+      field('items', {
+        type: 'datagrid',
+        components: [field('state', { type: 'radio', values }), field('wrong', isDefect)],
+      }),
+      field('small', { customConditional: 'show = data.size < 10;' }),
+    ],
+  });
+  const [size, name, wrong] = ['size', 'name', 'wrong'].map((label) => page.getByLabel(label));
+  await size.fill('12');
+  await name.fill('Nia');
+  await page.getByLabel('Defect').check();
+  await wrong.fill('Left lamp');
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByText('browse').click();
+  await (await chooser).setFiles(await photo(page, 'crack.jpg'));
+  await expect(page.getByAltText('crack.jpg')).toBeVisible();
+
+  await size.fill('1');
+  await page.getByLabel('small').fill('Hidden in the end');
+  await expect(name).toBeHidden();
+  await page.getByLabel('OK').check();
+  await expect(wrong).toBeHidden();
+  await size.fill('15');
+  await page.getByLabel('Defect').check();
+  await expect(page.getByAltText('crack.jpg')).toBeVisible();
+  await expect(wrong).toHaveValue('Left lamp');
+
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({
+    ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, people: [{ name: 'Nia' }] },
+    items: [{ state: 'Defect', wrong: 'Left lamp' }],
+  });
+  expect(data).not.toHaveProperty('small');
 });
 
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {

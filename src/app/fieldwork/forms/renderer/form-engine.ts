@@ -15,6 +15,7 @@ import { latinDigits } from '../../../core/text';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
+import { keepHiddenAnswers } from './hidden-answers';
 import { prepareLists, reloadLists } from './list-fields';
 import { clearNumbers, prepareNumbers } from './number-fields';
 import { openEmptyRows, type OpenRow, openRowsOf, reopenRows } from './open-rows';
@@ -325,6 +326,7 @@ function prepare(): void {
   };
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
+  keepHiddenAnswers();
   prepareFiles();
   prepareLists();
   prepareNumbers();
