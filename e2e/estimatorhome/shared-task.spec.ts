@@ -49,6 +49,20 @@ test('two people who change one task keep what only one of them has changed', as
     expect((await taskNow()).task_status).toBe('done');
   });
 
+  await test.step('a time on a day from which the colleague has moved it', async () => {
+    await page.locator('#taskEdit').click();
+    await expect(finish).toHaveValue('11:00');
+    await update({ start_date: '2030-05-07' });
+    await page.getByLabel('Start time').fill('16:00');
+    await save.click();
+    const question = page.getByRole('dialog').last();
+    await expect(question.getByRole('radiogroup')).toHaveCount(1);
+    await expect(question).toContainText(/04:00 PM.*05\/07\/2030 – 08:30 AM/s);
+    await question.getByText('05/07/2030').click();
+    await question.getByRole('button', { name: 'Save' }).click();
+    await expect(page.locator('#taskDate')).toContainText('05/07/2030 / 08:30 AM - 11:00 AM');
+  });
+
   await test.step('a form that has waited', async () => {
     await goOffline(context, appUrl);
     await expect(offlineNote(page)).toBeVisible();

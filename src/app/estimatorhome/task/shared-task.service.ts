@@ -76,6 +76,7 @@ export class SharedTask implements SharedRecord {
     derived: ['lat', 'lng'],
     texts: ['description'],
     ranges: [['start_time', 'end_time']],
+    appointments: [['start_date', 'start_time', 'end_time']],
   } as const satisfies MergeShape;
 
   /** The body that the form would send for a task without changes. */

@@ -89,6 +89,21 @@ describe('two people who change one record', () => {
     if (asked.length) expect(join(choices).merged).toEqual(saved);
   });
 
+  const monday = { day: 'Monday', from: '09:00', to: '10:00' };
+  it.each<[string, object, object, string[], object]>([
+    ['a time on the old day', { from: '08:00' }, { day: 'Friday' }, ['day,from,to'], {}],
+    ['the day of an old time', { day: 'Friday' }, { from: '08:00' }, ['day,from,to'], {}],
+    ['nothing of it', {}, { day: 'Friday', from: '08:00' }, [], { day: 'Friday', from: '08:00' }],
+    ['the same day', { day: 'Friday' }, { day: 'Friday', from: '08:00' }, [], { from: '08:00' }],
+  ])('move an appointment, of which one has changed %s', (_, mine, theirs, asked, merged) => {
+    const [own, saved] = [mine, theirs].map((change) => ({ ...monday, ...change }));
+    const appointments = [['day', 'from', 'to']] as const;
+    const join = (choices = {}) => mergeThree([monday], own!, saved!, { appointments }, choices);
+    expect(join().clashes.map(({ key }) => key)).toEqual(asked);
+    expect(join().merged).toEqual({ ...own, ...merged });
+    if (asked.length) expect(join({ [asked[0]!]: 'theirs' }).merged).toEqual(saved);
+  });
+
   it('are not asked about spaces that the server has removed from a text', () => {
     const mine = { name: 'Ann Smith ' };
     expect(mergeThree([{ name: 'Ann' }], mine, { name: 'Ann Smith' }, shape).clashes).toEqual([]);

@@ -33,6 +33,12 @@ export interface MergeShape {
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
   ranges?: readonly (readonly [from: string, to: string])[];
+  /**
+   * A day, and the times that are meant on it. As long as both have the same day, each time is merged by itself. Otherwise
+   * day and times are a group: Olivia's four o'clock today never becomes four o'clock on the day to which Marcus has moved
+   * the task.
+   */
+  appointments?: readonly (readonly [day: string, ...times: string[]])[];
   /** Members that say which record is meant, or that no user can change. The caller's values count. */
   fixed?: readonly string[];
 }
@@ -197,7 +203,11 @@ export function mergeThree(
   if (!seen.length) return { merged: { ...mine }, clashes: [] };
   const versions = { seen, mine, theirs };
   const uncompared = [...(shape.fixed ?? []), ...(shape.added ?? [])];
-  const groups = groupsOf({ ...theirs, ...mine }, shape.groups, uncompared);
+  const onOtherDays = (shape.appointments ?? []).filter(
+    ([day]) => !saysSame(mine[day], theirs[day]),
+  );
+  const together = [...(shape.groups ?? []), ...onOtherDays];
+  const groups = groupsOf({ ...theirs, ...mine }, together, uncompared);
   const merges = groups.map((members) => mergeMembers(members, versions, shape, choices));
   const merge: Merge = {
     merged: Object.assign({}, mine, ...merges.map(({ merged }) => merged)),
