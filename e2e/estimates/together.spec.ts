@@ -559,6 +559,10 @@ test('two people draft for one lead: the second one adds to what the first has s
 async function estimateOffline(page: Page, appUrl: string): Promise<void> {
   await openOffline(page, appUrl, NEW);
   await addLine(page, 'Crown cleaning', '500');
+  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+  await page.locator('estimate-line').getByText('Crown cleaning').click();
+  await add(page.locator('line-files photos'), await photo(page, 'crown.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
   await giveDiscount(page, '40');
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
@@ -701,6 +705,13 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   expect(data.lead.address).toBe(address);
   const saved = await read(marcus, data.lead.estimate.estimate_id);
   expect(brief(saved)).toEqual(['Crown cleaning 500']);
+  // a photo may follow the save
+  await expect
+    .poll(() => read(marcus, saved.estimate_id))
+    .toMatchObject({
+      client_files: [{ name: 'oak.jpg' }],
+      estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+    });
   await page.goBack();
   await expect(page.locator('estimate-line')).toContainText('500.00');
 });

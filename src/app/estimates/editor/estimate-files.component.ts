@@ -4,11 +4,11 @@ import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import type { FileLibraryConfig } from '../../media/library/library-copy';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import type { UploadRequest } from '../../offline/queue/sync-endpoints';
 import { ConfigService } from '../../company/config.service';
 import { createPayloadForDraftFilesWithPdf } from '../drafts/draft-files';
 import { addFiles, completeFile, removeFile } from '../drafts/picked-files';
 import { EstimateService } from '../estimate.service';
+import { uploadRequestOf } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 
 /** The project's files: those of the lead, and the estimate's own. Each one stays with the estimate that it was picked for. */
@@ -69,20 +69,9 @@ export class EstimateFilesComponent {
       .join(),
   );
 
-  /** The request that uploads files. Those of a new estimate are claimed by its save. */
-  protected readonly uploadRequest = computed<UploadRequest>(
-    () => {
-      const { _id, clientId, leadId } = this.estimate();
-      const ids = { lead_id: leadId, client_id: clientId };
-      return {
-        requestUrl: _id ? '/estimates/upload' : '/estimates/preupload',
-        requestPayload: _id ? { ...ids, estimate_id: _id } : ids,
-        parseFilesSeparately: true,
-        filesAttachedAlias: 'files',
-      };
-    },
-    { equal: deepEqual },
-  );
+  protected readonly uploadRequest = computed(() => uploadRequestOf(this.estimate()), {
+    equal: deepEqual,
+  });
   protected readonly fileLibraryConfig = computed<FileLibraryConfig>(
     () => {
       const { _id, clientId, leadId } = this.estimate();

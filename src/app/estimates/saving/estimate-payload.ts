@@ -1,6 +1,7 @@
 import { isTemporaryId } from '../../core/records';
 import type { Payload } from '../../offline/queue/offline-request';
 import { serverPathOf } from '../../offline/queue/save-body';
+import type { UploadRequest } from '../../offline/queue/sync-endpoints';
 import type { FileModel } from '../../company/models/file.model';
 import { allLines } from '../lines/line-order';
 import { schemeForBackend, schemePath } from '../scheme/scheme-state';
@@ -9,6 +10,20 @@ import { itemForBackend, LineContext } from './item-for-backend';
 
 /** Whether the server has the estimate; one that was made without network has a temporary id until then. */
 export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);
+
+/** The request that uploads the estimate's files. Those of a new estimate are claimed by its save. */
+export function uploadRequestOf({
+  _id,
+  clientId: client_id,
+  leadId: lead_id,
+}: Pick<WorkingEstimate, '_id' | 'clientId' | 'leadId'>): UploadRequest {
+  return {
+    requestUrl: _id ? '/estimates/upload' : '/estimates/preupload',
+    requestPayload: { lead_id, client_id, ...(_id && { estimate_id: _id }) },
+    parseFilesSeparately: true,
+    filesAttachedAlias: 'files',
+  };
+}
 
 /** The estimate as the body of `/estimates/save` and the similar calls. */
 export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext['crew']): Payload {

@@ -6,6 +6,8 @@ import { AlertService } from '../../core/alert/alert.service';
 import { isTemporaryId, newTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { AskService, isGone } from '../../offline/ask.service';
+import { provideUniqBackupMapKey } from '../../offline/files/held-file';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Entry, isRefused } from '../../offline/queue/waiting-work';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { SyncService } from '../../offline/sync.service';
@@ -18,12 +20,13 @@ import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
-import { isKnown } from './estimate-payload';
+import { isKnown, uploadRequestOf } from './estimate-payload';
 
 /** Makes new estimates of those that a colleague has deleted while the user was editing them. */
 @Service()
 export class GoneEstimates {
   private readonly ask = inject(AskService);
+  private readonly backups = inject(ImageBackupService);
   private readonly replay = inject(ReplayService);
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
@@ -78,6 +81,7 @@ export class GoneEstimates {
         }));
     if (!newLeadId) return false;
     await this.changes.forgetSaved(estimate);
+    await this.bringPhotos(estimate, newLeadId).catch(console.error);
     renew(estimate, newLeadId);
     // the device keeps it, should this save fail too
     const { progress } = this.drafts.begin(estimate);
@@ -87,6 +91,15 @@ export class GoneEstimates {
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
     return true;
+  }
+
+  /** Directs the photos that wait for the save of the deleted lead's estimate to that of the new one. */
+  private bringPhotos({ clientId, leadId }: WorkingEstimate, newLeadId: number): Promise<void> {
+    const [old, request] = [leadId, newLeadId].map((id) =>
+      uploadRequestOf({ clientId, leadId: id }),
+    );
+    const [from, to] = [old!, request!].map(provideUniqBackupMapKey);
+    return this.backups.changeBackupImagesKey(from!, to!, request!);
   }
 
   /**

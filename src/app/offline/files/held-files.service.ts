@@ -234,6 +234,17 @@ export class HeldFilesService {
     return bytes ? URL.createObjectURL(bytes) : '';
   }
 
+  /** Moves the held files of one picker's branch to another, so that they are uploaded where its files go. */
+  async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
+    await this.change(
+      ({ note }) => note.key === from && !note.path,
+      (held) => {
+        const { item, note } = revised(held, { ...held.item, uploadRequest });
+        return { item, note: { ...note, key } };
+      },
+    );
+  }
+
   /**
    * Removes held files with their bytes. Resolves to false when there are none. `deletion` may give an entry that takes the
    * place of a file's: with it, the replay deletes the file on the server.
@@ -299,19 +310,6 @@ export class HeldFilesService {
 
   private async removeBytes(filepath: string): Promise<void> {
     for (const end of ['', '.json', '.origin']) await this.device.remove(filepath + end);
-  }
-
-  // Part of the service's interface, not used by the app's screens.
-
-  /** Moves the held files of one picker's branch to another, so that they are uploaded where its files go. */
-  async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
-    await this.change(
-      ({ note }) => note.key === from && !note.path,
-      (held) => {
-        const { item, note } = revised(held, { ...held.item, uploadRequest });
-        return { item, note: { ...note, key } };
-      },
-    );
   }
 }
 

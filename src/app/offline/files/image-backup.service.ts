@@ -183,6 +183,19 @@ export class ImageBackupService {
     });
   }
 
+  /** Joins a branch to that of another key. `uploadRequest` is for a key that has no branch yet. */
+  async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
+    if (!from || !to || from === to) return;
+    const branches = await this.editBranches((branches) => {
+      const old = branches.get(from);
+      if (!old) return;
+      const next = branches.get(to) ?? { ...old, uploadRequest, offlineStoredImagesNames: [] };
+      next.offlineStoredImagesNames.push(...old.offlineStoredImagesNames);
+      branches.set(to, next).delete(from);
+    });
+    await this.files.move(from, to, branches.get(to)?.uploadRequest ?? uploadRequest);
+  }
+
   async getOfflineStoredImagesNamesBranch(key: string): Promise<ImageBackupBranch | undefined> {
     return (await this.branches()).get(key);
   }
@@ -298,19 +311,6 @@ export class ImageBackupService {
       .filter((name) => withScheme || !isScheme(name));
     const states = await Promise.all(names.map((name) => this.restoreTmpImageState(name)));
     return states.filter((state): state is MediaFile => !!state.uuid);
-  }
-
-  /** Joins a branch to that of another key. `uploadRequest` is for a key that has no branch yet. */
-  async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
-    if (!from || !to || from === to) return;
-    const branches = await this.editBranches((branches) => {
-      const old = branches.get(from);
-      if (!old) return;
-      const next = branches.get(to) ?? { ...old, uploadRequest, offlineStoredImagesNames: [] };
-      next.offlineStoredImagesNames.push(...old.offlineStoredImagesNames);
-      branches.set(to, next).delete(from);
-    });
-    await this.files.move(from, to, branches.get(to)?.uploadRequest ?? uploadRequest);
   }
 
   async getOfflineStoredImagesNamesByMapKey(key: string): Promise<string[]> {
