@@ -743,6 +743,32 @@ test('an estimate that the office deletes while it is open here is made anew onl
   expect(await estimates()).toBeGreaterThan(30045);
 });
 
+test('photos that were taken without network for an estimate that the office has deleted are in the new one', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await openOffline(page, appUrl, editorOf(30045, 20046, 10046));
+  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await save(page);
+  await marcus.ask('/estimates/delete', { id: 30045 });
+  await goOnline(context);
+  await correctRefused(page);
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+    '/leads/fetch/20046',
+  );
+  await expect
+    .poll(async () => (await read(marcus, data.lead.estimate.estimate_id)).client_files)
+    .toMatchObject([{ name: 'oak.jpg' }]);
+});
+
 test('whoever makes a deleted estimate anew after a colleague has done so chooses whose prices count', async ({
   page,
   company,

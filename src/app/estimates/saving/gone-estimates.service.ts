@@ -7,6 +7,7 @@ import { isTemporaryId, newTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { AskService, isGone } from '../../offline/ask.service';
 import { provideUniqBackupMapKey } from '../../offline/files/held-file';
+import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Entry, isRefused } from '../../offline/queue/waiting-work';
 import { ReplayService } from '../../offline/replay/replay.service';
@@ -27,6 +28,7 @@ import { isKnown, uploadRequestOf } from './estimate-payload';
 export class GoneEstimates {
   private readonly ask = inject(AskService);
   private readonly backups = inject(ImageBackupService);
+  private readonly files = inject(HeldFilesService);
   private readonly replay = inject(ReplayService);
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
@@ -93,13 +95,13 @@ export class GoneEstimates {
     return true;
   }
 
-  /** Directs the photos that wait for the save of the deleted lead's estimate to that of the new one. */
-  private bringPhotos({ clientId, leadId }: WorkingEstimate, newLeadId: number): Promise<void> {
-    const [old, request] = [leadId, newLeadId].map((id) =>
-      uploadRequestOf({ clientId, leadId: id }),
-    );
-    const [from, to] = [old!, request!].map(provideUniqBackupMapKey);
-    return this.backups.changeBackupImagesKey(from!, to!, request!);
+  /** Directs the photos that wait for the deleted estimate to the save of the new one. */
+  private async bringPhotos(estimate: WorkingEstimate, leadId: number): Promise<void> {
+    const request = uploadRequestOf({ clientId: estimate.clientId, leadId });
+    const [from, to] = [uploadRequestOf(estimate), request].map(provideUniqBackupMapKey);
+    if (from !== to) return this.backups.changeBackupImagesKey(from!, to!, request);
+    await this.backups.changeBranchUploadRequest(to, request);
+    await this.files.move(from, to, request);
   }
 
   /**
