@@ -293,6 +293,7 @@ test('answers that a correction hides for a moment are there again, with their p
       field('photos', { ...photos, ...isLarge }),
       field('double', { type: 'number', calculateValue: 'value = data.size * 2;', ...isLarge }),
       field('people', { type: 'datagrid', components: [field('name', {})], ...isLarge }),
+      field('gear', { type: 'editgrid', components: [field('tool', {})], ...isLarge }),
       field('items', {
         type: 'datagrid',
         components: [field('state', { type: 'radio', values }), field('wrong', isDefect)],
@@ -300,9 +301,14 @@ test('answers that a correction hides for a moment are there again, with their p
       field('small', { customConditional: 'show = data.size < 10;' }),
     ],
   });
-  const [size, name, wrong] = ['size', 'name', 'wrong'].map((label) => page.getByLabel(label));
+  const [size, name, tool, wrong] = ['size', 'name', 'tool', 'wrong'].map((label) =>
+    page.getByLabel(label),
+  );
   await size.fill('12');
   await name.fill('Nia');
+  const gear = page.locator('.formio-component-gear');
+  await gear.getByRole('button', { name: 'Add another' }).click();
+  await tool.fill('Rope'); // the row stays open
   await page.getByLabel('Defect').check();
   await wrong.fill('Left lamp');
   const chooser = page.waitForEvent('filechooser');
@@ -319,12 +325,15 @@ test('answers that a correction hides for a moment are there again, with their p
   await page.getByLabel('Defect').check();
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
   await expect(wrong).toHaveValue('Left lamp');
+  await expect(tool).toHaveValue('Rope');
+  await gear.getByRole('button', { name: 'Save' }).click();
 
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await page.getByRole('button', { name: 'Send' }).click();
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({
     ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, people: [{ name: 'Nia' }] },
+    gear: [{ tool: 'Rope' }],
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   expect(data).not.toHaveProperty('small');

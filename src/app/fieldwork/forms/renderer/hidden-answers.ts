@@ -1,9 +1,12 @@
-import { Components, Utils } from '@formio/js/form';
+import { Components, Utils, type Webform } from '@formio/js/form';
 import { deepCopy } from '../../../core/deep-copy';
+import { type EditGrid, type OpenRow, openRowsIn, reopenRows } from './open-rows';
 
 /** The parts of the renderer's fields that are used here. */
 interface HideableField {
+  type: string;
   key: string;
+  root: Webform;
   component: { calculateValue?: unknown };
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
@@ -13,11 +16,17 @@ interface HideableField {
   setValue(value: unknown, flags: object): boolean;
 }
 
+interface Answer {
+  /** Undefined if only an open row was filled in. */
+  value: unknown;
+  openRows: OpenRow[];
+}
+
 /**
  * The answers of hidden fields, by their record and key: the renderer makes the fields of a table anew when a column
  * appears.
  */
-const hidden = new WeakMap<object, Map<string, unknown>>();
+const hidden = new WeakMap<object, Map<string, Answer>>();
 
 /**
  * Gives a field that is shown again the answer that it had. The renderer deletes the answer of a field that a condition
@@ -37,18 +46,27 @@ export function keepHiddenAnswers(): void {
   component.clearComponentOnHide = function (this: HideableField) {
     clearComponentOnHide.call(this);
     const answers = hidden.get(this._data);
-    if (this._conditionallyClear || !answers?.has(this.key)) return;
-    const answer = answers.get(this.key);
-    answers.delete(this.key);
-    this.setValue(answer, { noUpdateEvent: true });
+    const answer = answers?.get(this.key);
+    if (this._conditionallyClear || !answer) return;
+    answers!.delete(this.key);
+    const { value, openRows } = answer;
+    if (value !== undefined) this.setValue(value, { noUpdateEvent: true });
+    if (openRows.length) void reopenRows(this.root, openRows);
   };
 }
 
-/** Keeps the answer of a field that is being hidden. A calculated one is calculated anew. */
+/**
+ * Keeps the answer of a field that is being hidden. A calculated one is calculated anew. The renderer deletes the answer
+ * again at each change while the field is hidden, and an open row is empty by then: the first time counts.
+ */
 function note(field: HideableField): void {
-  const { key, component, _data: record } = field;
-  const answer: unknown = Utils._.get(record, key);
-  if (component.calculateValue || answer === undefined || field.isEmpty(answer)) return;
-  const answers = hidden.get(record) ?? new Map<string, unknown>();
-  hidden.set(record, answers.set(key, deepCopy(answer)));
+  const { type, key, component, _data: record } = field;
+  const answers = hidden.get(record) ?? new Map<string, Answer>();
+  if (answers.has(key)) return;
+  const current: unknown = Utils._.get(record, key);
+  const isKept = !component.calculateValue && current !== undefined && !field.isEmpty(current);
+  const value = isKept ? deepCopy(current) : undefined;
+  const openRows = type === 'editgrid' ? openRowsIn(field as unknown as EditGrid) : [];
+  if (value === undefined && !openRows.length) return;
+  hidden.set(record, answers.set(key, { value, openRows }));
 }

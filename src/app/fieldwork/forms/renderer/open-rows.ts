@@ -16,7 +16,7 @@ interface EditRow {
   state: string;
   data: Loose;
 }
-interface EditGrid {
+export interface EditGrid {
   type: string;
   path: string;
   editRows: EditRow[];
@@ -35,16 +35,16 @@ function editGridsOf(form: Webform): EditGrid[] {
   return grids.sort((one, other) => one.path.length - other.path.length);
 }
 
-export const openRowsOf = (form: Webform): OpenRow[] =>
-  editGridsOf(form).flatMap((grid) =>
-    grid.editRows.flatMap((row, index) =>
-      grid.isOpen(row)
-        ? {
-            ...{ grid: grid.path, index, isNew: row.state === 'new' },
-            values: deepCopy(row.data),
-          }
-        : [],
-    ),
+export const openRowsOf = (form: Webform): OpenRow[] => editGridsOf(form).flatMap(openRowsIn);
+
+export const openRowsIn = (grid: EditGrid): OpenRow[] =>
+  grid.editRows.flatMap((row, index) =>
+    grid.isOpen(row)
+      ? {
+          ...{ grid: grid.path, index, isNew: row.state === 'new' },
+          values: deepCopy(row.data),
+        }
+      : [],
   );
 
 /** Opens rows again as they were. A row whose grid the form no longer has is left out. */
