@@ -750,11 +750,13 @@ test('photos that were taken without network for an estimate that the office has
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  await openOffline(page, appUrl, editorOf(30045, 20046, 10046));
+  await openOffline(page, appUrl, editorOf(30043, 20044, 10044));
   await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
-  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.locator('estimate-line').first().click();
+  await add(page.locator('line-files photos'), await photo(page, 'crown.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
   await save(page);
-  await marcus.ask('/estimates/delete', { id: 30045 });
+  await marcus.ask('/estimates/delete', { id: 30043 });
   await goOnline(context);
   await correctRefused(page);
   await page.locator('#estimateSubmit').click();
@@ -762,11 +764,17 @@ test('photos that were taken without network for an estimate that the office has
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
   await expect(page.locator('#usWaiting')).toBeHidden();
   const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
-    '/leads/fetch/20046',
+    '/leads/fetch/20044',
   );
   await expect
-    .poll(async () => (await read(marcus, data.lead.estimate.estimate_id)).client_files)
-    .toMatchObject([{ name: 'oak.jpg' }]);
+    .poll(async () => {
+      const { client_files, estimates_service } = await read(
+        marcus,
+        data.lead.estimate.estimate_id,
+      );
+      return [client_files, estimates_service[0]!.files].flat().map(({ name }) => name);
+    })
+    .toEqual(['oak.jpg', 'crown.jpg']);
 });
 
 test('whoever makes a deleted estimate anew after a colleague has done so chooses whose prices count', async ({

@@ -11,6 +11,7 @@ import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Entry, isRefused } from '../../offline/queue/waiting-work';
 import { ReplayService } from '../../offline/replay/replay.service';
+import type { UploadRequest } from '../../offline/queue/sync-endpoints';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
@@ -19,6 +20,7 @@ import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
+import { lineUpload } from '../line-editor/line-files';
 import { allLines } from '../lines/line-order';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown, uploadRequestOf } from './estimate-payload';
@@ -83,8 +85,9 @@ export class GoneEstimates {
         }));
     if (!newLeadId) return false;
     await this.changes.forgetSaved(estimate);
-    await this.bringPhotos(estimate, newLeadId).catch(console.error);
+    const uploads = uploadsOf(estimate);
     renew(estimate, newLeadId);
+    await this.bringPhotos(uploads, uploadsOf(estimate)).catch(console.error);
     // the device keeps it, should this save fail too
     const { progress } = this.drafts.begin(estimate);
     // a colleague who has made a new one as well did so without this draft
@@ -95,13 +98,16 @@ export class GoneEstimates {
     return true;
   }
 
-  /** Directs the photos that wait for the deleted estimate to the save of the new one. */
-  private async bringPhotos(estimate: WorkingEstimate, leadId: number): Promise<void> {
-    const request = uploadRequestOf({ clientId: estimate.clientId, leadId });
-    const [from, to] = [uploadRequestOf(estimate), request].map(provideUniqBackupMapKey);
-    if (from !== to) return this.backups.changeBackupImagesKey(from!, to!, request);
-    await this.backups.changeBranchUploadRequest(to, request);
-    await this.files.move(from, to, request);
+  /** Directs photos that wait for the deleted estimate, or one of its lines, to the save of the new one. */
+  private async bringPhotos(old: UploadRequest[], now: UploadRequest[]): Promise<void> {
+    for (const [place, request] of now.entries()) {
+      const [from, to] = [old[place]!, request].map(provideUniqBackupMapKey);
+      if (from !== to) await this.backups.changeBackupImagesKey(from!, to!, request);
+      else {
+        await this.backups.changeBranchUploadRequest(to, request);
+        await this.files.move(from, to, request);
+      }
+    }
   }
 
   /**
@@ -123,12 +129,21 @@ export class GoneEstimates {
   }
 }
 
+/** The requests that upload the files of an estimate and of its lines. */
+const uploadsOf = (estimate: WorkingEstimate): UploadRequest[] => [
+  uploadRequestOf(estimate),
+  ...allLines(estimate.items).map((line) => lineUpload(line, estimate)),
+];
+
 /** Makes an estimate new, for its lead or for the one that has taken that one's place. */
 function renew(estimate: WorkingEstimate, leadId: number): void {
   const temporaryId = newTemporaryId();
   Object.assign(estimate, { _id: undefined, temporaryId, invoices: [], signedAt: undefined });
-  for (const line of allLines(estimate.items))
-    Object.assign(line, { _id: undefined, invoiceId: undefined });
+  for (const line of allLines(estimate.items)) {
+    // by its `tempId`, the photos of a new line find it
+    const tempId = line.tempId ?? newTemporaryId();
+    Object.assign(line, { _id: undefined, invoiceId: undefined, tempId });
+  }
   if (leadId === estimate.leadId) return;
   const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };
   Object.assign(estimate, { leadId, lead: { ...estimate.lead, ...ids, estimate: undefined } });
