@@ -258,10 +258,11 @@ test('a signature keeps all its strokes, though the first one changes the form',
       }),
     ],
   });
-  const pad = page.locator('canvas');
+  await page.locator('canvas').hover();
+  // the form draws the pad anew in its place, so it is measured only once
+  const { x: left, y: top } = (await page.locator('canvas').boundingBox())!;
   const stroke = async (x: number, whileDrawing?: () => Promise<unknown>) => {
-    await pad.hover({ position: { x, y: 30 } });
-    const { x: left, y: top } = (await pad.boundingBox())!;
+    await page.mouse.move(left + x, top + 30);
     await page.mouse.down();
     await page.mouse.move(left + x, top + 60, { steps: 5 });
     await whileDrawing?.();

@@ -5,9 +5,11 @@ import { holdChanges } from './pending-changes';
 interface SignatureField {
   component: Record<string, unknown>;
   dataValue: string;
-  refs: { canvas: HTMLCanvasElement };
+  refs: { canvas: HTMLCanvasElement; padBody?: HTMLElement };
   signaturePad?: SignaturePad | null;
   setValue(value: string, flags: object): void;
+  /** Gives the pad the width of its place, and empties it for that if it had another. */
+  checkSize(): void;
 }
 interface SignaturePad {
   addEventListener(type: string, listener: () => void): void;
@@ -29,6 +31,8 @@ export function prepareSignatures(): void {
     const attached = attach.call(this, target);
     // a change of the form may draw the field anew, and the pen would go on over a pad that is gone
     this.signaturePad?.addEventListener('beginStroke', holdChanges);
+    // the renderer does it a moment later, when the user may be drawing again
+    if (this.refs.padBody?.offsetWidth) this.checkSize();
     return attached;
   };
   // A signature polls its width every 20 ms until it has one, for ever if the form was closed before it was visible.
