@@ -19,6 +19,22 @@ const title = (page: Page) => page.locator('form-fill h1');
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 const closeForm = (page: Page) => page.locator('#formClose').click();
 
+/** Opens the safety form that was sent. The job's menu has it once the server has told the job's page of it. */
+async function editSafetyForm(page: Page): Promise<void> {
+  const menu = page.getByRole('dialog', { name: 'Menu' });
+  const entry = menu.getByText('Edit Pre-Job Safety form');
+  const isListed = async () => {
+    await page.locator('#jobMenu').click();
+    await expect(menu).toBeVisible();
+    if (await entry.isVisible()) return true;
+    await page.keyboard.press('Escape');
+    await expect(menu).toHaveCount(0);
+    return false;
+  };
+  await expect.poll(isListed).toBe(true);
+  await entry.click();
+}
+
 /** Collects what the form service is sent from now on. */
 function submissionsOf(page: Page): string[] {
   const sent: string[] = [];
@@ -279,17 +295,13 @@ test('a change of a sent form keeps what the office corrects before it, and whil
   };
   const correct = async (answers: object) =>
     ask({ method: 'PUT', body: JSON.stringify({ data: { ...(await ask()), ...answers } }) });
-  const edit = async () => {
-    await page.locator('#jobMenu').click();
-    await page.getByText('Edit Pre-Job Safety form').click();
-  };
 
-  await edit();
+  await editSafetyForm(page);
   await page.getByLabel('Road').fill('Closed');
   await expect.poll(() => keysWith(page, 'Closed')).not.toEqual([]);
   await closeForm(page);
   await correct({ Hospital: 'Ayr' });
-  await edit();
+  await editSafetyForm(page);
   await expect(page.getByLabel('Road')).toHaveValue('Closed');
   await expect(page.getByLabel('Hospital')).toHaveValue('Ayr');
   await correct({ Wind: 'Strong' });
@@ -311,8 +323,7 @@ test('a sent form can be changed again while its first change still waits', asyn
     route.request().method() === 'PUT' ? route.abort() : route.continue(),
   );
   const change = async (name: string, text: string) => {
-    await page.locator('#jobMenu').click();
-    await page.getByText('Edit Pre-Job Safety form').click();
+    await editSafetyForm(page);
     await page.getByLabel(name).fill(text);
     await send(page).click();
     await expect(page).toHaveURL(addressOf(job));
