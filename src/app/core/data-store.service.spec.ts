@@ -43,13 +43,17 @@ describe('DataStoreService', () => {
     const store = TestBed.inject(DataStoreService);
     const big = 'x'.repeat(3_000_000);
     await store.set('estimateDraftDocuments', '[1]');
+    await store.set('form_rigging', '{}');
     await store.set('workorder_1', big);
     expect(await store.set('workorder_2', big)).toBe(false);
     expect(await store.get('workorder_1')).not.toBeNull();
 
     expect(await store.set('requests', big)).toBe(true);
     expect(await store.get('workorder_1')).toBeNull();
+    // without network, a job couldn't be started without its form
+    expect(await store.get('form_rigging')).toBe('{}');
     expect(await store.set('post_requests', big)).toBe(false);
+    expect(await store.get('form_rigging')).toBeNull();
     expect(await store.get('requests')).not.toBeNull();
     expect(await store.get('estimateDraftDocuments')).toBe('[1]');
   });

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { BehaviorSubject, map } from 'rxjs';
 import { DATABASE } from './platform/database';
 import { isStorageFull } from './storage-full';
-import { DATA_PREFIX as PREFIX, kindOfKey } from './stored-keys';
+import { DATA_PREFIX as PREFIX, isOfCrewsDay, kindOfKey } from './stored-keys';
 
 type Done = () => void;
 type Failed = (error: unknown) => void;
@@ -49,17 +49,19 @@ export class DataStoreService {
   }
 
   /**
-   * Runs a write that matters more than caches: on a full device it removes these and tries once more. With a `key`, it
-   * removes only the caches that share that key's storage.
+   * Runs a write that matters more than caches: on a full device it removes these and tries again. What a crew needs on the
+   * same day goes last. With a `key`, it removes only the caches that share that key's storage.
    */
   async withRoom(write: () => Promise<void>, key?: string): Promise<void> {
-    try {
-      await write();
-    } catch (error) {
-      if (!isStorageFull(error)) throw error;
-      await this.removeWhere(isCached, key);
-      await write();
+    for (const isLeast of [(name: string) => !isOfCrewsDay(name), isOfCrewsDay]) {
+      try {
+        return await write();
+      } catch (error) {
+        if (!isStorageFull(error)) throw error;
+      }
+      await this.removeWhere((name) => isCached(name) && isLeast(name), key);
     }
+    await write();
   }
 
   /**

@@ -87,6 +87,13 @@ export function kindOfKey(key: string): KeyKind {
 /** Whether a key of `DataStoreService`, without its prefix, has been given a kind. */
 export const isListed = (key: string) => !!find([...DATA_KEYS, ...CACHE_KEYS], key);
 
+/**
+ * Whether a crew needs a cached value on the same day, also without network: its jobs and their forms. On a full device, it
+ * goes only after all other caches.
+ */
+export const isOfCrewsDay = (key: string) =>
+  /^(jobDocuments|event_forms|form_.+|skippedForms|jobForms)$/.test(key.slice(DATA_PREFIX.length));
+
 export const goesAtSignOut = (key: string) => ['session', 'cache'].includes(kindOfKey(key));
 
 function find(table: Table, name: string): KeyKind | undefined {
