@@ -53,13 +53,14 @@ export class DataStoreService {
    * same day goes last. With a `key`, it removes only the caches that share that key's storage.
    */
   async withRoom(write: () => Promise<void>, key?: string): Promise<void> {
-    for (const isLeast of [(name: string) => !isOfCrewsDay(name), isOfCrewsDay]) {
+    const isSpare = (name: string) => isCached(name) && !isOfCrewsDay(name);
+    for (const isGone of [isSpare, isCached]) {
       try {
         return await write();
       } catch (error) {
         if (!isStorageFull(error)) throw error;
       }
-      await this.removeWhere((name) => isCached(name) && isLeast(name), key);
+      await this.removeWhere(isGone, key);
     }
     await write();
   }
