@@ -51,7 +51,9 @@ test('what two crews have used on one line counts together', async ({
   await expect(amount).toHaveValue('0');
   await use(3);
   await save('1');
-  await expect.poll(async () => (await addons())[0]!.used).toBe(4);
+  // a reload before the answer would bring back what was typed
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  expect((await addons())[0]!.used).toBe(4);
 
   // Diego corrects his own to 2, and Tomasz uses another one meanwhile
   await open();
