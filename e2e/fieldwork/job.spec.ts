@@ -179,6 +179,28 @@ test('a job that was opened the evening before can be started in the morning, an
   await expect(page.locator('#jobStartWork')).toBeVisible();
 });
 
+test('a crew that comes after midnight can start the job of that night', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[NEXT];
+  const [day, hour] = [addressOf(job).slice(-10), 3600_000];
+  const noon = Date.parse(`${day}T16:00:00Z`);
+  const next = new Date(noon + 24 * hour).toISOString().slice(0, 10);
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const night = { start_date: `${day} 22:00`, end_date: `${next} 02:00` };
+  await office.ask('/schedule/event/update', [{ id: job.id, date: day, ...night }]);
+  await page.clock.install({ time: noon });
+  await signIn(page, LEADER);
+  await page.goto('/fieldworker/agenda');
+  const link = page.locator(`.agenda-open[href="${addressOf(job)}"]`);
+  await expect(link).toBeVisible();
+  await page.clock.fastForward(13 * hour);
+  await page.goto('/fieldworker/agenda');
+  await link.click();
+  await expect(page.locator('#jobStartWork')).toBeVisible();
+});
+
 test('the summary closes the job, and leads on', async ({ page, company }) => {
   const job = (await todaysJobs(company))[IN_PROGRESS];
   await signIn(page, LEADER);

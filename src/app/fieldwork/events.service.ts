@@ -96,13 +96,18 @@ export class EventsService extends OfflineCrudService {
     return entries.sort(byTime).map(pretify);
   }
 
-  /** Unfinished jobs of other days: those that the user began on this device, and all of the day before. */
+  /**
+   * Unfinished jobs of other days: those that the user began on this device, and those of the day before that are under way
+   * or planned past midnight.
+   */
   async begun(from: string, to: string): Promise<JobRecord[]> {
     const work = await this.jobWork.read();
     const before = addDays(from, -1);
+    const goesOn = (entry: AgendaEntry) =>
+      isUnderWay(Number(entry.event_state)) ||
+      (Number(entry.event_state) !== FINISHED && entry.formatted_event_end > `${from} 00:00:00`);
     const isBegun = (entry: AgendaEntry) =>
-      hasBegun(work[entry.id]) ||
-      (dateOf(entry) === before && isUnderWay(Number(entry.event_state)));
+      hasBegun(work[entry.id]) || (dateOf(entry) === before && goesOn(entry));
     const isOther = (entry: AgendaEntry) => !this.eventsQuery(from, to)(entry);
     const entries = await this.jobs.getMany((entry) => isBegun(entry) && isOther(entry));
     return entries.sort(byTime).map(pretify);

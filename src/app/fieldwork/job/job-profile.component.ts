@@ -133,8 +133,8 @@ export class JobProfileComponent {
   // ── the next step ──
 
   /**
-   * Whether the leader can start the job: on its first day, or on any later one if the crew has set out, as it may have
-   * come after midnight or been called away.
+   * Whether the leader can start the job: on the days for which it is planned, or on any later one if the crew has set out,
+   * as it may have come after midnight or been called away.
    */
   protected readonly canStart = computed(() => this.canStartOn(this.today()));
   /**
@@ -155,9 +155,9 @@ export class JobProfileComponent {
   }
 
   private canStartOn(day: Day): boolean {
-    const { date, state } = this.data();
+    const { date, end, state } = this.data();
     if (!this.open.isLeader() || state > ON_MY_WAY) return false;
-    return state === ON_MY_WAY ? date <= day : date === day;
+    return date <= day && (state === ON_MY_WAY || day <= end.slice(0, 10));
   }
 
   protected quantity(amount: number): string {
