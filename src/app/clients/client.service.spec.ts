@@ -3,6 +3,7 @@ import { CoreService } from '../core/core.service';
 import { kindOfKey } from '../core/stored-keys';
 import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { TaskCache } from '../estimatorhome/task-cache.service';
+import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { FormattedLeadDocuments } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
@@ -329,6 +330,20 @@ describe('ClientService', () => {
     const newer = clients.fetch(12);
     await answer('/clients/details/12', { status: true, data: named(12, 'Elm & Co') });
     expect((await newer)?.name).toBe('Elm & Co');
+  });
+
+  it('keeps a change that is made while the device caches the older answer', async () => {
+    const { clients, answer, online } = start();
+    const cache = TestBed.inject(ClientDetailsCache);
+    const reading = vi.spyOn(cache, 'get').mockImplementationOnce(async () => {
+      await clients.patch(12, (before) => ({ ...before, name: 'Elm' }));
+      return undefined;
+    });
+    void clients.fetch(12);
+    await answer('/clients/details/12', { status: true, data: named(12, 'Oak') });
+    await vi.waitFor(() => expect(reading).toHaveBeenCalled());
+    online.set(false);
+    await vi.waitFor(async () => expect((await clients.fetch(12))?.name).toBe('Elm'));
   });
 
   it('shows what waits in their creation, and what was sent while the server answered', async () => {

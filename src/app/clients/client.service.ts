@@ -452,8 +452,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.answers.add(client);
     const owner = currentOwner(this.http);
     setTimeout(() => {
-      heard.unsubscribe();
-      if (owner !== currentOwner(this.http)) return;
+      if (owner !== currentOwner(this.http)) return heard.unsubscribe();
       // the caller may change the record before the device has cached it
       const copy = deepClone(changed(client));
       void this.recentClients.mutate({
@@ -461,22 +460,29 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
         id,
         localId: Date.now(),
       });
-      void this.storeFetched(copy);
+      void this.storeFetched(copy, changed).finally(() => heard.unsubscribe());
       // each opens from the client's list, also without network
       void this.tasks.put(data.tasks ?? [], ({ task_id }) => Number(task_id));
     }, DRAWING_TIME);
     return client;
   }
 
-  /** Caches a client as the server has them, who may have another name than the device knew. */
-  private async storeFetched(client: ClientModel): Promise<void> {
-    const known = await this.clientDetails.get(client._id);
+  /**
+   * Caches a client as the server has them, who may have another name than the device knew. `changed` adds what has been
+   * changed since, also while this is under way.
+   */
+  private async storeFetched(
+    fetched: ClientModel,
+    changed: (client: ClientModel) => ClientModel,
+  ): Promise<void> {
+    const known = await this.clientDetails.get(fetched._id);
+    const client = changed(fetched);
     const now = shownInLists(client);
     // the cached client lacks the members that are undefined
     if (known && !deepEqual(snapshot(shownInLists(known)), snapshot(now)))
       await this.patchCopies(client._id, (copy) => ({ ...copy, ...now }));
     // last, as it tells the next call which names the copies have
-    await this.storeClients([client]);
+    await this.storeClients([changed(client)]);
   }
 
   /** The cached client, with all leads of theirs that the device knows. */
