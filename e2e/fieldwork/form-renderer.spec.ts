@@ -300,12 +300,20 @@ test('answers that a correction hides for a moment are there again, with their p
         components: [field('state', { type: 'radio', values }), field('wrong', isDefect)],
       }),
       field('small', { customConditional: 'show = data.size < 10;' }),
+      ...[
+        { key: 'light', components: [field('stake', {})], show: 'data.size < 10' },
+        { key: 'heavy', components: [field('crane', {})], show: 'data.size > 10' },
+      ].map(({ show, ...panel }) => ({
+        ...{ ...panel, type: 'panel', input: false, clearOnHide: false },
+        customConditional: `show = ${show};`,
+      })),
     ],
   });
-  const [size, name, tool, wrong] = ['size', 'name', 'tool', 'wrong'].map((label) =>
+  const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
     page.getByLabel(label),
   );
   await size.fill('12');
+  await crane.fill('40 t');
   await name.fill('Nia');
   const gear = page.locator('.formio-component-gear');
   await gear.getByRole('button', { name: 'Add another' }).click();
@@ -318,7 +326,7 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
 
   await size.fill('1');
-  await page.getByLabel('small').fill('Hidden in the end');
+  for (const label of ['small', 'stake']) await page.getByLabel(label).fill('Hidden in the end');
   await expect(name).toBeHidden();
   await page.getByLabel('OK').check();
   await expect(wrong).toBeHidden();
@@ -327,6 +335,7 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
   await expect(wrong).toHaveValue('Left lamp');
   await expect(tool).toHaveValue('Rope');
+  await expect(crane).toHaveValue('40 t');
   await gear.getByRole('button', { name: 'Save' }).click();
 
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
@@ -337,7 +346,7 @@ test('answers that a correction hides for a moment are there again, with their p
     gear: [{ tool: 'Rope' }],
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
-  expect(data).not.toHaveProperty('small');
+  for (const key of ['small', 'stake']) expect(data).not.toHaveProperty(key);
 });
 
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {

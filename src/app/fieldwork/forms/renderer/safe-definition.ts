@@ -50,6 +50,9 @@ const HOLDERS = 'address columns container datagrid editgrid fieldset panel tabl
   ' ',
 );
 
+/** Those among them that only arrange their fields, and have no answer of their own. */
+const LAYOUTS = 'columns fieldset panel table tabs well'.split(' ');
+
 /** Allowed actions of a form's button. A button that runs a script or asks another server isn't shown. */
 const ACTIONS = ['submit', 'reset'];
 
@@ -150,6 +153,8 @@ function safeComponent(component: Loose): FormComponent {
     safe['valueComponent'] = safeComponent(safe['valueComponent']);
   }
   if (Array.isArray(safe['logic'])) safe['logic'] = listOf(safe['logic']).map(safeLogic);
+  // by default, the renderer sends the answers in a panel that a condition has hidden
+  if (LAYOUTS.includes(String(safe['type']))) safe['clearOnHide'] = true;
   if (safe['type'] === 'button') safe['action'] = actionOf(safe);
   // files are sent within the submission
   if (safe['type'] === 'file') safe['storage'] = 'base64';
