@@ -119,7 +119,7 @@ export class JobSummaryComponent {
   // ── the form ──
 
   private entryOf(job: JobRecord): Entry & Submission {
-    const values = valuesOf(job.event_report);
+    const values = valuesOf(job.event_report, !!job.pdfs.report);
     const open = this.open;
     return {
       ...values,
@@ -136,7 +136,8 @@ export class JobSummaryComponent {
 
   protected restored(): void {
     const { entry } = this.form();
-    const now = valuesOf(this.data().event_report);
+    const { event_report, pdfs } = this.data();
+    const now = valuesOf(event_report, !!pdfs.report);
     const names = Object.keys(now) as (keyof SummaryValues)[];
     const isChanged = names.some((name) => entry.from[name] !== now[name]);
     // the app has ended while it was saved: the server's amounts include the user's
@@ -227,7 +228,7 @@ export class JobSummaryComponent {
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
-    const saved = valuesOf(report);
+    const saved = valuesOf(report, true);
     Object.assign(entry, saved, { from: saved });
     form.keep();
     // who went back meanwhile sees the job as it was before

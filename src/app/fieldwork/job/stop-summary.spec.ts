@@ -114,12 +114,20 @@ it('a start that is corrected to the evening before takes no ride after midnight
 });
 
 it.each([
-  [`${day} 16:00:00`, '16:00'],
-  [`${next} 02:10:00`, '02:10'],
-  [`${next} 09:15:00`, ''],
-])('proposes the recorded end only if its time tells the day: %s', (ev_end_work, expected) => {
-  expect(valuesOf({ ev_start_work: `${day} 08:00:00`, ev_end_work }).finishWork).toBe(expected);
-});
+  ['08:00', `${day} 16:00:00`, '16:00'],
+  ['08:00', `${next} 02:10:00`, '02:10'],
+  ['20:30', `${next} 06:50:00`, '06:50'],
+  // the leader had forgotten to finish it
+  ['09:45', `${next} 06:50:00`, ''],
+  ['08:00', `${next} 09:15:00`, ''],
+])(
+  'proposes the recorded end of work from %s only if it can be true: %s',
+  (start, end, expected) => {
+    const report = { ev_start_work: `${day} ${start}:00`, ev_end_work: end };
+    expect(valuesOf(report).finishWork).toBe(expected);
+    expect(valuesOf(report, true).finishWork).toBe(end.slice(11, 16));
+  },
+);
 
 it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {
   const report = { ev_start_travel: `${day} 15:00:00`, ev_start_work: `${next} 07:50:00` };

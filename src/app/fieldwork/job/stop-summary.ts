@@ -41,23 +41,30 @@ export interface StopSummary extends SummaryReport {
 /** Used amounts as the device keeps them, each with what it was `before` the user entered theirs. Older versions lack that. */
 export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 
-/** The initial values of the summary's form. */
-export const valuesOf = (report: WorkReport): SummaryValues => ({
+/**
+ * The initial values of the summary's form. `isEntered` means that the leader has entered the times of the report, which
+ * are only those of the crew's taps before.
+ */
+export const valuesOf = (report: WorkReport, isEntered = false): SummaryValues => ({
   rideTime: isRideOver(report.ev_start_travel, report.ev_start_work)
     ? ''
     : timeOfDay(report.ev_start_travel),
   startWork: timeOfDay(report.ev_start_work),
-  finishWork: isDayLater(report) ? '' : timeOfDay(report.ev_end_work),
+  finishWork: !isEntered && isForgotten(report) ? '' : timeOfDay(report.ev_end_work),
   workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
   details: report.ev_description ?? '',
 });
 
 /**
- * Whether the job was finished a day or more after its start, as the leader had forgotten to. Today's 09:15 would pass for
- * yesterday's then: only they can say when the work has ended.
+ * Whether the leader had forgotten to finish the job, and did so on a later day: only they can say when the work has
+ * ended. Diego starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that
+ * works through the night may end it in the morning, though.
  */
-function isDayLater({ ev_start_work: start, ev_end_work: end }: WorkReport): boolean {
-  return !!start && !!end && end >= `${addDays(start.slice(0, 10), 1)}${start.slice(10)}`;
+function isForgotten({ ev_start_work: start = '', ev_end_work: end = '' }: WorkReport): boolean {
+  if (!start || end.slice(0, 10) <= start.slice(0, 10)) return false;
+  const [from, to] = [start, end].map((time) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000);
+  const isNight = timeOfDay(end) < NIGHT_ENDS;
+  return to - from >= (isNight ? 2 * HALF_A_DAY : HALF_A_DAY);
 }
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
