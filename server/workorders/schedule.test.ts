@@ -203,6 +203,30 @@ test('with its work order goes what is planned, not what a crew has begun', asyn
   assert.partialDeepStrictEqual(left, bare);
 });
 
+test('a crew that takes a job over from one on its way sets out itself', async () => {
+  const server = await start();
+  const [olivia, leader] = [await server.as('olivia.hart'), await server.as('diego.ramos')];
+  const { teams } = await planned(olivia, today());
+  const team_id = teams.find(({ team_leader_user_id }) => team_leader_user_id === diego)!.team_id;
+  const { id } = teams.flatMap(({ events }) => events).find((one) => one.event_state === 1)!;
+  const move = async (change: object) => {
+    await olivia.data('/schedule/event/update', [{ id, ...change }]);
+    const { events } = await planned(olivia, today());
+    return events.find((one) => one.id === id)!;
+  };
+  const times = { start_date: `${today()} 11:00`, end_date: `${today()} 12:00` };
+  assert.equal((await move(times)).event_state, 1, 'the same crew rides on');
+  assert.equal((await move({ team_id })).event_state, 0);
+  const event_start_travel = `${today()} 11:10:00`;
+  await leader.data(`/jobs/ride/${id}`, { event_start_travel });
+  const job = await leader.data(`/jobs/fetch/${id}/${today()}`);
+  assert.deepEqual(
+    [job.event_state, job.event_report.ev_start_travel],
+    [1, event_start_travel],
+    'its own ride',
+  );
+});
+
 test('work that is added on a job belongs to it', async () => {
   const server = await start();
   const [olivia, diegos] = [await server.as('olivia.hart'), await server.as('diego.ramos')];

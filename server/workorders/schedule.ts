@@ -181,9 +181,12 @@ function updateEvent(request: CallRequest, sent: Body): void {
   const asked = realId(request, 'workorder', sent.wo_id) || event.workorder;
   const workorder = event.workorder && existing(store.get(workorders, asked!), 'work order');
   const booked = ifSent(sent.services, idsOf) ?? event.lines;
+  // the new crew hasn't set out yet, and its ride isn't that of the crew that was on its way
+  const isTakenOver = team.id !== event.team && event.state === eventState.onTheWay;
   const changed = store.change(events, event.id, {
     ...times,
     team: team.id,
+    ...(isTakenOver && { state: eventState.scheduled, report: null }),
     ...(workorder && { workorder: workorder.id, lines: linesOf(store, workorder, booked) }),
   });
   if (workorder && (changed.start !== event.start || changed.team !== event.team)) {
