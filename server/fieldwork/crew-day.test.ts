@@ -119,3 +119,38 @@ test('hours are corrected by the leader or the member, and the tracker follows',
     });
   }
 });
+
+test('a forgotten clock-out that came on the next morning is corrected on each of the two days', async () => {
+  const { server, leader, member } = await withCrew();
+  const helper = await server.as('nia.brooks');
+  const tomorrow = addDays(date, 1);
+  const timesOn = async (day: string) =>
+    (await member(nia, day)).times.map(({ login, logout }) => `${login} ${logout}`);
+  const forget = async (login: string) => {
+    await helper.data('/tracker/timer', {
+      ...{ login: `${date}T${login}:00`, logout: `${tomorrow}T06:30:00` },
+    });
+    return (await member(nia)).login_id;
+  };
+  const remove = async (day: string) => {
+    const { login_id } = await member(nia, day);
+    await leader.post('/payroll/delTeamMemberTime', { date: day, member: nia, login_id });
+  };
+
+  const data = { login: '00:00', logout: '00:01', login_id: await forget('00:00') };
+  const { body } = await leader.post('/payroll/setTeamMemberTime', { date, member: nia, data });
+  assert.equal(body.total_hrs, 0.02);
+  assert.deepEqual(
+    [await timesOn(date), await timesOn(tomorrow)],
+    [['00:00 00:01'], ['00:00 06:30']],
+  );
+  await remove(tomorrow);
+  assert.deepEqual([await timesOn(date), await timesOn(tomorrow)], [['00:00 00:01'], []]);
+
+  await forget('00:05');
+  await remove(tomorrow);
+  assert.deepEqual(
+    [await timesOn(date), await timesOn(tomorrow)],
+    [['00:00 00:01', '00:05 00:00'], []],
+  );
+});

@@ -1,6 +1,6 @@
 /** Calls with which a crew's leader corrects working hours. */
 import { forFieldWorkers } from '../core/access.ts';
-import { now } from '../core/clock.ts';
+import { addDays, now } from '../core/clock.ts';
 import { type CallRequest, type Domain, Reply, text } from '../core/domain.ts';
 import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import type { Day } from '../core/records.ts';
@@ -49,10 +49,20 @@ function askedTime(request: CallRequest, id: unknown) {
   if (isPaid(date)) return 'This day is paid already';
   const entry = store.get(shifts, idOf(id));
   const own = entry?.user === member ? entry : undefined;
-  if (own && [own.login, own.logout || own.login].some((time) => dateOf(time) !== date)) {
-    return 'This entry lasts over midnight, so only the office can change it';
+  if (own && (date < dateOf(own.login) || dateOf(own.logout || own.login) < date)) {
+    return 'This time began on another day, so it can only be changed there';
   }
   return { date, member, entry: own };
+}
+
+/**
+ * Makes entries of their own of what a shift has on the days before and after, as a correction counts for one day only.
+ * Nia forgets to clock out, and does so on the next morning. Diego then enters yesterday's end, and deletes this morning.
+ */
+function keepOtherDays(store: Store, { user, login, logout, lunch }: Shift, date: Day): void {
+  const [morning, midnight] = [`${date} 00:00:00`, `${addDays(date, 1)} 00:00:00`];
+  if (login < morning) store.add(shifts, { user, login, logout: morning, lunch });
+  if (logout > midnight) store.add(shifts, { user, login: midnight, logout, lunch: 0 });
 }
 
 const refused = (error: string) => new Reply({ error });
@@ -84,7 +94,9 @@ function setTime(request: CallRequest): Reply {
     return refused('This overlaps another entry');
   }
 
-  const lunch = Math.min(entry?.lunch ?? 0, secondsOf(logout) - secondsOf(login));
+  const ownLunch = entry && dateOf(entry.login) === date ? entry.lunch : 0;
+  const lunch = Math.min(ownLunch, secondsOf(logout) - secondsOf(login));
+  if (entry) keepOtherDays(store, entry, date);
   const times = { login, logout, lunch };
   const saved = entry
     ? store.change(shifts, entry.id, times)
@@ -99,6 +111,7 @@ function deleteTime(request: CallRequest): Reply {
   if (typeof asked === 'string') return refused(asked);
   const { date, member, entry } = asked;
   if (entry) {
+    keepOtherDays(store, entry, date);
     store.remove(shifts, entry.id);
     if (!entry.logout) sockets.tellOfTracker(member, 'trackerStopped');
   }

@@ -37,7 +37,9 @@ export const isTime = (time: string) => !isNaN(secondsOf(time)) && timeOf(second
 export function dayTotals(all: Shift[], day: Day) {
   const [morning, midnight] = [`${day} 00:00:00`, `${addDays(day, 1)} 00:00:00`];
   const parts = all
-    .filter(({ login, logout }) => login < midnight && (logout || later(now(), login)) >= morning)
+    .filter(
+      ({ login, logout }) => login < midnight && (login >= morning || (logout || now()) > morning),
+    )
     .map(({ id, login, logout, lunch }) => ({
       id,
       login: later(login, morning),
