@@ -540,6 +540,33 @@ test('a letter that waits is taken back before it goes to the wrong client', asy
   expect(await company.outbox()).toEqual([]);
 });
 
+test('a text message about an estimate that the office has deleted stays here, with and without network', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  await open(page, 'estimate');
+  await dialog(page).getByLabel('Send SMS').check();
+  await dialog(page).getByLabel('Send email').uncheck();
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20047-E/);
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: { lead: { estimate: { estimate_id: number } } } }>(
+    '/leads/fetch/20047',
+  );
+  await marcus.ask('/estimates/delete', { id: data.lead.estimate.estimate_id });
+  await button(page, 'Send').click();
+  await expect(page.getByText('There is no such record')).toBeVisible();
+
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toContainText('Not saved');
+  expect(await company.outbox()).toEqual([]);
+});
+
 test('a letter that is worded before the estimate is signed goes out with that estimate alone', async ({
   page,
   context,

@@ -72,7 +72,10 @@ export class SharedLetter implements SharedRecord {
     // a message that has no text yet must not leave without one when its estimate or template is gone
     if (isUnwritten(seen)) return this.write(call, read, seen).catch(failIfGone);
     const { template, letter, seenContacts } = seen as LetterBasis;
-    const { data } = await read<{ data?: object }>(template.path, template.body);
+    const reading = read<{ data?: object }>(template.path, template.body);
+    // the server can't tell what a text message is about, so it would also send one about a deleted estimate
+    const isSms = call.path === '/templates/sendSms';
+    const { data } = await (isSms ? reading.catch(failIfGone) : reading);
     if (!data) return undefined;
     const now = companyTextIn(data);
     return changesSince(seen, now).length ? { ...now, template, letter, seenContacts } : seen;

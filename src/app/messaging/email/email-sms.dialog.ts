@@ -35,7 +35,7 @@ import { SeenAndNowComponent } from '../../offline/merge/seen-and-now.component'
 import type { ClashText } from '../../offline/merge/shared-record';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { Entry } from '../../offline/queue/waiting-work';
-import { AskService, isUnanswered } from '../../offline/ask.service';
+import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import {
   changesSince,
@@ -399,8 +399,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return true;
   }
 
-  /** Reads again what the company writes, before the message leaves. */
-  private async look(): Promise<Look> {
+  /** Reads again what the company writes, before the message leaves. "gone": what a text message is about was deleted. */
+  private async look(): Promise<Look | 'gone'> {
     const seen = this.filledIn();
     const { email, sms: text } = this.filledBy;
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
@@ -409,6 +409,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       ...calls.map((call) => this.sender.fetch<TemplateReply>(call)),
     ]);
     if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
+    // the server itself refuses an e-mail about it, but would send the text message
+    const refused = answers.find((answer, place) => calls[place] === text && isGone(answer));
+    if (refused) {
+      this.ask.tell(refused);
+      return 'gone';
+    }
     const texts = answers.map(({ data }) => data && companyTextIn(data));
     const now: CompanyText = Object.assign({}, ...texts);
     let hasNews = false;
@@ -597,7 +603,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const isRide = !!this.ride();
     const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
     let look = isUrgent ? undefined : await this.look();
-    if (!this.isWanted()) return;
+    if (!this.isWanted() || look === 'gone') return;
     if (look === 'changed') {
       if (++this.notices <= MOST_NOTICES) return;
       look = 'same';
