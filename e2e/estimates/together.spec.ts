@@ -727,6 +727,12 @@ test('an estimate that the office deletes while it is open here is made anew onl
     );
     return data.lead.estimate?.estimate_id;
   };
+  const [line] = (await read(marcus, 30045)).estimates_service;
+  await marcus.ask('/estimatesservices/update_status', {
+    estimates_services_id: line!.id,
+    estimates_services_status_id: 1,
+  });
+  const { total_with_tax } = (await read(marcus, 30045)).calculate;
   await signIn(page, 'olivia.hart');
   await page.goto(editorOf(30045, 20046, 10046));
   await expect(page.locator('estimate-line').first()).toBeVisible();
@@ -740,7 +746,10 @@ test('an estimate that the office deletes while it is open here is made anew onl
     await answer(page, choice);
   }
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
-  expect(await estimates()).toBeGreaterThan(30045);
+  const id = (await estimates())!;
+  expect(id).toBeGreaterThan(30045);
+  // what the client has declined isn't charged
+  expect((await read(marcus, id)).calculate.total_with_tax).toBe(total_with_tax);
 });
 
 test('photos that were taken without network for an estimate that the office has deleted are in the new one', async ({

@@ -22,8 +22,10 @@ import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import { lineUpload } from '../line-editor/line-files';
 import { allLines } from '../lines/line-order';
+import { setLineState } from '../lines/line-states';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown, uploadRequestOf } from './estimate-payload';
+import { isDeclined } from './saved-sums';
 
 /** Makes new estimates of those that a colleague has deleted while the user was editing them. */
 @Service()
@@ -143,6 +145,8 @@ function renew(estimate: WorkingEstimate, leadId: number): void {
     // by its `tempId`, the photos of a new line find it
     const tempId = line.tempId ?? newTemporaryId();
     Object.assign(line, { _id: undefined, invoiceId: undefined, tempId });
+    // of the lines of a new estimate, only optional ones can be without charge
+    if (isDeclined(line)) setLineState(line, 'optUnselected');
   }
   if (leadId === estimate.leadId) return;
   const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };
