@@ -292,7 +292,12 @@ test('answers that a correction hides for a moment are there again, with their p
     components: [
       field('size', { type: 'number' }),
       field('photos', { ...photos, ...isLarge }),
-      field('double', { type: 'number', calculateValue: 'value = data.size * 2;', ...isLarge }),
+      ...['double', 'rope'].map((key) =>
+        field(key, {
+          ...{ type: 'number', calculateValue: 'value = data.size * 2;', ...isLarge },
+          allowCalculateOverride: true,
+        }),
+      ),
       field('people', { type: 'datagrid', components: [field('name', {})], ...isLarge }),
       field('gear', { type: 'editgrid', components: [field('tool', {})], ...isLarge }),
       field('items', {
@@ -314,6 +319,7 @@ test('answers that a correction hides for a moment are there again, with their p
   );
   await size.fill('12');
   await crane.fill('40 t');
+  await page.getByLabel('rope').fill('70'); // in place of its calculation
   await name.fill('Nia');
   const gear = page.locator('.formio-component-gear');
   await gear.getByRole('button', { name: 'Add another' }).click();
@@ -342,8 +348,8 @@ test('answers that a correction hides for a moment are there again, with their p
   await page.getByRole('button', { name: 'Send' }).click();
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({
-    ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, people: [{ name: 'Nia' }] },
-    gear: [{ tool: 'Rope' }],
+    ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, rope: 70 },
+    ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }] },
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   for (const key of ['small', 'stake']) expect(data).not.toHaveProperty(key);

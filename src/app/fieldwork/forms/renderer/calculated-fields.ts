@@ -43,10 +43,7 @@ export function prepareCalculations(): void {
     row?: object,
   ) {
     if (!mayOverwrite(this)) return calculateComponentValue.call(this, data, flags, row);
-    if (this.shouldConditionallyClear()) {
-      calculations.get(this._data)?.delete(this.key);
-      return false;
-    }
+    if (this.shouldConditionallyClear()) return false;
     const { dataValue } = this;
     const last = calculations.get(this._data)?.get(this.key);
     const { result, isOverwritten } = calculate(this, last, data, row);
@@ -62,6 +59,17 @@ export function recogniseOverwritten(form: Webform): void {
   form.everyComponent((field: CalculatedField) => {
     if (mayOverwrite(field)) calculate(field, undefined, form.data);
   });
+}
+
+/**
+ * Forgets the calculation of a field that is being hidden, as it is calculated anew once it is shown. Returns whether the
+ * user had overwritten it.
+ */
+export function forgetCalculation(record: object, key: string): boolean {
+  const known = calculations.get(record);
+  const isOverwritten = !!known?.get(key)?.isOverwritten;
+  known?.delete(key);
+  return isOverwritten;
 }
 
 const mayOverwrite = ({ component }: CalculatedField): boolean =>

@@ -1,5 +1,6 @@
 import { Components, Utils, type Webform } from '@formio/js/form';
 import { deepCopy } from '../../../core/deep-copy';
+import { forgetCalculation } from './calculated-fields';
 import { type EditGrid, type OpenRow, openRowsIn, reopenRows } from './open-rows';
 
 /** The parts of the renderer's fields that are used here. */
@@ -56,15 +57,20 @@ export function keepHiddenAnswers(): void {
 }
 
 /**
- * Keeps the answer of a field that is being hidden. A calculated one is calculated anew. The renderer deletes the answer
- * again at each change while the field is hidden, and an open row is empty by then: the first time counts.
+ * Keeps the answer of a field that is being hidden. One that the user hasn't put there is calculated anew. The renderer
+ * deletes the answer again at each change while the field is hidden, and an open row is empty by then: the first time
+ * counts.
  */
 function note(field: HideableField): void {
   const { type, key, component, _data: record } = field;
+  const isOverwritten = forgetCalculation(record, key);
   const answers = hidden.get(record) ?? new Map<string, Answer>();
   if (answers.has(key)) return;
   const current: unknown = Utils._.get(record, key);
-  const isKept = !component.calculateValue && current !== undefined && !field.isEmpty(current);
+  const isKept =
+    (isOverwritten || !component.calculateValue) &&
+    current !== undefined &&
+    !field.isEmpty(current);
   const value = isKept ? deepCopy(current) : undefined;
   const openRows = type === 'editgrid' ? openRowsIn(field as unknown as EditGrid) : [];
   if (value === undefined && !openRows.length) return;
