@@ -24,6 +24,14 @@ async function fromMenu(page: Page, project: number, stage: string, entry: strin
   await page.locator('.popmenu_item').filter({ hasText: entry }).click();
 }
 
+/** Chooses an address in the open map. */
+async function pickAddress(page: Page, text: string, option: RegExp): Promise<void> {
+  await dialog(page).getByRole('combobox').fill('');
+  await dialog(page).getByRole('combobox').pressSequentially(text);
+  await page.getByRole('option', { name: option }).first().click();
+  await dialog(page).getByRole('button', { name: 'Set location' }).click();
+}
+
 test('the projects of a client stand in their tabs, and filters stay while one of them is looked at', async ({
   page,
 }) => {
@@ -140,6 +148,44 @@ test('work that the crew has done after the invoice can be invoiced too', async 
   await expect(dialog(page)).toContainText('Extra stump');
 });
 
+test("a project's address that a colleague has corrected meanwhile changes only after a question", async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const marcus = await new Office(server.port, 'marcus.lind').signIn();
+  const correct = (place: Partial<Lead>) =>
+    marcus.ask('/leads/update_lead', { lead_id: 20058, ...place });
+  const saved = async () => (await marcus.ask<{ lead: Lead }>('/project/details/20058')).lead;
+  await signIn(page, 'olivia.hart');
+  await page.goto(profile(10001));
+  const project = card(page, 20058);
+  const edit = project.getByRole('button', { name: 'Edit: Address' });
+
+  await edit.click();
+  const elm = { lead_address: '54 Elm Street', lead_add_info: 'Gate 5' };
+  await correct(elm);
+  await pickAddress(page, '61 lark', /^61 Larkspur Crescent/);
+  await dialog(page)
+    .getByRole('radio', { name: /54 Elm Street/ })
+    .check();
+  await dialog(page).getByRole('button', { name: 'Save' }).click();
+  await expect(project).toContainText(/54 Elm Street.*Gate 5/);
+  expect(await saved()).toMatchObject(elm);
+
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await edit.click();
+  await pickAddress(page, '600', /^600 Main Street/);
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  await correct({ lead_add_info: 'Gate 6' });
+  await goOnline(context);
+  const both = { lead_address: '600 Main Street', lead_add_info: 'Gate 6' };
+  await expect.poll(saved).toMatchObject(both);
+  await expect(project).toContainText(/600 Main Street.*Gate 6/);
+});
+
 test('address, contact and estimator of a project change, unless the server refuses, and wait without network', async ({
   page,
   context,
@@ -154,12 +200,9 @@ test('address, contact and estimator of a project change, unless the server refu
   const contact = project.getByRole('combobox');
   await expect(contact).toContainText('Priya Raman');
 
-  const pickAddress = async (text: string, option: RegExp) => {
+  const changeAddress = async (text: string, option: RegExp) => {
     await project.getByRole('button', { name: 'Edit: Address' }).click();
-    await dialog(page).getByRole('combobox').fill('');
-    await dialog(page).getByRole('combobox').pressSequentially(text);
-    await page.getByRole('option', { name: option }).first().click();
-    await dialog(page).getByRole('button', { name: 'Set location' }).click();
+    await pickAddress(page, text, option);
   };
   const refuse = (message: string) =>
     page.route('**/leads/update_lead', (it) => it.fulfill({ json: { status: false, message } }), {
@@ -180,10 +223,10 @@ test('address, contact and estimator of a project change, unless the server refu
   await expect(contact).toContainText('Mei Tanaka');
 
   await refuse('The place is locked');
-  await pickAddress('61 lark', /^61 Larkspur Crescent/);
+  await changeAddress('61 lark', /^61 Larkspur Crescent/);
   await expect(page.getByText('The place is locked')).toBeVisible();
   await expect(project).toContainText('300 Station Road');
-  await pickAddress('61 lark', /^61 Larkspur Crescent/);
+  await changeAddress('61 lark', /^61 Larkspur Crescent/);
   await expect(project).toContainText('61 Larkspur Crescent');
 
   await project.getByRole('button', { name: 'Estimator: Olivia Hart' }).click();

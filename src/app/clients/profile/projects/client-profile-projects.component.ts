@@ -239,14 +239,18 @@ export class ClientProfileProjectsComponent {
     void this.save(project, changes, { projectContact: contact });
   }
 
-  /** Saves a change of a project, which shows at once. The user is told of a failure. */
+  /**
+   * Saves a change of a project, which shows at once. `seen`: the project as the user saw it when they began. They are told of
+   * a failure.
+   */
   private save(
-    { _id }: ClientProject,
+    seen: ClientProject,
     changes: Partial<ClientProject>,
     record: LeadFormRecord,
   ): Promise<ChangeOutcome> {
+    const { _id } = seen;
     return listWhile(this.saves, { id: _id, changes }, () =>
-      this.leadService.update({ _id, ...record }),
+      this.leadService.update({ _id, ...record }, seen),
     );
   }
 
