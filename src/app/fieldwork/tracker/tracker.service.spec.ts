@@ -195,6 +195,29 @@ describe('TrackerService', () => {
     expect(tracker.isDisabled()).toBe(!!sent);
   });
 
+  it('asks again before an early clock-in until the user has answered, on that day', async () => {
+    await start({}, { emp_check_work_time: 1, emp_start_time: '08:00:00' });
+    const confirm = vi.spyOn(alerts, 'confirm');
+    const unanswered = () => new Promise<boolean>((end) => setTimeout(() => end(false), 30_000));
+    confirm.mockImplementationOnce(unanswered).mockImplementationOnce(unanswered);
+    confirm.mockResolvedValueOnce(true).mockImplementation(unanswered);
+    void tracker.start();
+    await pass(59_000);
+    server.expectNone(TIMER);
+    await pass(2000);
+    const clockIn = server.expectOne(TIMER);
+    expect(clockIn.request.body).toMatchObject({ login: '2025-03-19T07:30:00' });
+    clockIn.flush({ status: false, message: 'Not now' });
+    await pass(1000);
+    await answer(trackerData());
+
+    void tracker.start();
+    await pass();
+    vi.setSystemTime(Date.parse('2025-03-20T07:00:00-04:00'));
+    await pass(30_000);
+    expect([confirm.mock.calls.length, tracker.isDisabled()]).toEqual([4, false]);
+  });
+
   it('counts nothing before the working day begins, also without network', async () => {
     const user = { id: 7, emp_check_work_time: 1, emp_start_time: '08:00:00' };
     await open(false, signedIn(tokenOf(), user));

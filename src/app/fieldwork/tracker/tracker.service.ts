@@ -54,7 +54,7 @@ const KEY = 'tracker';
 const TIMER = SyncEndpoints.tracker.timer;
 /** Milliseconds in which a second tap is ignored, so that a double tap doesn't clock in and out. */
 const DOUBLE_TAP = 700;
-/** Milliseconds to answer whether to clock in early; longer than usual, as the user may have filled forms before. */
+/** Milliseconds after which the question whether to clock in early comes again. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
 /** Minimum milliseconds between two updates of today's data while the app is in the background. */
@@ -326,7 +326,7 @@ export class TrackerService {
       return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
     }
     const login = forms.length ? this.timeWithForms(time) : time;
-    if (!(await this.checkWorkHours(login))) return;
+    if (!(await this.checkWorkHours(login, isDue))) return;
     const request: TimerRequest = { ...this.position(), login, office: 1 };
     await this.send(tap, request);
     if (login.slice(0, 10) >= this.date()) return;
@@ -360,11 +360,25 @@ export class TrackerService {
     return lat || lng ? { lat, lng } : { lat: null, lng: null };
   }
 
-  private async checkWorkHours(login: string): Promise<boolean> {
+  /**
+   * Asks before a clock-in that counts only from later on. Lea taps, and puts her phone away: the question comes again until
+   * she answers it, or she would work without being clocked in. On another day, it would be about the wrong one.
+   */
+  private async checkWorkHours(login: string, isDue: () => boolean): Promise<boolean> {
     if (!isBeforeWorkHours(this.users.user(), login)) return true;
     this.alert.destroy();
     const question = this.translate.instant('a.trackTimeOverSavedLimit');
-    return this.alert.confirm(question, { class: '_danger' }, undefined, TIME_TO_ANSWER);
+    while (isDue() && login.slice(0, 10) === this.time().slice(0, 10)) {
+      const asked = Date.now();
+      const yes = await this.alert.confirm(
+        question,
+        { class: '_danger' },
+        undefined,
+        TIME_TO_ANSWER,
+      );
+      if (yes || Date.now() - asked < TIME_TO_ANSWER) return yes;
+    }
+    return false;
   }
 
   private async send(tap: ClockTap, request: TimerRequest): Promise<void> {
