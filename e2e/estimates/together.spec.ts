@@ -5,7 +5,7 @@ import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, goOffline, goOnline, pdf, photo } from '../media/strip.ts';
+import { add, expectDrawn, goOffline, goOnline, pdf, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it at a desk.
@@ -750,6 +750,35 @@ test('an estimate that the office deletes while it is open here is made anew onl
   expect(id).toBeGreaterThan(30045);
   // what the client has declined isn't charged
   expect((await read(marcus, id)).calculate.total_with_tax).toBe(total_with_tax);
+});
+
+test('what an estimate showed when the office deleted it is in the new one, and what is lost is named', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30044, 20045, 10045));
+  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+  await add(page.locator('estimate-files'), pdf('permit.pdf'));
+  const names = async (id: number) =>
+    (await read(marcus, id)).client_files.map(({ name }) => name.replace(/.*(scheme).*/, '$1'));
+  await expect.poll(() => names(30044)).toEqual(expect.arrayContaining(['oak.jpg', 'permit.pdf']));
+  const before = await names(30044);
+  await page.reload();
+  for (const place of [0, 1]) await expectDrawn(page.locator('estimate-files img').nth(place));
+  await marcus.ask('/estimates/delete', { id: 30044 });
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'There is no such estimate');
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'will be missing: permit.pdf');
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+    '/leads/fetch/20045',
+  );
+  const after = await names(data.lead.estimate.estimate_id);
+  expect(after.sort()).toEqual(before.filter((name) => name !== 'permit.pdf').sort());
 });
 
 test('photos that were taken without network for an estimate that the office has deleted are in the new one', async ({

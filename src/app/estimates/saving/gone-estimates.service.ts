@@ -24,6 +24,7 @@ import { lineUpload } from '../line-editor/line-files';
 import { allLines } from '../lines/line-order';
 import { setLineState } from '../lines/line-states';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+import { type DeletedFile, DeletedFiles } from './deleted-files.service';
 import { isKnown, uploadRequestOf } from './estimate-payload';
 import { isDeclined } from './saved-sums';
 
@@ -32,6 +33,7 @@ import { isDeclined } from './saved-sums';
 export class GoneEstimates {
   private readonly ask = inject(AskService);
   private readonly backups = inject(ImageBackupService);
+  private readonly deleted = inject(DeletedFiles);
   private readonly files = inject(HeldFilesService);
   private readonly replay = inject(ReplayService);
   private readonly state = inject(EstimateState);
@@ -73,9 +75,10 @@ export class GoneEstimates {
     const sentLeadId = (await this.leads.serverIdOf(leadId)) ?? leadId;
     const hasLead = isTemporaryId(sentLeadId) || !(await isLost(`/leads/fetch/${sentLeadId}`));
     if (hasLead && !(isKnown(estimate) && (await isLost(`/estimates/fetch/${_id}`)))) return true;
+    const deleted = await this.deleted.find(estimate, hasLead);
     this.config.modalSpinner.set(false);
-    const question = this.translate.instant('a.estimateDeleted');
-    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return false;
+    if (!(await this.alert.confirm(this.question(deleted), undefined, undefined, READING_TIME)))
+      return false;
     this.config.modalSpinner.set(true);
     const newLeadId = hasLead
       ? leadId
@@ -90,6 +93,7 @@ export class GoneEstimates {
     const uploads = uploadsOf(estimate);
     renew(estimate, newLeadId);
     await this.bringPhotos(uploads, uploadsOf(estimate)).catch(console.error);
+    await this.deleted.restore(estimate, deleted).catch(console.error);
     // the device keeps it, should this save fail too
     const { progress } = this.drafts.begin(estimate);
     // a colleague who has made a new one as well did so without this draft
@@ -98,6 +102,15 @@ export class GoneEstimates {
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
     return true;
+  }
+
+  /** Asks whether to make a new estimate, and names the files that it will lack. */
+  private question(deleted: DeletedFile[]): string {
+    const question: string = this.translate.instant('a.estimateDeleted');
+    const lost = deleted.flatMap(({ name, picture }) => (picture ? [] : name)).join(', ');
+    return lost
+      ? `${question}\n${this.translate.instant('a.filesDeletedWithIt')} ${lost}`
+      : question;
   }
 
   /** Directs photos that wait for the deleted estimate, or one of its lines, to the save of the new one. */

@@ -73,7 +73,9 @@ async function fromCache(address: string): Promise<Blob> {
 /** Reads a picture that the page is showing. A private window of Safari has no cache. */
 function fromPage(address: string): Blob {
   const { href } = new URL(address);
-  const image = [...document.images].find(({ src, naturalWidth }) => src === href && naturalWidth);
+  const shown = [...document.images].filter(({ naturalWidth }) => naturalWidth);
+  const isIt = ({ src }: HTMLImageElement) => pictureAt(src) === pictureAt(address);
+  const image = shown.find(({ src }) => src === href) ?? shown.find(isIt);
   if (!image) throw new Error(`${address} cannot be loaded`);
   const size = { width: image.naturalWidth, height: image.naturalHeight };
   const type = getFileExt(address) === 'png' ? 'image/png' : 'image/jpeg';
