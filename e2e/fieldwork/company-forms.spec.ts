@@ -95,11 +95,16 @@ const FORMS: {
       field('textfield', 'trailer', { defaultValue: 'T1' }),
       field('number', 'axles', { defaultValue: 2 }),
       field('currency', 'toll', { defaultValue: 5 }),
+      field('panel', 'repair', {
+        ...{ input: false, customConditional: 'show = data.defects > 0;' },
+        components: [field('number', 'hours', { defaultValue: 1 })],
+      }),
     ],
     async begin(page) {
       for (const given of ['trailer', 'axles', 'toll']) await at(page, given).fill('');
       await mark(page, 1, 'Defect');
       await at(page, 'items.1.wrong').fill('Left lamp');
+      await at(page, 'hours').fill('');
       const chooser = page.waitForEvent('filechooser');
       await page.getByText('browse').last().click();
       const lamp = await photo(page, 'lamp.jpg');
@@ -111,7 +116,7 @@ const FORMS: {
     },
     async end(page) {
       await expect(page.getByAltText(/lamp/)).toHaveCount(2);
-      for (const given of ['trailer', 'axles', 'toll'])
+      for (const given of ['trailer', 'axles', 'toll', 'hours'])
         await expect.soft(at(page, given)).toHaveValue('');
       await mark(page, 0, 'OK');
     },

@@ -15,11 +15,14 @@ interface NumberField {
   _data: object;
   dataValue: unknown;
   visible: boolean;
+  conditionallyHidden(): boolean;
+  anyParentDefaultsHidden(): boolean;
   isEmpty(): boolean;
   hasValue(): boolean;
   setValue(value: unknown, flags: object): boolean;
   component: {
     type: string;
+    hidden?: boolean;
     currency?: string;
     /** Whether the thousands are parted. */
     delimiter?: boolean;
@@ -56,7 +59,12 @@ export function clearNumbers(form: Webform, isMissing: (path: string) => boolean
     const isNumber = ['number', 'currency'].includes(field.component.type);
     // the user names the values of a data map, and their paths lack these names
     const isNamedByUser = field.parent?.type === 'datamap';
-    if (!isNumber || isNamedByUser || !field.visible || !isMissing(field.path)) return;
+    // The renderer shows a field a moment after the answer that its condition asks for, or that of its panel. The panel
+    // comes first here, and its fields ask it.
+    const isHidden = field.conditionallyHidden();
+    const isNeverShown = field.component.hidden || field.anyParentDefaultsHidden();
+    const isShown = field.visible || !(isHidden || isNeverShown);
+    if (!isNumber || isNamedByUser || !isShown || !isMissing(field.path)) return;
     noteCleared(field._data, field.key);
     if (field.hasValue()) field.setValue(null, { noDefault: true, resetValue: true });
   });
