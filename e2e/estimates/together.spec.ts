@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
+import type { Lead } from '../../server/leads/records.ts';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
@@ -572,6 +573,45 @@ const correctRefused = async (page: Page) => {
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
 };
+
+for (const how of ['with network', 'without network', 'from a draft that is opened again']) {
+  test(`a new estimate leaves the lead's contact and tags as a colleague has changed them, ${how}`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const marcus = await atDesk(company);
+    const leadNow = async () =>
+      (await marcus.get<{ data: { lead: Lead } }>(`/leads/fetch/${LEAD.lead_id}`)).data.lead;
+    await beginEstimate(page);
+    if (how === 'without network') {
+      await goOffline(context, appUrl);
+      await expect(offlineNote(page)).toBeVisible();
+    }
+    const { contact_id } = await marcus.ask<{ contact_id: number }>('/contacts/create', {
+      ...{ cc_client_id: LEAD.client_id, cc_name: 'Ann Bell', cc_phone: '7055550133' },
+    });
+    const names = [...(await leadNow()).tags.map(({ name }) => name), 'Dog in the yard'];
+    const change = { lead_id: LEAD.lead_id, lead_contact_id: contact_id, tags: names };
+    await marcus.ask('/leads/update_lead', change);
+
+    if (how.includes('draft')) {
+      await page.reload();
+      await expect(page.getByText('Dog in the yard')).toBeVisible();
+    }
+    await page.locator('#estimateSubmit').click();
+    await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+    if (how === 'without network') await goOnline(context);
+    const saved = async () => {
+      const { estimate, lead_contact, tags } = await leadNow();
+      if (!estimate) return undefined;
+      const lines = brief(await read(marcus, estimate.estimate_id));
+      return [lines, lead_contact?.cc_name, tags.map(({ name }) => name)];
+    };
+    await expect.poll(saved).toEqual([['Crown cleaning 500'], 'Ann Bell', names]);
+  });
+}
 
 test('an estimate that was made without network joins the one that a colleague has made meanwhile', async ({
   page,

@@ -24,7 +24,7 @@ import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { correctRecipients } from '../recipients';
-import { isKnown } from '../saving/estimate-payload';
+import { isKnown, tagNames } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent, type Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
@@ -279,7 +279,10 @@ export class EstimateOpening {
     return { lead: waiting?.lead, client: client ?? waiting?.client };
   }
 
-  /** Puts a newly read lead and client into the estimate. A contact that the user has chosen since `contact` stays. */
+  /**
+   * Puts a newly read lead and client into the estimate. A contact that the user has chosen since `contact` stays, and so do
+   * tags that they have changed.
+   */
   private takeRecords(
     estimate: WorkingEstimate,
     lead: LeadModel,
@@ -287,7 +290,9 @@ export class EstimateOpening {
     contact: LeadModel['projectContactId'],
   ): void {
     const { projectContact, projectContactId } = estimate.lead;
+    const hasLeadsTags = deepEqual(tagNames(estimate), tagNames(estimate.lead));
     Object.assign(estimate, { client, lead: withoutClient(lead) });
+    if (hasLeadsTags) estimate.tags = [...lead.tags];
     if (projectContactId === contact) return;
     Object.assign(estimate.lead, { projectContact, projectContactId });
   }

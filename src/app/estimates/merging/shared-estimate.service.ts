@@ -9,7 +9,7 @@ import {
   type Read,
   type SharedRecord,
 } from '../../offline/merge/shared-record';
-import { type Clash, saysSame } from '../../offline/merge/three-way';
+import { changedMembers, type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
 import { noneIfRefused, Refused } from '../../offline/replay/outcome';
@@ -55,10 +55,39 @@ export class SharedEstimate implements SharedRecord {
     // before the first save of an estimate, the user can only have seen the lead's drawing
     const isNew = seen.every((version) => !version.estimates_service);
     const saved = isNew ? undefined : await this.savedNow(body, read, seen);
+    const lead = saved ? undefined : await this.leadSince(body, read, seen);
+    const now = saved ?? (lead && { ...body, ...lead });
     const scheme_seen = await this.drawnSince(body, read, seen);
-    if (!scheme_seen) return saved;
+    if (!scheme_seen) return now;
     const drawing = { result: scheme_seen, before: saved?.presave_scheme };
-    return { ...(saved ?? body), scheme_seen, presave_scheme: drawing };
+    return { ...(now ?? body), scheme_seen, presave_scheme: drawing };
+  }
+
+  /**
+   * Reads the lead's tags and contact if a colleague has changed them since the user began its first estimate: the save of an
+   * estimate contains them too. Undefined if they are as the user saw or made them.
+   */
+  private async leadSince(
+    body: Payload,
+    read: Read,
+    seen: Payload[],
+  ): Promise<Payload | undefined> {
+    const { lead_id } = body;
+    const isSeen = seen.some(({ lead_tags }) => lead_tags);
+    if (!isSeen || !lead_id || isTemporaryId(lead_id)) return undefined;
+    const path = `/leads/fetch/${lead_id}`;
+    const reply = await read<{ data?: { lead?: Lead } }>(path).catch(noneIfRefused);
+    const lead = reply?.data?.lead;
+    if (!lead) return undefined;
+    const { tags, lead_contact: contact } = lead;
+    const now: Payload = {
+      lead_tags: tags.map(({ name }) => name),
+      ...(contact && { lead_contact_id: contact.cc_id }),
+    };
+    const isKnown = [body, ...seen].some(
+      (version) => !changedMembers(version, now, estimateShape).length,
+    );
+    return isKnown ? undefined : now;
   }
 
   /** Whether another device has gone on with the draft of an estimate since that was saved without network. */

@@ -3,6 +3,7 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { serverPathOf } from '../../offline/queue/save-body';
 import type { UploadRequest } from '../../offline/queue/sync-endpoints';
 import type { FileModel } from '../../company/models/file.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import { allLines } from '../lines/line-order';
 import { schemeForBackend, schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -10,6 +11,10 @@ import { itemForBackend, LineContext } from './item-for-backend';
 
 /** Whether the server has the estimate; one that was made without network has a temporary id until then. */
 export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);
+
+/** The names of an estimate's or a lead's tags, which older drafts on the device may lack. */
+export const tagNames = ({ tags }: Partial<Pick<LeadModel, 'tags'>>): string[] =>
+  (tags ?? []).map(({ name }) => name);
 
 /** The request that uploads the estimate's files. Those of a new estimate are claimed by its save. */
 export function uploadRequestOf({
@@ -45,7 +50,7 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
     ),
     ...shownAndHidden(estimate),
     estimateFiles: estimate.uploadedFiles,
-    lead_tags: (estimate.tags ?? []).map(({ name }) => name),
+    lead_tags: tagNames(estimate),
     lead_contact_id: lead.projectContactId,
     estimate_office_notes: estimate.officeNotes,
     estimate_crew_notes: estimate.crewNotes,

@@ -18,7 +18,7 @@ import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
-import { estimateForBackend, isKnown } from './estimate-payload';
+import { estimateForBackend, isKnown, tagNames } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './item-for-backend';
 import { GoneEstimates } from './gone-estimates.service';
 import { LastSaveService } from './last-save.service';
@@ -118,7 +118,8 @@ export class EstimateSaving {
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));
-    const seen = known.length ? known : drawing && [drawing];
+    const first = { ...leadSeen(estimate, payload), ...drawing };
+    const seen = known.length ? known : Object.keys(first).length ? [first] : undefined;
     // another device may go on with the draft while the save waits
     const progress =
       this.joining.savedDrafts.get(estimate) ?? (await this.drafts.find(estimate.leadId))?.progress;
@@ -217,3 +218,12 @@ const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
   leadId: lead_id,
   invoiceId: invoice_id,
 });
+
+/**
+ * The lead's tags and contact as the first save of its estimate found them. A contact that the user chooses is saved at once,
+ * so it is none of the save's changes. Nothing when the server has the estimate, or lacks the lead.
+ */
+const leadSeen = (estimate: WorkingEstimate, { lead_contact_id }: Payload): Payload | undefined =>
+  isKnown(estimate) || isTemporaryId(estimate.leadId)
+    ? undefined
+    : { lead_tags: tagNames(estimate.lead), lead_contact_id };
