@@ -15,14 +15,11 @@ interface NumberField {
   _data: object;
   dataValue: unknown;
   visible: boolean;
-  conditionallyHidden(): boolean;
-  anyParentDefaultsHidden(): boolean;
   isEmpty(): boolean;
   hasValue(): boolean;
   setValue(value: unknown, flags: object): boolean;
   component: {
     type: string;
-    hidden?: boolean;
     currency?: string;
     /** Whether the thousands are parted. */
     delimiter?: boolean;
@@ -53,18 +50,33 @@ function noteCleared(record: object, key: string): void {
   cleared.set(record, (cleared.get(record) ?? new Set()).add(key));
 }
 
+interface Part {
+  component: { hidden?: boolean };
+  parent?: Part;
+  logicallyHidden?: boolean;
+  hasCondition(): boolean;
+  conditionallyVisible(): boolean;
+}
+
+/**
+ * Whether the conditions of a field and of all that it lies in are met. The renderer shows the field only a moment later.
+ * Its own `conditionallyHidden` would note the answer, and later delete what is typed in a table that it took for hidden.
+ */
+function isBeingShown(part: Part): boolean {
+  const { component, parent, logicallyHidden } = part;
+  if (component.hidden || logicallyHidden) return false;
+  if (part.hasCondition() && !part.conditionallyVisible()) return false;
+  return !parent || isBeingShown(parent);
+}
+
 /** Empties the numbers that an earlier input lacks, as the user has cleared them. */
 export function clearNumbers(form: Webform, isMissing: (path: string) => boolean): void {
-  form.everyComponent((field: NumberField & { path: string; parent?: { type: string } }) => {
+  form.everyComponent((field: NumberField & Part & { path: string; parent?: { type: string } }) => {
     const isNumber = ['number', 'currency'].includes(field.component.type);
     // the user names the values of a data map, and their paths lack these names
     const isNamedByUser = field.parent?.type === 'datamap';
-    // The renderer shows a field a moment after the answer that its condition asks for, or that of its panel. The panel
-    // comes first here, and its fields ask it.
-    const isHidden = field.conditionallyHidden();
-    const isNeverShown = field.component.hidden || field.anyParentDefaultsHidden();
-    const isShown = field.visible || !(isHidden || isNeverShown);
-    if (!isNumber || isNamedByUser || !isShown || !isMissing(field.path)) return;
+    if (!isNumber || isNamedByUser || !isMissing(field.path)) return;
+    if (!field.visible && !isBeingShown(field)) return;
     noteCleared(field._data, field.key);
     if (field.hasValue()) field.setValue(null, { noDefault: true, resetValue: true });
   });
