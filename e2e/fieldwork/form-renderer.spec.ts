@@ -307,7 +307,14 @@ test('answers that a correction hides for a moment are there again, with their p
       field('small', { customConditional: 'show = data.size < 10;' }),
       ...[
         { key: 'light', components: [field('stake', {})], show: 'data.size < 10' },
-        { key: 'heavy', components: [field('crane', {})], show: 'data.size > 10' },
+        {
+          key: 'heavy',
+          components: [
+            field('crane', {}),
+            field('loads', { type: 'datagrid', components: [field('load', {})] }),
+          ],
+          show: 'data.size > 10',
+        },
       ].map(({ show, ...panel }) => ({
         ...{ ...panel, type: 'panel', input: false, clearOnHide: false },
         customConditional: `show = ${show};`,
@@ -342,6 +349,16 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(wrong).toHaveValue('Left lamp');
   await expect(tool).toHaveValue('Rope');
   await expect(crane).toHaveValue('40 t');
+
+  // a phone may end the app while they are hidden
+  await size.fill('2');
+  await expect(name).toBeHidden();
+  await page.reload();
+  await expect(size).toHaveValue('2');
+  await size.fill('15');
+  await expect(page.getByAltText('crack.jpg')).toBeVisible();
+  await expect(tool).toHaveValue('Rope');
+  await page.getByLabel('load').fill('Trunk');
   await gear.getByRole('button', { name: 'Save' }).click();
 
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
@@ -349,7 +366,7 @@ test('answers that a correction hides for a moment are there again, with their p
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({
     ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, rope: 70 },
-    ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }] },
+    ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }], loads: [{ load: 'Trunk' }] },
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   for (const key of ['small', 'stake']) expect(data).not.toHaveProperty(key);

@@ -5,12 +5,14 @@ import { FormPicturesService } from '../../offline/forms/form-pictures.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import { currentOwner } from '../../offline/cache/own-records';
 import { ReplayService } from '../../offline/replay/replay.service';
+import type { HiddenAnswers } from './renderer/hidden-answers';
 import type { OpenRow } from './renderer/open-rows';
 
 /** What the device stores of a form until it is sent. */
 export interface FormDraft {
   data: Payload;
   openRows?: OpenRow[];
+  hidden?: HiddenAnswers;
   /** For a submission that is being changed or corrected, the answers with which the user began. */
   original?: Payload;
   /**

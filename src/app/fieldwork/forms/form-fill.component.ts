@@ -39,6 +39,7 @@ import { FormRunService, NAVIGATED_FROM } from './form-run.service';
 import { FormSubmitService } from './form-submit.service';
 import { FormsService } from './forms.service';
 import { FormRendererComponent } from './renderer/form-renderer.component';
+import type { HiddenAnswers } from './renderer/hidden-answers';
 import { loadRenderer } from './renderer/load-renderer';
 import type { OpenRow } from './renderer/open-rows';
 
@@ -47,6 +48,7 @@ interface Shown {
   definition: FormDefinition;
   data: Payload;
   openRows?: OpenRow[];
+  hidden?: HiddenAnswers;
 }
 
 /** Shows one company form: loads its definition, submits it, and goes on to what follows. */
@@ -87,6 +89,7 @@ export class FormFillComponent {
   /** What the user has typed so far. */
   private typed?: Payload;
   private openRows: OpenRow[] = [];
+  private hidden?: HiddenAnswers;
   /** A newer definition that arrived after the user had begun with the cached one. */
   private newer?: FormDefinition;
   /** The values of the submission that is being changed, as they were at first. */
@@ -186,14 +189,14 @@ export class FormFillComponent {
     const definition = refused ? ((await fetching) ?? kept) : (kept ?? (await fetching));
     const canShow = definition && data && (await hasRenderer());
     if (this.destroyRef.destroyed) return;
-    const { openRows } = this;
-    this.shown.set(canShow ? { definition: this.prepared(definition), data, openRows } : null);
+    const unsaved = { openRows: this.openRows, hidden: this.hidden };
+    this.shown.set(canShow ? { definition: this.prepared(definition), data, ...unsaved } : null);
 
     const newer = kept && !refused && (await fetching);
     this.renderer()?.settle();
     if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
     if (this.typed) this.newer = newer;
-    else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, openRows });
+    else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data, ...unsaved });
   }
 
   /** Leaves a job's form when the leader's other phone has sent it, unless the user has begun to fill it here. */
@@ -213,11 +216,14 @@ export class FormFillComponent {
   protected keepDraft(data: Payload): void {
     this.typed = data;
     this.openRows = this.renderer()?.unsavedRows() ?? this.openRows;
-    const { openRows, mark, isQueued } = this;
+    this.hidden = this.renderer()?.unsentAnswers() ?? this.hidden;
+    const { openRows, hidden, mark, isQueued } = this;
     const hasFailed = this.hasFailed();
     const original = this.visit().submissionId || this.refused() ? this.original : undefined;
     if (!this.isSent)
-      this.drafts.write(this.draftId(), { data, openRows, original, hasFailed, mark, isQueued });
+      this.drafts.write(this.draftId(), {
+        ...{ data, openRows, hidden, original, hasFailed, mark, isQueued },
+      });
   }
 
   protected async reset({ definition }: Shown): Promise<void> {
@@ -330,6 +336,7 @@ export class FormFillComponent {
     const draft = isFromAnotherDay ? null : kept;
     this.typed = draft?.data;
     this.openRows = draft?.openRows ?? [];
+    this.hidden = draft?.hidden;
     // only if the app has started with this form; otherwise it is a new submission, even if it starts with a draft
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
@@ -364,8 +371,8 @@ export class FormFillComponent {
 
   /** Switches to the newer definition, as the refusal may concern a field that the cached definition lacks. */
   private takeNewer(): void {
-    const { newer, typed, openRows } = this;
-    if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed, openRows });
+    const { newer, typed: data, openRows, hidden } = this;
+    if (newer && data) this.shown.set({ definition: this.prepared(newer), data, openRows, hidden });
     this.newer = undefined;
   }
 

@@ -15,7 +15,12 @@ import { latinDigits } from '../../../core/text';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
-import { keepHiddenAnswers } from './hidden-answers';
+import {
+  type HiddenAnswers,
+  hiddenAnswersOf,
+  keepHiddenAnswers,
+  takeUpHiddenAnswers,
+} from './hidden-answers';
 import { prepareLists, reloadLists } from './list-fields';
 import { clearNumbers, prepareNumbers } from './number-fields';
 import { openEmptyRows, type OpenRow, openRowsOf, reopenRows } from './open-rows';
@@ -29,6 +34,7 @@ export interface FormSettings {
   /** The initial values. */
   data: Loose;
   openRows?: OpenRow[];
+  hidden?: HiddenAnswers;
   sandbox: Pick<ScriptSandbox, 'run' | 'dispose'>;
   texts: Record<string, string>;
   language: string;
@@ -47,6 +53,7 @@ export interface ShownForm {
   /** Loads the lists from the company's server that couldn't be loaded before. */
   reloadLists(): void;
   openRows(): OpenRow[];
+  hiddenAnswers(): HiddenAnswers;
   destroy(): void;
 }
 
@@ -423,6 +430,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
       clearNumbers(form, isMissingIn(data));
       recogniseOverwritten(form);
     } else await openEmptyRows(form);
+    if (settings.hidden) takeUpHiddenAnswers(form, settings.hidden);
     await reopenRows(form, settings.openRows ?? []);
   };
   return {
@@ -431,6 +439,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     settle: applyPendingChanges,
     reloadLists: () => reloadLists(form),
     openRows: () => openRowsOf(form),
+    hiddenAnswers: () => hiddenAnswersOf(form),
     destroy() {
       if (current === settings) applyPendingChanges();
       left.abort();

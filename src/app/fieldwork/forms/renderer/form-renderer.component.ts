@@ -19,6 +19,7 @@ import { AskService, isUnanswered } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
 import { spokenIn } from '../../../core/language/language';
 import type { ShownForm } from './form-engine';
+import type { HiddenAnswers } from './hidden-answers';
 import { loadRenderer } from './load-renderer';
 import type { OpenRow } from './open-rows';
 import { rendererTexts } from './renderer-texts';
@@ -59,6 +60,8 @@ export class FormRendererComponent implements OnDestroy {
   readonly data = input<Record<string, unknown>>({});
   /** Rows that were open when the form was left, to be opened again. */
   readonly openRows = input<OpenRow[]>([]);
+  /** Answers that a condition had hidden when the form was left, for when it shows them again. */
+  readonly hiddenAnswers = input<HiddenAnswers>();
 
   readonly submitted = output<RenderedSubmission>();
   /** Emits the form's values after each change by the user. */
@@ -103,6 +106,11 @@ export class FormRendererComponent implements OnDestroy {
     return this.shown?.openRows() ?? [];
   }
 
+  /** The answers that a condition hides now. `changed` lacks them, as they aren't sent. */
+  unsentAnswers(): HiddenAnswers | undefined {
+    return this.shown?.hiddenAnswers();
+  }
+
   private async show(): Promise<void> {
     this.clear();
     this.isReady.set(false);
@@ -117,6 +125,7 @@ export class FormRendererComponent implements OnDestroy {
         definition: safeDefinition(definition, text('c.send')),
         data: deepCopy(data),
         openRows: untracked(this.openRows),
+        hidden: untracked(this.hiddenAnswers),
         sandbox: sandbox(),
         texts: rendererTexts(text, language),
         language,

@@ -19,15 +19,26 @@ interface HideableField {
 
 interface Answer {
   /** Undefined if only an open row was filled in. */
-  value: unknown;
+  value?: unknown;
   openRows: OpenRow[];
 }
+
+/** Answers of hidden fields by their keys, but not of those in rows. */
+export type HiddenAnswers = Record<string, Answer>;
 
 /**
  * The answers of hidden fields, by their record and key: the renderer makes the fields of a table anew when a column
  * appears.
  */
 const hidden = new WeakMap<object, Map<string, Answer>>();
+
+export const hiddenAnswersOf = ({ data }: Webform): HiddenAnswers =>
+  Object.fromEntries(hidden.get(data) ?? []);
+
+/** Takes up the answers of hidden fields from a form that was left. */
+export function takeUpHiddenAnswers({ data }: Webform, answers: HiddenAnswers): void {
+  hidden.set(data, new Map(Object.entries(answers)));
+}
 
 /**
  * Gives a field that is shown again the answer that it had. The renderer deletes the answer of a field that a condition
