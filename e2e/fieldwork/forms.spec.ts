@@ -331,9 +331,10 @@ test('a sent form can be changed again while its first change still waits', asyn
   await change('Road', 'Closed');
   await expect(page.getByText('Waiting to be sent')).toBeVisible();
   await change('Hospital', 'Bracebridge');
+  const taken = page.waitForResponse((response) => response.request().method() === 'PUT');
   await page.unroute(submission);
-  const sent = await page.waitForRequest((request) => request.method() === 'PUT');
-  expect(sent.postDataJSON().data).toMatchObject({ Road: 'Closed', Hospital: 'Bracebridge' });
+  const sent = (await taken).request().postDataJSON();
+  expect(sent.data).toMatchObject({ Road: 'Closed', Hospital: 'Bracebridge' });
 });
 
 test('a new estimate has its form, and the way goes on from there', async ({ page, company }) => {
