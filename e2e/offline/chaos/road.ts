@@ -160,7 +160,9 @@ export class Road {
     } else if (mishap === 'refused') {
       const status = this.dice?.of([200, 409, 500]) ?? 500;
       const reply = JSON.stringify({ status: false, message: 'Not now' });
-      return void answer.writeHead(method === 'GET' ? 500 : status, own).end(reply);
+      // a server that refuses to read a record says that it is gone
+      const isRead = method === 'GET' || path === '/app/paint/source';
+      return void answer.writeHead(isRead ? 500 : status, own).end(reply);
     }
 
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {
