@@ -319,6 +319,17 @@ test('answers that a correction hides for a moment are there again, with their p
         ...{ ...panel, type: 'panel', input: false, clearOnHide: false },
         customConditional: `show = ${show};`,
       })),
+      {
+        ...{ key: 'near', type: 'panel', input: false, components: [field('cause', {})] },
+        logic: [
+          {
+            trigger: { type: 'javascript', javascript: 'result = data.size > 10;' },
+            actions: [
+              { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: true },
+            ],
+          },
+        ],
+      },
     ],
   });
   const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
@@ -339,7 +350,8 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
 
   await size.fill('1');
-  for (const label of ['small', 'stake']) await page.getByLabel(label).fill('Hidden in the end');
+  for (const label of ['small', 'stake', 'cause'])
+    await page.getByLabel(label).fill('Hidden in the end');
   await expect(name).toBeHidden();
   await page.getByLabel('OK').check();
   await expect(wrong).toBeHidden();
@@ -369,7 +381,7 @@ test('answers that a correction hides for a moment are there again, with their p
     ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }], loads: [{ load: 'Trunk' }] },
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
-  for (const key of ['small', 'stake']) expect(data).not.toHaveProperty(key);
+  for (const key of ['small', 'stake', 'cause']) expect(data).not.toHaveProperty(key);
 });
 
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {

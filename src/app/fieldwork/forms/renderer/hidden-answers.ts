@@ -8,11 +8,12 @@ interface HideableField {
   type: string;
   key: string;
   root: Webform;
-  component: { calculateValue?: unknown };
+  component: { calculateValue?: unknown; logic?: unknown[] };
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
   /** Whether a condition hides the field, and its value was deleted. */
   _conditionallyClear?: boolean;
+  conditionallyHidden(): boolean;
   isEmpty(value: unknown): boolean;
   setValue(value: unknown, flags: object): boolean;
 }
@@ -56,6 +57,8 @@ export function keepHiddenAnswers(): void {
   }
   const { clearComponentOnHide } = component;
   component.clearComponentOnHide = function (this: HideableField) {
+    // the fields in a panel ask whether it is hidden, which the renderer notes for conditions, but not for logic
+    if (this.component.logic?.length) this.conditionallyHidden();
     clearComponentOnHide.call(this);
     const answers = hidden.get(this._data);
     const answer = answers?.get(this.key);
