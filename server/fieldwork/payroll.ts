@@ -50,7 +50,7 @@ function askedTime(request: CallRequest, id: unknown) {
   const entry = store.get(shifts, idOf(id));
   const own = entry?.user === member ? entry : undefined;
   if (own && (date < dateOf(own.login) || dateOf(own.logout || own.login) < date)) {
-    return 'This time began on another day, so it can only be changed there';
+    return 'This time belongs to another day, so it can only be changed there';
   }
   return { date, member, entry: own };
 }

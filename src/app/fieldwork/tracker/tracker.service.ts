@@ -326,7 +326,8 @@ export class TrackerService {
       return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
     }
     const login = forms.length ? this.timeWithForms(time) : time;
-    if (!(await this.checkWorkHours(login, isDue))) return;
+    // after hours with the question, another device may have clocked in
+    if (!(await this.checkWorkHours(login, isDue))) return void this.refresh();
     const request: TimerRequest = { ...this.position(), login, office: 1 };
     await this.send(tap, request);
     if (login.slice(0, 10) >= this.date()) return;
@@ -362,7 +363,7 @@ export class TrackerService {
 
   /**
    * Asks before a clock-in that counts only from later on. Lea taps, and puts her phone away: the question comes again until
-   * she answers it, or she would work without being clocked in. On another day, it would be about the wrong one.
+   * she answers it, or she would work without being clocked in. It ends at midnight, as the tap was for the day before.
    */
   private async checkWorkHours(login: string, isDue: () => boolean): Promise<boolean> {
     if (!isBeforeWorkHours(this.users.user(), login)) return true;
