@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { readFileAsDataURL } from '../../core/bytes';
 import { AskService } from '../../offline/ask.service';
 import { FileService } from '../../offline/files/file.service';
-import { toMediaFile } from '../../offline/files/picked-file';
 import { serverPathOf } from '../../offline/queue/save-body';
 import { ConfigService } from '../../company/config.service';
 import type { FileModel } from '../../company/models/file.model';
@@ -21,7 +20,7 @@ import { isKnown, isPicked, uploadRequestOf } from './estimate-payload';
 export interface DeletedFile {
   name: string;
   path: string;
-  /** Its content, if it is a picture that the page or the browser's cache still has. */
+  /** Its content, if the page or the browser's cache still has it. */
   picture?: Blob;
   /** The record that listed it. Without one, it is the picture of the scheme. */
   file?: FileModel;
@@ -57,7 +56,8 @@ export class DeletedFiles {
       const directory = line ? lineDirectory(line) : `estimate${estimate.leadId}`;
       const content = new File([picture], name, { type: picture.type });
       const show_client = file?.show_client ?? true;
-      const added = Object.assign(await toMediaFile(content, directory), { show_client });
+      const read = await this.files.processFileToImageConversion(content, directory);
+      const added = Object.assign(read, { show_client });
       addFiles(list, [added], line ? {} : { projectFileData: { entityType: 'estimate' } });
       await this.files.addFiles({
         files: [added],

@@ -92,12 +92,14 @@ export class GoneEstimates {
     await this.changes.forgetSaved(estimate);
     const uploads = uploadsOf(estimate);
     renew(estimate, newLeadId);
-    await this.bringPhotos(uploads, uploadsOf(estimate)).catch(console.error);
-    await this.deleted.restore(estimate, deleted).catch(console.error);
-    // the device keeps it, should this save fail too
+    // the device keeps it, should the app end during the uploads, or this save fail too
     const { progress } = this.drafts.begin(estimate);
     // a colleague who has made a new one as well did so without this draft
     progress.parted = {};
+    await this.drafts.saveDraft();
+    await this.bringPhotos(uploads, uploadsOf(estimate)).catch(console.error);
+    await this.deleted.restore(estimate, deleted).catch(console.error);
+    await this.drafts.saveDraft();
     if (refused) this.replaced.set(estimate, refused);
     // the address names what is gone
     if (this.state.isOpen(estimate)) await this.editor.show(estimate, type);
@@ -159,7 +161,10 @@ function renew(estimate: WorkingEstimate, leadId: number): void {
     const tempId = line.tempId ?? newTemporaryId();
     Object.assign(line, { _id: undefined, invoiceId: undefined, tempId });
     // of the lines of a new estimate, only optional ones can be without charge
-    if (isDeclined(line)) setLineState(line, 'optUnselected');
+    if (!isDeclined(line)) continue;
+    setLineState(line, 'optUnselected');
+    // the lines of a declined bundle are declined with it, and chosen with it
+    for (const own of line.items ?? []) own.statusId = 0;
   }
   if (leadId === estimate.leadId) return;
   const ids = { _id: leadId, tmp_lead_id: undefined, no: undefined };

@@ -74,7 +74,8 @@ async function fromCache(address: string): Promise<Blob> {
 function fromPage(address: string): Blob {
   const { href } = new URL(address);
   const shown = [...document.images].filter(({ naturalWidth }) => naturalWidth);
-  const isIt = ({ src }: HTMLImageElement) => pictureAt(src) === pictureAt(address);
+  const isIt = ({ src }: HTMLImageElement) =>
+    !!serverPathOf(address) && pictureAt(src) === pictureAt(address);
   const image = shown.find(({ src }) => src === href) ?? shown.find(isIt);
   if (!image) throw new Error(`${address} cannot be loaded`);
   const size = { width: image.naturalWidth, height: image.naturalHeight };
