@@ -3,7 +3,7 @@ import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo } from '../media/strip.ts';
@@ -585,20 +585,32 @@ for (const how of ['with network', 'without network', 'from a draft that is open
     const leadNow = async () =>
       (await marcus.get<{ data: { lead: Lead } }>(`/leads/fetch/${LEAD.lead_id}`)).data.lead;
     await beginEstimate(page);
+    const own = how.includes('draft') ? ['Two climbers'] : [];
+    for (const tag of own) {
+      await page.locator('selector-tag').click();
+      const dialog = page.getByRole('dialog');
+      await dialog.getByLabel('Type tag').fill(tag);
+      await dialog.getByRole('button', { name: 'Create' }).click();
+      await dialog.getByRole('button', { name: 'Done' }).click();
+      await expect(page.locator('selector-tag')).toContainText(tag);
+      await expect.poll(() => keysWith(page, tag)).not.toEqual([]);
+    }
+    if (how === 'with network') await page.getByLabel('Send email').check();
     if (how === 'without network') {
       await goOffline(context, appUrl);
       await expect(offlineNote(page)).toBeVisible();
     }
+    const email = 'ann@example.com';
     const { contact_id } = await marcus.ask<{ contact_id: number }>('/contacts/create', {
-      ...{ cc_client_id: LEAD.client_id, cc_name: 'Ann Bell', cc_phone: '7055550133' },
+      ...{ cc_client_id: LEAD.client_id, cc_name: 'Ann Bell', cc_email: email },
     });
     const names = [...(await leadNow()).tags.map(({ name }) => name), 'Dog in the yard'];
     const change = { lead_id: LEAD.lead_id, lead_contact_id: contact_id, tags: names };
     await marcus.ask('/leads/update_lead', change);
 
-    if (how.includes('draft')) {
+    if (own.length) {
       await page.reload();
-      await expect(page.getByText('Dog in the yard')).toBeVisible();
+      await expect(page.locator('selector-tag')).toContainText(own[0]!);
     }
     await page.locator('#estimateSubmit').click();
     await expect(page.locator('estimate-navigate strong')).toContainText('is created');
@@ -607,9 +619,12 @@ for (const how of ['with network', 'without network', 'from a draft that is open
       const { estimate, lead_contact, tags } = await leadNow();
       if (!estimate) return undefined;
       const lines = brief(await read(marcus, estimate.estimate_id));
-      return [lines, lead_contact?.cc_name, tags.map(({ name }) => name)];
+      return [lines, lead_contact?.cc_name, tags.map(({ name }) => name).sort()];
     };
-    await expect.poll(saved).toEqual([['Crown cleaning 500'], 'Ann Bell', names]);
+    const all = [...names, ...own].sort();
+    await expect.poll(saved).toEqual([['Crown cleaning 500'], 'Ann Bell', all]);
+    if (how === 'with network')
+      await expect.poll(async () => (await company.lastMail())?.to).toBe(email);
   });
 }
 

@@ -100,17 +100,25 @@ export class EstimateOpening {
     return settled;
   }
 
-  /** Directs the messages that the user has chosen to the addresses that the client's contacts have now. */
+  /**
+   * Directs the messages that the user has chosen to the contact that the project has now, and to the addresses that the
+   * client's contacts have.
+   */
   async correctRecipients(estimate: WorkingEstimate): Promise<void> {
     if (!estimate.isSendEmail && !estimate.isSendSms) return;
     this.clients.forgetDetails();
-    const contacts = (await this.clients.fetch(estimate.clientId))?.contacts;
+    const [found, project] = await Promise.all([
+      this.clients.fetch(estimate.clientId),
+      this.leads.fetch(estimate.leadId),
+    ]);
+    const contacts = found?.contacts;
     if (!contacts) return;
     const { client, lead, emails, phones } = estimate;
+    const { projectContactId, projectContact } = project ?? lead;
     const present = (contact: ClientModel['primaryContact']) =>
       contacts.find(({ _id }) => areIdsEqual(_id, contact?._id)) ?? contact;
     estimate.client = { ...client, contacts, primaryContact: present(client.primaryContact) };
-    estimate.lead = { ...lead, projectContact: present(lead.projectContact) };
+    estimate.lead = { ...lead, projectContactId, projectContact: present(projectContact) };
     correctRecipients(estimate, { client, lead });
     if (deepEqual([emails, phones], [estimate.emails, estimate.phones])) return;
     this.state.redraw();
@@ -289,10 +297,12 @@ export class EstimateOpening {
     client: ClientModel,
     contact: LeadModel['projectContactId'],
   ): void {
-    const { projectContact, projectContactId } = estimate.lead;
+    const { projectContact, projectContactId, tags } = estimate.lead;
     const hasLeadsTags = deepEqual(tagNames(estimate), tagNames(estimate.lead));
     Object.assign(estimate, { client, lead: withoutClient(lead) });
     if (hasLeadsTags) estimate.tags = [...lead.tags];
+    // the save compares the user's tags with those that they began with
+    else estimate.lead.tags = tags;
     if (projectContactId === contact) return;
     Object.assign(estimate.lead, { projectContact, projectContactId });
   }

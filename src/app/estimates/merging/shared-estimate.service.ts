@@ -52,7 +52,7 @@ export class SharedEstimate implements SharedRecord {
       const message: string = this.translate.instant('a.draftJoined');
       throw new Refused(message, { message });
     }
-    // before the first save of an estimate, the user can only have seen the lead's drawing
+    // before the first save of an estimate, the user can only have seen the lead's drawing, tags and contact
     const isNew = seen.every((version) => !version.estimates_service);
     const saved = isNew ? undefined : await this.savedNow(body, read, seen);
     const lead = saved ? undefined : await this.leadSince(body, read, seen);
