@@ -43,4 +43,6 @@ afterAll(async () => {
   globalThis.setTimeout = realTimeout;
   for (const id of timers) clearTimeout(id);
   await vi.dynamicImportSettled();
+  // a file that is still being read is stored in several steps, and the next file's app would find it waiting
+  await new Promise((resolve) => realTimeout(resolve, 50));
 });
