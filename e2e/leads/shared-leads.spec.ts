@@ -25,7 +25,7 @@ const menuInList = (page: Page, client: string) =>
 async function atDesk(port: number) {
   const marcus = await new Office(port, 'marcus.lind').signIn();
   return {
-    change: (lead_id: number, change: Partial<Lead>) =>
+    change: (lead_id: number, change: Partial<Lead> & { lead_contact_id?: number }) =>
       marcus.ask('/leads/update_lead', { lead_id, ...change }),
     saved: async (id: number) =>
       (await marcus.get<{ data: { lead: Lead } }>(`/leads/fetch/${id}`)).data.lead,
@@ -90,6 +90,43 @@ test("the same in the project's tab, which then shows what both have changed", a
   await expect(page.locator('lead-priority')).toHaveText('Priority');
   await expect(page.getByText('Mind the wires')).toBeVisible();
   expect(await marcus.saved(20071)).toMatchObject({ lead_priority: 'Priority', lead_estimator: 2 });
+});
+
+test("another contact in the project's card takes the place of a colleague's choice only if the user says so", async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company.port);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/lead/20001');
+  const card = page.locator('client-info');
+  const chosen = card.getByRole('combobox');
+  await card.getByRole('button', { name: 'Details' }).click();
+  await expect(chosen).toContainText('Priya Raman');
+  const priya = (await marcus.saved(20001)).lead_contact!;
+  // the contacts of a client have ids in their order
+  const [mei, luc] = [2, 3].map((place) => priya.cc_id + place);
+  await marcus.change(20001, { lead_contact_id: mei });
+
+  const choose = async (name: string) => {
+    await chosen.click();
+    await page.getByRole('option', { name }).click();
+  };
+  const question = page.getByRole('dialog').filter({ hasText: 'What counts?' });
+  const decide = async (answer: RegExp) => {
+    await question.getByRole('radio', { name: answer }).check();
+    await question.getByRole('button', { name: 'Save' }).click();
+  };
+  await choose('Luc Fortier');
+  await decide(/Saved meanwhile Mei Tanaka/);
+  await expect(chosen).toContainText('Mei Tanaka');
+  expect((await marcus.saved(20001)).lead_contact!.cc_id).toBe(mei);
+
+  await marcus.change(20001, { lead_contact_id: priya.cc_id });
+  await choose('Luc Fortier');
+  await decide(/Yours Luc Fortier/);
+  await expect(chosen).toContainText('Luc Fortier');
+  await expect.poll(async () => (await marcus.saved(20001)).lead_contact!.cc_id).toBe(luc);
 });
 
 test('whoever changes the same as a colleague decides what counts, and loses nothing', async ({

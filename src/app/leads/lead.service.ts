@@ -28,6 +28,7 @@ import type { ClientReference } from '../company/configuration.model';
 import { defaultLeadFilters, LeadFilters, LeadMapFilters } from '../company/filters/filters.model';
 import { FiltersService } from '../company/filters/filters.service';
 import type { ClientModel, RawClient } from '../company/models/client.model';
+import type { ContactModel } from '../company/models/contact.model';
 import type { RawFile } from '../company/models/file.model';
 import type { LeadModel, RawLead } from '../company/models/lead.model';
 import { estimatorModel, PersonModel } from '../company/models/person.model';
@@ -282,6 +283,23 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const isUnplaced = outcome === 'taken' && !!body.lead_address && !Number(body.latitude);
     if (isShared || isUnplaced) await this.renew(lead._id!);
     return outcome;
+  }
+
+  /**
+   * Gives the project another contact. `seen`: the one that the user saw there; if a colleague has chosen another since, the
+   * user is asked. Resolves to the id of the contact that the project has then; undefined if the change fails.
+   */
+  async changeContact(
+    leadId: number,
+    contact: Partial<ContactModel>,
+    seen?: Partial<ContactModel>,
+    isWanted?: () => boolean,
+  ): Promise<number | undefined> {
+    const before = seen && { ...(await this.fromCache(leadId)), _id: leadId, projectContact: seen };
+    const change = { _id: leadId, projectContact: contact };
+    const outcome = await this.update(change, before, true, isWanted);
+    if (outcome === 'failed') return undefined;
+    return (await this.fromCache(leadId))?.projectContactId || contact._id;
   }
 
   /**

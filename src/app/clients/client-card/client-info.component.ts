@@ -133,12 +133,16 @@ export class ClientInfoComponent {
     if (!contact || !id || !leadId || areIdsEqual(id, this.contactId())) return;
     const report = this.projectContactChanged();
     const before = this.choice();
+    const seen = before || this.projectContactId() ? this.primaryContact() : undefined;
     this.choice.set(contact);
     this.isSaving.set(true);
-    const outcome = await this.leads.update({ _id: leadId, projectContact: contact });
+    const taken = await this.leads.changeContact(leadId, contact, seen);
     this.isSaving.set(false);
-    if (outcome !== 'failed') report?.(id);
-    else if (this.choice() === contact) this.choice.set(before);
+    if (taken) report?.(taken);
+    if (areIdsEqual(taken, id) || this.choice() !== contact) return;
+    // the change has failed, or the user has let the contact stand that a colleague has chosen
+    const isListed = ({ _id }: Contact) => areIdsEqual(_id, taken);
+    this.choice.set(taken ? this.client()?.contacts?.find(isListed) : before);
   }
 
   protected isPrimary({ _id }: Contact): boolean {

@@ -49,5 +49,6 @@ it('saves the contact once, and stays open with the choice when the server refus
 
   press('#applyBtn');
   await answer('/leads/update_lead', { status: true });
+  await answer('/leads/fetch/20001', { status: true, data: {} });
   await vi.waitFor(() => expect(reports).toEqual([9, 'closed']));
 });

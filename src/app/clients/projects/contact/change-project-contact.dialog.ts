@@ -47,11 +47,11 @@ export class ChangeProjectContactModalComponent {
     const contact = this.chosen();
     if (!contact || this.isSaving()) return;
     this.isSaving.set(true);
-    const change = { _id: this.leadId(), projectContact: contact };
-    const outcome = await this.leads.update(change, undefined, true, this.isWanted);
+    const seen = this.contacts().find(({ _id }) => areIdsEqual(_id, this.selectedContactId()));
+    const taken = await this.leads.changeContact(this.leadId(), contact, seen, this.isWanted);
     this.isSaving.set(false);
-    if (outcome === 'failed') return;
-    this.onProjectContactChanged()?.(contact._id);
+    if (!taken) return;
+    this.onProjectContactChanged()?.(taken);
     this.close()();
   }
 }
