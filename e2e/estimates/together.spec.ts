@@ -595,7 +595,11 @@ for (const how of ['with network', 'without network', 'from a draft that is open
       await expect(page.locator('selector-tag')).toContainText(tag);
       await expect.poll(() => keysWith(page, tag)).not.toEqual([]);
     }
-    if (how === 'with network') await page.getByLabel('Send email').check();
+    if (how === 'with network') {
+      const contactRead = page.waitForResponse(/leads\/fetch/);
+      await page.getByLabel('Send email').check();
+      await contactRead;
+    }
     if (how === 'without network') {
       await goOffline(context, appUrl);
       await expect(offlineNote(page)).toBeVisible();
@@ -613,6 +617,11 @@ for (const how of ['with network', 'without network', 'from a draft that is open
       await expect(page.locator('selector-tag')).toContainText(own[0]!);
     }
     await page.locator('#estimateSubmit').click();
+    if (how === 'with network') {
+      // nobody sends prices to somebody whom they haven't seen there
+      await expect(page.locator('.qix-alert')).toContainText(`send the estimate to: ${email}`);
+      await page.locator('#estimateSubmit').click();
+    }
     await expect(page.locator('estimate-navigate strong')).toContainText('is created');
     if (how === 'without network') await goOnline(context);
     const saved = async () => {

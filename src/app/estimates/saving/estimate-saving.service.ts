@@ -75,10 +75,15 @@ export class EstimateSaving {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
       if (!(await this.gone.renewIfGone(estimate, type))) return undefined;
-      // nobody saves a total that they haven't seen
+      // nobody saves a total that they haven't seen, or sends it to somebody whom they haven't chosen
       const joined = await this.opening.settleDraft(estimate);
       if (joined === 'joined')
         this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
+      if (joined === 'redirected') {
+        const { isSendEmail, emails, isSendSms, phones } = estimate;
+        const to = [...(isSendEmail ? emails : []), ...(isSendSms ? phones : [])].join(', ');
+        this.alert.info({ text: `${this.text('a.recipientChanged')} ${to}`, unique: 'drafted' });
+      }
       const saved =
         joined === 'same'
           ? await this.changes.whileSaving(estimate, () => this.save(estimate, type, onStored))
