@@ -256,6 +256,31 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(state(page)).toHaveText('Finished');
 });
 
+test('who has driven on to the next job without finishing this one enters when it ended', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const [, job, next] = await todaysJobs(company);
+  await page.clock.install({ time: `${addressOf(job!).slice(-10)}T17:00:00Z` });
+  await signIn(page, LEADER);
+  await page.goto(addressOf(next!));
+  await page.locator('#jobStartWork').click();
+  await expect(state(page)).toHaveText('In progress');
+  await page.clock.fastForward(3600_000);
+  await page.goto(addressOf(job!));
+  await page.locator('#jobFinishWork').click();
+  await expect(page.getByLabel('Start work')).toHaveValue('09:45');
+  await expect(page.getByLabel('Finish work')).toHaveValue('');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Enter the time')).toBeVisible();
+  await page.getByLabel('Finish work').fill('11:50');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  await expect(page.getByLabel('Finish work')).toHaveValue('11:50');
+});
+
 test('lines are completed with their summary, also when the app ends meanwhile, and not without it', async ({
   page,
   context,

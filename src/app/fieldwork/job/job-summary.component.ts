@@ -119,7 +119,7 @@ export class JobSummaryComponent {
   // ── the form ──
 
   private entryOf(job: JobRecord): Entry & Submission {
-    const values = valuesOf(job.event_report, !!job.pdfs.report);
+    const values = this.knownValues(job);
     const open = this.open;
     return {
       ...values,
@@ -134,10 +134,13 @@ export class JobSummaryComponent {
     };
   }
 
+  private knownValues({ event_report, pdfs }: JobRecord): SummaryValues {
+    return valuesOf(event_report, !!pdfs.report, untracked(this.open.otherStarts));
+  }
+
   protected restored(): void {
     const { entry } = this.form();
-    const { event_report, pdfs } = this.data();
-    const now = valuesOf(event_report, !!pdfs.report);
+    const now = this.knownValues(this.data());
     const names = Object.keys(now) as (keyof SummaryValues)[];
     const isChanged = names.some((name) => entry.from[name] !== now[name]);
     // the app has ended while it was saved: the server's amounts include the user's

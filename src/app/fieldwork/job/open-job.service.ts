@@ -29,6 +29,7 @@ import {
   type StepTime,
   type WorkReport,
 } from '../job.model';
+import { addDays } from '../tracker/tracker.model';
 import { addedLines } from './added-lines';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import {
@@ -66,6 +67,8 @@ export class OpenJobService {
   readonly job = this.shown.asReadonly();
   /** Lines that the crew has added to the job, and that wait in the queue. They aren't among the job's `services`. */
   readonly addedLines = signal<JobService[]>([]);
+  /** When the crew has begun its other jobs since then, as far as the device knows. */
+  readonly otherStarts = signal<string[]>([]);
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
@@ -141,14 +144,24 @@ export class OpenJobService {
   }
 
   private async showKnown(id: number): Promise<void> {
+    const around = await this.jobsSince((await this.events.event(id))?.formatted_event_start);
     const { entries } = await this.work.readToShow();
     const job = await this.events.loadOne(id); // last, as the crew may take a step meanwhile
     if (!job || this.wanted !== id) return;
+    const others = around.filter((one) => one.id !== id && one.leaderId === job.leaderId);
+    this.otherStarts.set(others.flatMap(({ event_report }) => event_report.ev_start_work || []));
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);
     // the address may have been looked up meanwhile
     const { latitude, longitude } = this.job() ?? job;
     this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
+  }
+
+  /** The device's jobs from the day before `start` until today, as work of the evening may last past midnight. */
+  private jobsSince(start = ''): Promise<JobRecord[]> {
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const planned = start.slice(0, 10) || today;
+    return this.events.stored(addDays(planned < today ? planned : today, -1), today);
   }
 
   /** Shows that the leader's other phone has taken the job further, and leaves all else as the crew sees it. */

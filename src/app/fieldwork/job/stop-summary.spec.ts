@@ -129,6 +129,22 @@ it.each([
   },
 );
 
+it.each([
+  ['none', undefined, '07:00', '12:00'],
+  ['one before and one after it', ['06:30', '13:00'], '07:00', '12:00'],
+  ['one for which the ride was called off', ['07:30'], '', '12:00'],
+  ['one for which the crew left without a tap on "Finish work"', ['10:15'], '07:00', ''],
+])('proposes times beside those of other jobs: %s', (_, others, ride, finish) => {
+  const report = {
+    ev_start_travel: `${day} 07:00:00`,
+    ev_start_work: `${day} 09:00:00`,
+    ev_end_work: `${day} 12:00:00`,
+  };
+  const starts = others?.map((time) => `${day} ${time}:00`);
+  expect(valuesOf(report, false, starts)).toMatchObject({ rideTime: ride, finishWork: finish });
+  expect(valuesOf(report, true, starts)).toMatchObject({ rideTime: '07:00', finishWork: '12:00' });
+});
+
 it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {
   const report = { ev_start_travel: `${day} 15:00:00`, ev_start_work: `${next} 07:50:00` };
   const job = jobOf(day, report);

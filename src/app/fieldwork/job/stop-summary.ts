@@ -43,17 +43,29 @@ export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 
 /**
  * The initial values of the summary's form. `isEntered` means that the leader has entered the times of the report, which
- * are only those of the crew's taps before.
+ * are only those of the crew's taps before. `otherStarts` are the times at which the crew has begun its other jobs.
+ *
+ * Diego sets out for one job, is called to another one first, and comes back: only he knows when the ride began that
+ * counts. Or he drives on without a tap on "Finish work", and finishes the job in the evening: only he knows when it ended.
  */
-export const valuesOf = (report: WorkReport, isEntered = false): SummaryValues => ({
-  rideTime: isRideOver(report.ev_start_travel, report.ev_start_work)
-    ? ''
-    : timeOfDay(report.ev_start_travel),
-  startWork: timeOfDay(report.ev_start_work),
-  finishWork: !isEntered && isForgotten(report) ? '' : timeOfDay(report.ev_end_work),
-  workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
-  details: report.ev_description ?? '',
-});
+export function valuesOf(
+  report: WorkReport,
+  isEntered = false,
+  otherStarts: string[] = [],
+): SummaryValues {
+  const { ev_start_travel: ride, ev_start_work: start, ev_end_work: end } = report;
+  const wasElsewhere = (from = '', to = '') =>
+    !isEntered && !!from && otherStarts.some((time) => from < time && time < to);
+  const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start);
+  const isOldEnd = !isEntered && (isForgotten(report) || wasElsewhere(start, end));
+  return {
+    rideTime: isOldRide ? '' : timeOfDay(ride),
+    startWork: timeOfDay(start),
+    finishWork: isOldEnd ? '' : timeOfDay(end),
+    workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
+    details: report.ev_description ?? '',
+  };
+}
 
 /**
  * Whether the leader had forgotten to finish the job, and did so on a later day: only they can say when the work has
