@@ -6,14 +6,13 @@ import { sentDay } from '../core/fields.ts';
 import type { Day } from '../core/records.ts';
 import { lineRows } from '../estimates/lines.rows.ts';
 import { fullAddress } from '../maps/places.ts';
-import { tagRows } from '../company/tags.ts';
 import { personRow } from '../signin/users.ts';
 import { equipment } from '../workorders/equipment.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';
 import { eventsOf, membersOf, workRows } from '../workorders/schedule.rows.ts';
 import type { StoredTeam } from '../workorders/tables.ts';
 import { expensesRow } from './expenses.ts';
-import { isInCrew, isJob, needsOf, projectOfJob } from './jobs.rows.ts';
+import { isInCrew, isJob, jobTags, needsOf, projectOfJob } from './jobs.rows.ts';
 import { paydayOf } from './paydays.ts';
 import { hoursOf } from './payroll.ts';
 import type { FwDashboard, FwMember } from './records.ts';
@@ -51,13 +50,13 @@ function dashboard(request: CallRequest): FwDashboard | [] {
       const client = store.need(clients, lead.client);
       return { job, lead, client, work: workRows(job, lineRows(request, estimate)) };
     });
-  const events = jobs.map(({ job, lead, client, work }) => ({
+  const events = jobs.map(({ job, lead, work }) => ({
     id: job.id,
     start_formatted: job.start,
     end_formatted: job.end,
     address: fullAddress(lead.place),
     event_state: job.state,
-    tags: tagRows(store, client.tags),
+    tags: jobTags(store, lead),
     ...needsOf(store, work),
   }));
   return {

@@ -10,9 +10,10 @@ import { flatLines, lineRows } from '../estimates/lines.rows.ts';
 import type { Line } from '../estimates/records.ts';
 import { estimates } from '../estimates/tables.ts';
 import { contactOf, workorderNo } from '../leads/project.ts';
-import { leads } from '../leads/tables.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import { filesOf } from '../media/files.ts';
 import { crewTypes, transport } from '../company/catalogue.ts';
+import type { Tag } from '../company/records.ts';
 import { tagRows } from '../company/tags.ts';
 import { users } from '../signin/users.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';
@@ -85,6 +86,10 @@ function pdfsOf(web: string, { id, forms, isSummarized }: Job): AgendaEntry['pdf
   };
 }
 
+/** The tags of a project and of its client, each once: the crew has to know of both the power line and the dog. */
+export const jobTags = (store: Store, lead: StoredLead): Tag[] =>
+  tagRows(store, [...new Set([...lead.tags, ...store.need(clients, lead.client).tags])]);
+
 /** The work order, estimate and lead of a job. */
 export function projectOfJob(store: Store, { workorder: id }: Job) {
   const workorder: StoredWorkorder = store.need(workorders, id);
@@ -147,7 +152,7 @@ export function jobRow(reader: Reader, job: Job, index: number): AgendaEntry {
     })),
     estimate_services: work,
     ...needsOf(store, work),
-    tags: tagRows(store, client.tags),
+    tags: jobTags(store, lead),
     files: filesOf(store, { kind: 'job', id }).map(({ path }) => path),
     category_color: store.need(crewTypes, team.crew).crew_color,
     require_start_form: workorder.needsStartForm,

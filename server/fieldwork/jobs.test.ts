@@ -66,6 +66,19 @@ test('a crew sees its own jobs of the asked days, in their order', async () => {
   assert.equal((await diego.get(`/jobs/fetch/${begun.id}/${date}`)).status, 404);
 });
 
+test('a crew sees the tags of the project and those of its client, each once', async () => {
+  const { server, diego, jobs, job } = await withCrew();
+  const { id, lead_id } = jobs[0]!; // its client is "Commercial"
+  const olivia = await server.as('olivia.hart');
+  const names = ['Power line', 'Commercial'];
+  await olivia.post('/leads/update_lead', { lead_id, tags: names });
+  assert.deepEqual(
+    (await job(id)).tags.map(({ name }) => name),
+    names,
+  );
+  assert.deepEqual((await diego.data(`/jobs/dashboard/${date}`)).tags.slice(0, 2), names);
+});
+
 test('a leader takes a job from ride to summary, and the office sees each step', async () => {
   const { server, diego, nia, jobs, job } = await withCrew();
   const olivia = await server.as('olivia.hart');
