@@ -319,17 +319,32 @@ test('answers that a correction hides for a moment are there again, with their p
         ...{ ...panel, type: 'panel', input: false, clearOnHide: false },
         customConditional: `show = ${show};`,
       })),
-      {
-        ...{ key: 'near', type: 'panel', input: false, components: [field('cause', {})] },
+      // a panel that its logic hides, and two that are hidden until it shows them
+      ...[
+        { key: 'near', components: [field('cause', {})], isHidden: true, when: 'data.size > 10' },
+        {
+          key: 'minor',
+          components: [field('bandage', {})],
+          isHidden: false,
+          when: 'data.size < 10',
+        },
+        {
+          key: 'grave',
+          components: [field('hospital', { defaultValue: 'None' })],
+          isHidden: false,
+          when: 'data.size > 10',
+        },
+      ].map(({ isHidden, when, ...panel }) => ({
+        ...{ ...panel, type: 'panel', input: false, hidden: !isHidden },
         logic: [
           {
-            trigger: { type: 'javascript', javascript: 'result = data.size > 10;' },
+            trigger: { type: 'javascript', javascript: `result = ${when};` },
             actions: [
-              { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: true },
+              { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: isHidden },
             ],
           },
         ],
-      },
+      })),
     ],
   });
   const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
@@ -337,6 +352,7 @@ test('answers that a correction hides for a moment are there again, with their p
   );
   await size.fill('12');
   await crane.fill('40 t');
+  await page.getByLabel('hospital').fill('St. Mary');
   await page.getByLabel('rope').fill('70'); // in place of its calculation
   await name.fill('Nia');
   const gear = page.locator('.formio-component-gear');
@@ -350,7 +366,7 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
 
   await size.fill('1');
-  for (const label of ['small', 'stake', 'cause'])
+  for (const label of ['small', 'stake', 'cause', 'bandage'])
     await page.getByLabel(label).fill('Hidden in the end');
   await expect(name).toBeHidden();
   await page.getByLabel('OK').check();
@@ -379,9 +395,10 @@ test('answers that a correction hides for a moment are there again, with their p
   expect(data).toMatchObject({
     ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, rope: 70 },
     ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }], loads: [{ load: 'Trunk' }] },
+    hospital: 'St. Mary',
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
-  for (const key of ['small', 'stake', 'cause']) expect(data).not.toHaveProperty(key);
+  for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);
 });
 
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {

@@ -3,16 +3,22 @@ import { deepCopy } from '../../../core/deep-copy';
 import { forgetCalculation } from './calculated-fields';
 import { type EditGrid, type OpenRow, openRowsIn, reopenRows } from './open-rows';
 
+interface Logic {
+  actions: { property?: { value?: string } }[];
+}
+
 /** The parts of the renderer's fields that are used here. */
 interface HideableField {
   type: string;
   key: string;
   root: Webform;
-  component: { calculateValue?: unknown; logic?: unknown[] };
+  component: { hidden?: boolean; calculateValue?: unknown; logic?: Logic[] };
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
   /** Whether a condition hides the field, and its value was deleted. */
   _conditionallyClear?: boolean;
+  /** Set while the field's logic runs, before `component` changes. */
+  _logicallyHidden?: boolean;
   conditionallyHidden(): boolean;
   isEmpty(value: unknown): boolean;
   setValue(value: unknown, flags: object): boolean;
@@ -48,6 +54,7 @@ export function takeUpHiddenAnswers({ data }: Webform, answers: HiddenAnswers): 
  */
 export function keepHiddenAnswers(): void {
   const component = Components.components.component.prototype;
+  clearWhatLogicHides(component);
   for (const type of [component, Components.components.select.prototype]) {
     const { deleteValue } = type;
     type.deleteValue = function (this: HideableField) {
@@ -68,6 +75,38 @@ export function keepHiddenAnswers(): void {
     if (value !== undefined) this.setValue(value, { noUpdateEvent: true });
     if (openRows.length) void reopenRows(this.root, openRows);
   };
+}
+
+/**
+ * Makes a field whose logic alone decides whether it is shown count as one with a condition. Otherwise the renderer would send
+ * what was typed in a field that is hidden until its logic shows it, and that a correction has hidden again.
+ */
+function clearWhatLogicHides(component: object): void {
+  const { fieldLogic, hasCondition } = component as Record<
+    string,
+    (...given: unknown[]) => unknown
+  >;
+  const { get } = Object.getOwnPropertyDescriptor(component, 'logicallyHidden')!;
+  const isByLogic = (field: HideableField): boolean =>
+    !!field.component.logic?.some(({ actions }) =>
+      actions.some(({ property }) => property?.value === 'hidden'),
+    ) && !hasCondition.call(field);
+  Object.assign(component, {
+    hasCondition(this: HideableField) {
+      return isByLogic(this) || hasCondition.call(this);
+    },
+    fieldLogic(this: HideableField, ...given: unknown[]) {
+      const isChanged = fieldLogic.apply(this, given);
+      if (isByLogic(this)) this._logicallyHidden = undefined;
+      return isChanged;
+    },
+  });
+  Object.defineProperty(component, 'logicallyHidden', {
+    get(this: HideableField): boolean {
+      if (!isByLogic(this)) return get!.call(this);
+      return this._logicallyHidden ?? !!this.component.hidden;
+    },
+  });
 }
 
 /**
