@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
+import type { Lead } from '../../server/leads/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { answer, expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
@@ -95,6 +96,23 @@ test('an estimate is priced, looked at, saved once and sent, and can be changed 
   await expect(page).not.toHaveURL(/create/);
   await page.goto(`${EDITOR}&${LEAD}&estimate_id=${data.estimate_id}`);
   await expect(note(page)).toHaveValue('Board meets in June');
+});
+
+test("a new estimate can lose its lead's only tag", async ({ page, company }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&${LEAD}`);
+  await page.getByRole('button', { name: 'Storm set' }).first().click();
+  const tags = page.getByRole('combobox', { name: 'Tags' });
+  await expect(tags).toHaveText('Storm');
+  await tags.click();
+  await page.getByRole('option', { name: 'Storm' }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(tags).toHaveText('Not selected');
+  await saveUnpriced(page);
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const { data } = await office.get<{ data: { lead: Lead } }>('/leads/fetch/20072');
+  expect(data.lead.tags).toEqual([]);
 });
 
 test('the client gets what was chosen, and an e-mail can be worded first', async ({

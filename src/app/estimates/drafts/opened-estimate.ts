@@ -164,7 +164,6 @@ const isSameFile = (one: MediaFile, other: MediaFile) =>
 /** Fills in what an opened estimate lacks for the editor, from its client, its lead and the company. */
 export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {
   const { client, lead, tax } = estimate;
-  if (!estimate.tags.length) estimate.tags = [...lead.tags];
   const usual = usualTax(client, lead, company);
   const isKnown = [...company.taxes, usual.tax].some(
     ({ name, value }) => name === tax.name && value === tax.value,
