@@ -135,18 +135,27 @@ export class JobSummaryComponent {
   }
 
   private knownValues({ event_report, pdfs }: JobRecord): SummaryValues {
-    return valuesOf(event_report, !!pdfs.report, untracked(this.open.otherStarts));
+    return untracked(() =>
+      valuesOf(event_report, {
+        isEntered: !!pdfs.report,
+        otherStarts: this.open.otherStarts(),
+        clockedOutAt: this.tracker.clockedOutAt(),
+      }),
+    );
   }
 
   protected restored(): void {
     const { entry } = this.form();
-    const now = this.knownValues(this.data());
+    const job = this.data();
+    const now = this.knownValues(job);
     const names = Object.keys(now) as (keyof SummaryValues)[];
     const isChanged = names.some((name) => entry.from[name] !== now[name]);
     // the app has ended while it was saved: the server's amounts include the user's
     if (isChanged && names.every((name) => entry[name] === now[name])) this.open.resetUse();
     for (const name of names) {
-      if (entry.from[name] !== now[name]) Object.assign(entry, { [name]: now[name] });
+      // what the user has typed where nothing was known isn't replaced by the time of a tap
+      const isOwn = !job.pdfs.report && !entry.from[name] && !!entry[name];
+      if (entry.from[name] !== now[name] && !isOwn) Object.assign(entry, { [name]: now[name] });
     }
     entry.from = now;
   }
@@ -231,7 +240,7 @@ export class JobSummaryComponent {
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
-    const saved = valuesOf(report, true);
+    const saved = valuesOf(report, { isEntered: true });
     Object.assign(entry, saved, { from: saved });
     form.keep();
     // who went back meanwhile sees the job as it was before

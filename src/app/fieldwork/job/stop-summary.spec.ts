@@ -125,24 +125,31 @@ it.each([
   (start, end, expected) => {
     const report = { ev_start_work: `${day} ${start}:00`, ev_end_work: end };
     expect(valuesOf(report).finishWork).toBe(expected);
-    expect(valuesOf(report, true).finishWork).toBe(end.slice(11, 16));
+    expect(valuesOf(report, { isEntered: true }).finishWork).toBe(end.slice(11, 16));
   },
 );
 
 it.each([
-  ['none', undefined, '07:00', '12:00'],
-  ['one before and one after it', ['06:30', '13:00'], '07:00', '12:00'],
-  ['one for which the ride was called off', ['07:30'], '', '12:00'],
-  ['one for which the crew left without a tap on "Finish work"', ['10:15'], '07:00', ''],
-])('proposes times beside those of other jobs: %s', (_, others, ride, finish) => {
+  [
+    'jobs before and after it',
+    { otherStarts: [`${day} 06:30:00`, `${day} 13:00:00`] },
+    '07:00',
+    '12:00',
+  ],
+  ['a job for which the ride was called off', { otherStarts: [`${day} 07:30:00`] }, '', '12:00'],
+  ['a job to which the crew drove on', { otherStarts: [`${day} 10:15:00`] }, '07:00', ''],
+  ['a clock-out before it', { clockedOutAt: `${day} 08:30:00` }, '07:00', '12:00'],
+  ['a clock-out just before its end', { clockedOutAt: `${day} 11:45:00` }, '07:00', '12:00'],
+  ['a clock-out long before its end', { clockedOutAt: `${day} 10:30:00` }, '07:00', ''],
+])('proposes the times of taps beside %s', (_, known, rideTime, finishWork) => {
   const report = {
     ev_start_travel: `${day} 07:00:00`,
     ev_start_work: `${day} 09:00:00`,
     ev_end_work: `${day} 12:00:00`,
   };
-  const starts = others?.map((time) => `${day} ${time}:00`);
-  expect(valuesOf(report, false, starts)).toMatchObject({ rideTime: ride, finishWork: finish });
-  expect(valuesOf(report, true, starts)).toMatchObject({ rideTime: '07:00', finishWork: '12:00' });
+  expect(valuesOf(report, known)).toMatchObject({ rideTime, finishWork });
+  const entered = valuesOf(report, { ...known, isEntered: true });
+  expect(entered).toMatchObject({ rideTime: '07:00', finishWork: '12:00' });
 });
 
 it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {

@@ -13,6 +13,7 @@ import {
 import { addDays, secondsOf } from '../tracker/tracker.model';
 
 const HALF_A_DAY = 12 * 3600;
+const HALF_AN_HOUR = 1800;
 /** Time before which a start counts as one at night. */
 const NIGHT_ENDS = '05:00';
 
@@ -41,23 +42,28 @@ export interface StopSummary extends SummaryReport {
 /** Used amounts as the device keeps them, each with what it was `before` the user entered theirs. Older versions lack that. */
 export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
 
+/** What the device knows beside a job's report. All times are "YYYY-MM-DD HH:mm:ss". */
+export interface Surroundings {
+  /** Whether the leader has entered the times of the report, which are only those of the crew's taps before. */
+  isEntered?: boolean;
+  /** When the crew has begun its other jobs. */
+  otherStarts?: string[];
+  /** When the leader has clocked out today; empty while they are clocked in. */
+  clockedOutAt?: string;
+}
+
 /**
- * The initial values of the summary's form. `isEntered` means that the leader has entered the times of the report, which
- * are only those of the crew's taps before. `otherStarts` are the times at which the crew has begun its other jobs.
- *
- * Diego sets out for one job, is called to another one first, and comes back: only he knows when the ride began that
- * counts. Or he drives on without a tap on "Finish work", and finishes the job in the evening: only he knows when it ended.
+ * The initial values of the summary's form. A time is left out if only the leader can say it. Diego sets out for one job,
+ * is called to another one first, and comes back: when did the ride begin that counts? Or he drives on without a tap on
+ * "Finish work", and finishes the job in the evening: when did it end?
  */
-export function valuesOf(
-  report: WorkReport,
-  isEntered = false,
-  otherStarts: string[] = [],
-): SummaryValues {
+export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryValues {
   const { ev_start_travel: ride, ev_start_work: start, ev_end_work: end } = report;
+  const { isEntered, otherStarts = [] } = known;
   const wasElsewhere = (from = '', to = '') =>
     !isEntered && !!from && otherStarts.some((time) => from < time && time < to);
   const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start);
-  const isOldEnd = !isEntered && (isForgotten(report) || wasElsewhere(start, end));
+  const isOldEnd = !isEntered && (isForgotten(report, known) || wasElsewhere(start, end));
   return {
     rideTime: isOldRide ? '' : timeOfDay(ride),
     startWork: timeOfDay(start),
@@ -68,15 +74,24 @@ export function valuesOf(
 }
 
 /**
- * Whether the leader had forgotten to finish the job, and did so on a later day: only they can say when the work has
- * ended. Diego starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that
- * works through the night may end it in the morning, though.
+ * Whether the leader had forgotten to finish the job, and did so long after they had clocked out, or on a later day. Diego
+ * starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that works through the
+ * night may end it in the morning, though.
  */
-function isForgotten({ ev_start_work: start = '', ev_end_work: end = '' }: WorkReport): boolean {
-  if (!start || end.slice(0, 10) <= start.slice(0, 10)) return false;
-  const [from, to] = [start, end].map((time) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000);
+function isForgotten(
+  { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
+  { clockedOutAt = '' }: Surroundings,
+): boolean {
+  if (!start) return false;
+  if (start < clockedOutAt && secondsBetween(clockedOutAt, end) > HALF_AN_HOUR) return true;
+  if (end.slice(0, 10) <= start.slice(0, 10)) return false;
   const isNight = timeOfDay(end) < NIGHT_ENDS;
-  return to - from >= (isNight ? 2 * HALF_A_DAY : HALF_A_DAY);
+  return secondsBetween(start, end) >= (isNight ? 2 * HALF_A_DAY : HALF_A_DAY);
+}
+
+function secondsBetween(from: string, to: string): number {
+  const at = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000;
+  return at(to) - at(from);
 }
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';

@@ -120,6 +120,11 @@ export class TrackerService {
   readonly trackerState = computed(() => isRunning(this.today()));
   /** Whether the user is known to be clocked out; false while nothing is known. */
   readonly isClockedOut = computed(() => !!this.known() && !this.trackerState());
+  /** When the user has clocked out today, "YYYY-MM-DD HH:mm:ss"; empty while they are clocked in. */
+  readonly clockedOutAt = computed(() => {
+    const { date, logout_time } = this.today();
+    return logout_time ? `${date} ${logout_time}` : '';
+  });
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
     elapsedSeconds(this.today(), this.now(), this.config.timezone()),
