@@ -148,6 +148,20 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
   await expectRows(page, ['Diego Ramos', 'Bucket truck 1', 'Chipper 1', 'Nia Brooks']);
 });
 
+test('a crew of several days names them before it is changed or deleted', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const { teams } = await openSchedule(page);
+  const { team_date_start, team_date_end } = teams[2]!;
+  const days = [team_date_start, team_date_end]
+    .map((day) => day.replace(/(\d+)-(\d+)-(\d+)/, '$2/$3/$1'))
+    .join(' - ');
+  await openCrew(page, 2);
+  await expect(editor(page)).toContainText(days);
+  await button(page, 'Delete this crew').click();
+  await expect(page.getByText(days)).toHaveCount(2);
+  await answer(page, 'No');
+});
+
 test('a crew that is refused says why and keeps its entries', async ({ page, companyPort }) => {
   const office = await new Office(companyPort, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');

@@ -8,7 +8,7 @@ import type {
 } from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { DateTz } from '../../core/dates';
+import { DateTz, formatDate } from '../../core/dates';
 import { FrameService } from '../../core/frame.service';
 import { injectLazy } from '../../core/inject-lazy';
 import { reuseParts } from '../../core/records';
@@ -440,6 +440,12 @@ export class ScheduleService {
     return !warning;
   }
 
+  /** The first and last day of a crew that lasts several days, as a change of it counts on each; "" for one day. */
+  daysOf({ dateStart, dateEnd }: TeamModel): string {
+    if (!dateStart || !dateEnd || dateStart === dateEnd) return '';
+    return [dateStart, dateEnd].map((day) => formatDate(this.config, day, 'date')).join(' - ');
+  }
+
   /**
    * Deletes a team after asking the user, so that its members are free. Returns true when the deletion is sent or
    * queued.
@@ -449,7 +455,8 @@ export class ScheduleService {
     await this.own.store();
     const team = this.teams().find(({ _id }) => _id === teamId);
     const names = [this.config.crew(team?.crewId).name, team?.leader?.fullName];
-    if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names))) return false;
+    const days = team && this.daysOf(team);
+    if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names, days))) return false;
     this.config.modalSpinner.set(true);
     const outcome = await this.changes
       .update(`/schedule/team/delete/${teamId}`, { body: {}, seen: seenTeam(team, date) })

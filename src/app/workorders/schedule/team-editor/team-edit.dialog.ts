@@ -90,6 +90,10 @@ export class TeamEditModalComponent implements OnInit {
         });
       }),
   });
+  protected readonly days = computed(() => {
+    const team = this.team();
+    return team && this.schedule.daysOf(team);
+  });
   protected readonly freeTools = untracked(this.schedule.freeTools);
   protected readonly leaders = computed(() => leaderChoices(this.edit(), this.nameOf));
   protected readonly drivers = computed(() => driverChoices(this.edit(), this.nameOf));
