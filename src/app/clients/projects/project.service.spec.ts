@@ -85,6 +85,25 @@ it('keeps a change that was made while the project was loaded anew, here and on 
   await vi.waitFor(async () => expect((await copies.get(20001))?.lead.isCallClient).toBe(0));
 });
 
+it('keeps a change on the device whose reload has no answer, although an older answer comes late', async () => {
+  const { projects, answer, copies, server } = start();
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+  void projects.load();
+  await settled();
+  projects.change('lead', 20001, { isCallClient: 2 });
+  const reloaded = projects.load();
+  await settled();
+  const [older, newer] = server.match(({ url }) => url.endsWith(details(20001)));
+  older.flush(reply(20001));
+  await settled();
+  newer.error(new ProgressEvent('error'));
+  await reloaded;
+  expect(projects.lead()?.isCallClient).toBe(2);
+  expect((await copies.get(20001))?.lead.isCallClient).toBe(2);
+});
+
 it('shows a change that is on its way through a load, and keeps it once it is taken, wherever the user is', async () => {
   const { projects, answer, copies } = start();
   const open = async (id: number) => {

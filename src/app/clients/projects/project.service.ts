@@ -19,6 +19,8 @@ import { InvoiceService } from '../invoices/invoice.service';
 import { type Found, ProjectReader } from './project-reader.service';
 import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.model';
 
+type Changed = (project: Project) => Project;
+
 const PROJECT = '/estimator/client/project';
 
 /** The tabs that show records, each before the one from whose record it was made. */
@@ -45,9 +47,9 @@ export class ProjectService {
 
   private readonly _project = signal<Project | undefined>(undefined);
   /** The changes that are being sent. */
-  private readonly saves = signal<
-    readonly { stage: ProjectStage; id: number; changed: (project: Project) => Project }[]
-  >([]);
+  private readonly saves = signal<readonly { stage: ProjectStage; id: number; changed: Changed }[]>(
+    [],
+  );
   /** The open project. Undefined while it is loaded for the first time, or if that fails: then `isMissing` is true. */
   readonly project = computed(() => {
     const project = this._project();
@@ -75,8 +77,8 @@ export class ProjectService {
   private last?: object;
   /** The result of the latest load. Earlier loads of the same project return it, too. */
   private outcome?: Promise<boolean>;
-  /** Changes made since the last load began: its answer may lack them. */
-  private changes: ((project: Project) => Project)[] = [];
+  /** For each load that is under way, the changes made since it began: its answer may lack them. */
+  private readonly changesSince = new Set<Changed[]>();
   /** The record that is shown alone, without its project's screen. */
   private alone?: [stage: ProjectStage, id: number];
 
@@ -106,13 +108,15 @@ export class ProjectService {
     const id = projectId ?? this.projectId();
     // the project of a single record isn't known before it is loaded
     if (alone && id === this.projectId())
-      return this.open(id, withSpinner, () => this.reader.readAlone(...alone, this.withChanges));
+      return this.open(id, withSpinner, (withChanges) =>
+        this.reader.readAlone(...alone, withChanges),
+      );
     // nothing is open; an address without an id names a project that isn't there
     if (!id && projectId === undefined) return false;
     this.alone = undefined;
-    return this.open(id, withSpinner, async () => {
+    return this.open(id, withSpinner, async (withChanges) => {
       const serverId = isTemporaryId(id) && (await this.leads.serverIdOf(id));
-      return this.reader.read(serverId || id, this.withChanges);
+      return this.reader.read(serverId || id, withChanges);
     });
   }
 
@@ -124,7 +128,7 @@ export class ProjectService {
     this.tab.set(stage);
     this.invoiceId.set(stage === 'invoice' ? id : undefined);
     this.alone = [stage, id];
-    return this.open(0, true, () => this.reader.readAlone(stage, id, this.withChanges));
+    return this.open(0, true, (withChanges) => this.reader.readAlone(stage, id, withChanges));
   }
 
   /**
@@ -135,8 +139,8 @@ export class ProjectService {
     const id = this.lead()?._id;
     if (!id || isTemporaryId(id) || this.last) return;
     const load = (this.last = {});
-    this.changes = [];
-    const { project, answer } = await this.reader.askServer(id, this.withChanges);
+    const { withChanges, end } = this.noteChanges();
+    const { project, answer } = await this.reader.askServer(id, withChanges).finally(end);
     if (this.last !== load) return;
     this.last = undefined;
     if (!project) {
@@ -146,7 +150,7 @@ export class ProjectService {
     }
     const tab = WAY.find((one) => one === this.tab());
     const shown = tab && this.recordOf(tab);
-    this.show(this.withChanges(project));
+    this.show(withChanges(project));
     if (!shown || this.recordOf(tab)) return;
     const no = leftToRight(String(shown.no));
     this.alert.warning(`${this.translate.instant('a.deletedByColleague')} ${no}`);
@@ -242,21 +246,21 @@ export class ProjectService {
   }
 
   /** Applies a change to the open project, and to what a load brings meanwhile. */
-  update(changed: (project: Project) => Project): void {
+  update(changed: Changed): void {
     const project = this.project();
     if (project) this.put(project.lead._id, changed);
   }
 
   /** Applies a change to the cached project, and on the screen. The project may be loading, or have been left since. */
-  private put(projectId: number, changed: (project: Project) => Project): void {
-    this.changes.push(changed);
+  private put(projectId: number, changed: Changed): void {
+    for (const changes of this.changesSince) changes.push(changed);
     const project = this._project();
     if (project) this.show(changed(project));
     // the cached project may hold more than a record that is shown alone
     this.putCached(projectId, changed);
   }
 
-  private putCached(projectId: number, changed: (project: Project) => Project): void {
+  private putCached(projectId: number, changed: Changed): void {
     void this.cache.change(projectId, (copy) => changed(this.reader.fromCached(copy)));
   }
 
@@ -308,18 +312,23 @@ export class ProjectService {
   private async readAndShow(
     projectId: number,
     withSpinner: boolean,
-    read: () => Promise<Found>,
+    read: (withChanges: Changed) => Promise<Found>,
   ): Promise<boolean> {
-    if (!projectId || !areIdsEqual(projectId, this.projectId())) this._project.set(undefined);
+    if (!projectId || !areIdsEqual(projectId, this.projectId())) {
+      this._project.set(undefined);
+      // a late answer for the project that was open gets none of this one's changes
+      this.changesSince.clear();
+    }
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
-    this.changes = [];
-    const { project: found, mayRetry } = await read().finally(
+    const { withChanges, end } = this.noteChanges();
+    const { project: found, mayRetry } = await read(withChanges).finally(
       withSpinner ? this.config.addSpinner() : undefined,
     );
     const invoiceId = this.invoiceId();
     const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
+    end();
     if (this.last !== load)
       return !!projectId && areIdsEqual(projectId, this.projectId()) && this.outcome!;
     this.last = undefined;
@@ -328,15 +337,22 @@ export class ProjectService {
     this.mayRetry.set(!!mayRetry);
     if (!found) return false;
     this.projectId.set(found.lead._id);
-    this.show(this.withChanges(found));
+    this.show(withChanges(found));
     // a lead or an invoice that was made offline has got the server's id
     const isRenamed = !!projectId && (!!madeId || !areIdsEqual(projectId, found.lead._id));
     if (isRenamed && this.isOnScreen() && !this.router.currentNavigation()) this.showAddress();
     return true;
   }
 
-  private readonly withChanges = (project: Project): Project =>
-    this.changes.reduce((before, changed) => changed(before), project);
+  /** Notes the changes that are made until `end` is called. `withChanges` applies them to the answer of a load. */
+  private noteChanges(): { withChanges: Changed; end: () => void } {
+    const changes: Changed[] = [];
+    this.changesSince.add(changes);
+    return {
+      withChanges: (project) => changes.reduce((before, changed) => changed(before), project),
+      end: () => void this.changesSince.delete(changes),
+    };
+  }
 }
 
 /** Returns a function that changes one record, wherever the project has it. */
