@@ -287,6 +287,17 @@ test('answers that a correction hides for a moment are there again, with their p
   const isDefect = { customConditional: "show = row.state === 'Defect';" };
   const photos = { type: 'file', storage: 'base64', image: true, multiple: true };
   const values = ['OK', 'Defect'].map((value) => ({ label: value, value }));
+  const byLogic = (when: string, isHidden = false) => ({
+    hidden: !isHidden,
+    logic: [
+      {
+        trigger: { type: 'javascript', javascript: `result = ${when};` },
+        actions: [
+          { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: isHidden },
+        ],
+      },
+    ],
+  });
   await signIn(page, 'diego.ramos');
   await openForm(page, {
     components: [
@@ -335,16 +346,14 @@ test('answers that a correction hides for a moment are there again, with their p
           when: 'data.size > 10',
         },
       ].map(({ isHidden, when, ...panel }) => ({
-        ...{ ...panel, type: 'panel', input: false, hidden: !isHidden },
-        logic: [
-          {
-            trigger: { type: 'javascript', javascript: `result = ${when};` },
-            actions: [
-              { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: isHidden },
-            ],
-          },
-        ],
+        ...{ ...panel, type: 'panel', input: false },
+        ...byLogic(when, isHidden),
       })),
+      // shown by its own result
+      field('risk', {
+        ...{ type: 'number', calculateValue: 'value = data.size * 2;' },
+        ...byLogic('data.risk > 20'),
+      }),
     ],
   });
   const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
@@ -395,7 +404,7 @@ test('answers that a correction hides for a moment are there again, with their p
   expect(data).toMatchObject({
     ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, rope: 70 },
     ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }], loads: [{ load: 'Trunk' }] },
-    hospital: 'St. Mary',
+    ...{ hospital: 'St. Mary', risk: 30 },
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);

@@ -4,7 +4,7 @@ import { forgetCalculation } from './calculated-fields';
 import { type EditGrid, type OpenRow, openRowsIn, reopenRows } from './open-rows';
 
 interface Logic {
-  actions: { property?: { value?: string } }[];
+  actions: { type?: string; property?: { value?: string } }[];
 }
 
 /** The parts of the renderer's fields that are used here. */
@@ -87,10 +87,15 @@ function clearWhatLogicHides(component: object): void {
     (...given: unknown[]) => unknown
   >;
   const { get } = Object.getOwnPropertyDescriptor(component, 'logicallyHidden')!;
-  const isByLogic = (field: HideableField): boolean =>
-    !!field.component.logic?.some(({ actions }) =>
-      actions.some(({ property }) => property?.value === 'hidden'),
-    ) && !hasCondition.call(field);
+  const isByLogic = (field: HideableField): boolean => {
+    const { calculateValue, logic = [] } = field.component;
+    const actions = logic.flatMap((one) => one.actions);
+    // a value is worked out while its field is hidden, too: the logic itself may wait for the result
+    if (calculateValue || actions.some(({ type }) => type === 'value')) return false;
+    return (
+      actions.some(({ property }) => property?.value === 'hidden') && !hasCondition.call(field)
+    );
+  };
   Object.assign(component, {
     hasCondition(this: HideableField) {
       return isByLogic(this) || hasCondition.call(this);
