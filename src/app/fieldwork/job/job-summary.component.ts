@@ -137,7 +137,7 @@ export class JobSummaryComponent {
   private knownValues({ event_report, pdfs }: JobRecord): SummaryValues {
     return untracked(() =>
       valuesOf(event_report, {
-        isEntered: !!pdfs.report,
+        isEntered: !!pdfs.report || this.open.hasWaitingSummary(),
         otherStarts: this.open.otherStarts(),
         clockedOutAt: this.tracker.clockedOutAt(),
       }),

@@ -67,8 +67,10 @@ export class OpenJobService {
   readonly job = this.shown.asReadonly();
   /** Lines that the crew has added to the job, and that wait in the queue. They aren't among the job's `services`. */
   readonly addedLines = signal<JobService[]>([]);
-  /** When the crew has begun its other jobs since then, as far as the device knows. */
+  /** When the crew has begun its other jobs, from the day before this one on, as far as the device knows. */
   readonly otherStarts = signal<string[]>([]);
+  /** Whether the leader has entered a summary that still waits. */
+  readonly hasWaitingSummary = signal(false);
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
   private wanted?: number;
@@ -148,8 +150,13 @@ export class OpenJobService {
     const { entries } = await this.work.readToShow();
     const job = await this.events.loadOne(id); // last, as the crew may take a step meanwhile
     if (!job || this.wanted !== id) return;
-    const others = around.filter((one) => one.id !== id && one.leaderId === job.leaderId);
+    // who has left the safety form again has the time of a tap, but hasn't begun
+    const hasBegun = ({ state }: JobRecord) => state >= IN_PROGRESS;
+    const others = around.filter(
+      (one) => one.id !== id && one.leaderId === job.leaderId && hasBegun(one),
+    );
     this.otherStarts.set(others.flatMap(({ event_report }) => event_report.ev_start_work || []));
+    this.hasWaitingSummary.set(entries.some(({ path }) => path === `/jobs/stop_summary/${id}`));
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);
     // the address may have been looked up meanwhile

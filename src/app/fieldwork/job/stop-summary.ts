@@ -48,7 +48,7 @@ export interface Surroundings {
   isEntered?: boolean;
   /** When the crew has begun its other jobs. */
   otherStarts?: string[];
-  /** When the leader has clocked out today; empty while they are clocked in. */
+  /** When the leader has clocked out today, or else on the day before. */
   clockedOutAt?: string;
 }
 

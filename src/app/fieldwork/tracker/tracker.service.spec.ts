@@ -481,6 +481,14 @@ describe('TrackerService', () => {
   };
 
   it.each([
+    ['of today', { login_time: '07:00:00', logout_time: '11:30:00' }, '2025-03-19 11:30:00'],
+    ['of the day before', { login_time: '07:00:00' }, '2025-03-18 15:30:00'],
+  ])('knows the last clock-out: that %s', async (_, today, clockedOutAt) => {
+    await start(trackerData(today));
+    expect(tracker.clockedOutAt()).toBe(clockedOutAt);
+  });
+
+  it.each([
     ['08:10:20', 1],
     ['07:30:40', 0],
   ])(

@@ -120,10 +120,13 @@ export class TrackerService {
   readonly trackerState = computed(() => isRunning(this.today()));
   /** Whether the user is known to be clocked out; false while nothing is known. */
   readonly isClockedOut = computed(() => !!this.known() && !this.trackerState());
-  /** When the user has clocked out today, "YYYY-MM-DD HH:mm:ss"; empty while they are clocked in. */
+  /** When the user has clocked out today, or else on the day before: "YYYY-MM-DD HH:mm:ss", or empty. */
   readonly clockedOutAt = computed(() => {
-    const { date, logout_time } = this.today();
-    return logout_time ? `${date} ${logout_time}` : '';
+    const { date, logout_time, days } = this.today();
+    if (logout_time) return `${date} ${logout_time}`;
+    const before = addDays(date, -1);
+    const end = days[before]?.worked_end;
+    return end ? `${before} ${end}` : '';
   });
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
