@@ -77,8 +77,8 @@ export class ProjectService {
   private last?: object;
   /** The result of the latest load. Earlier loads of the same project return it, too. */
   private outcome?: Promise<boolean>;
-  /** For each load that is under way, the changes made since it began: its answer may lack them. */
-  private readonly changesSince = new Set<Changed[]>();
+  /** For each load that is under way, the changes made since it began, with the project's id: its answer may lack them. */
+  private readonly changesSince = new Map<Changed[], number>();
   /** The record that is shown alone, without its project's screen. */
   private alone?: [stage: ProjectStage, id: number];
 
@@ -139,7 +139,7 @@ export class ProjectService {
     const id = this.lead()?._id;
     if (!id || isTemporaryId(id) || this.last) return;
     const load = (this.last = {});
-    const { withChanges, end } = this.noteChanges();
+    const { withChanges, end } = this.noteChanges(id);
     const { project, answer } = await this.reader.askServer(id, withChanges).finally(end);
     if (this.last !== load) return;
     this.last = undefined;
@@ -253,7 +253,8 @@ export class ProjectService {
 
   /** Applies a change to the cached project, and on the screen. The project may be loading, or have been left since. */
   private put(projectId: number, changed: Changed): void {
-    for (const changes of this.changesSince) changes.push(changed);
+    for (const [changes, id] of this.changesSince)
+      if (areIdsEqual(id, projectId)) changes.push(changed);
     const project = this._project();
     if (project) this.show(changed(project));
     // the cached project may hold more than a record that is shown alone
@@ -314,15 +315,11 @@ export class ProjectService {
     withSpinner: boolean,
     read: (withChanges: Changed) => Promise<Found>,
   ): Promise<boolean> {
-    if (!projectId || !areIdsEqual(projectId, this.projectId())) {
-      this._project.set(undefined);
-      // a late answer for the project that was open gets none of this one's changes
-      this.changesSince.clear();
-    }
+    if (!projectId || !areIdsEqual(projectId, this.projectId())) this._project.set(undefined);
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
-    const { withChanges, end } = this.noteChanges();
+    const { withChanges, end } = this.noteChanges(projectId);
     const { project: found, mayRetry } = await read(withChanges).finally(
       withSpinner ? this.config.addSpinner() : undefined,
     );
@@ -344,10 +341,10 @@ export class ProjectService {
     return true;
   }
 
-  /** Notes the changes that are made until `end` is called. `withChanges` applies them to the answer of a load. */
-  private noteChanges(): { withChanges: Changed; end: () => void } {
+  /** Notes the changes of a project that are made until `end` is called. `withChanges` applies them to the answer of a load. */
+  private noteChanges(projectId: number): { withChanges: Changed; end: () => void } {
     const changes: Changed[] = [];
-    this.changesSince.add(changes);
+    this.changesSince.set(changes, projectId);
     return {
       withChanges: (project) => changes.reduce((before, changed) => changed(before), project),
       end: () => void this.changesSince.delete(changes),
