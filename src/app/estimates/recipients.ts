@@ -1,4 +1,4 @@
-import { correctedAddress } from '../messaging/present-recipients';
+import { contactsSeen, correctedAddress } from '../messaging/present-recipients';
 import type { WorkingEstimate } from './working-estimate.model';
 
 type People = Pick<WorkingEstimate, 'client' | 'lead'>;
@@ -11,6 +11,12 @@ function chosenOr(people: People, chosen: string[], member: 'email' | 'phone'): 
   const usual = usualAddress(people, member);
   return chosen.length || !usual ? chosen : [usual];
 }
+
+/** The addresses that get the estimate with its next save. */
+export const recipientsOf = ({ isSendEmail, emails, isSendSms, phones }: WorkingEstimate) => [
+  ...(isSendEmail ? emails : []),
+  ...(isSendSms ? phones : []),
+];
 
 const usualAddress = ({ client, lead }: People, member: 'email' | 'phone') =>
   lead.projectContact?.[member] || client.primaryContact?.[member];
@@ -26,4 +32,24 @@ export function correctRecipients(estimate: WorkingEstimate, before: People): vo
   };
   estimate.emails = [...new Set(estimate.emails.map(present('email')))];
   estimate.phones = [...new Set(estimate.phones.map(present('phone')))];
+}
+
+/** The addresses that would get the estimate, and the contacts as the user sees them. */
+export const audienceOf = (estimate: WorkingEstimate) => ({
+  to: recipientsOf(estimate),
+  contacts: contactsSeen(estimate.client, estimate.lead.projectContact),
+});
+
+/** Whether an estimate would go to somebody else than `before`. A corrected address is still that of the same contact. */
+export function goesToOthers(
+  estimate: WorkingEstimate,
+  before: ReturnType<typeof audienceOf>,
+): boolean {
+  const { to, contacts } = audienceOf(estimate);
+  const known = before.to.flatMap((address) => [
+    address,
+    correctedAddress(address, 'email', before.contacts, contacts),
+    correctedAddress(address, 'phone', before.contacts, contacts),
+  ]);
+  return to.some((address) => !known.includes(address));
 }

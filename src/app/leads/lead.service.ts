@@ -287,19 +287,20 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /**
    * Gives the project another contact. `seen`: the one that the user saw there; if a colleague has chosen another since, the
-   * user is asked. Resolves to the id of the contact that the project has then; undefined if the change fails.
+   * user is asked. Resolves to the contact that the project has then; undefined if the change fails.
    */
   async changeContact(
     leadId: number,
     contact: Partial<ContactModel>,
     seen?: Partial<ContactModel>,
     isWanted?: () => boolean,
-  ): Promise<number | undefined> {
+  ): Promise<Partial<ContactModel> | undefined> {
     const before = seen && { ...(await this.fromCache(leadId)), _id: leadId, projectContact: seen };
     const change = { _id: leadId, projectContact: contact };
     const outcome = await this.update(change, before, true, isWanted);
     if (outcome === 'failed') return undefined;
-    return (await this.fromCache(leadId))?.projectContactId || contact._id;
+    const now = (await this.fromCache(leadId))?.projectContact;
+    return now?._id ? now : contact;
   }
 
   /**

@@ -69,8 +69,8 @@ export class ClientInfoComponent {
   readonly showLink = input(true);
   readonly disableContactChanging = input(false);
 
-  /** Called with the new contact's id once the change is saved or queued, even if the card has gone by then. */
-  readonly projectContactChanged = input<(id: number) => void>();
+  /** Called with the new contact once the change is saved or queued, even if the card has gone by then. */
+  readonly projectContactChanged = input<(id: number, contact: Contact) => void>();
 
   protected readonly isClientExpanded = signal(false);
   protected readonly address = computed((): Place => {
@@ -138,11 +138,9 @@ export class ClientInfoComponent {
     this.isSaving.set(true);
     const taken = await this.leads.changeContact(leadId, contact, seen);
     this.isSaving.set(false);
-    if (taken) report?.(taken);
-    if (areIdsEqual(taken, id) || this.choice() !== contact) return;
-    // the change has failed, or the user has let the contact stand that a colleague has chosen
-    const isListed = ({ _id }: Contact) => areIdsEqual(_id, taken);
-    this.choice.set(taken ? this.client()?.contacts?.find(isListed) : before);
+    if (taken?._id) report?.(taken._id, taken);
+    // the user may have let the contact stand that a colleague has chosen
+    if (this.choice() === contact) this.choice.set(taken ?? before);
   }
 
   protected isPrimary({ _id }: Contact): boolean {

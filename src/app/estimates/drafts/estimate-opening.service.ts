@@ -92,28 +92,27 @@ export class EstimateOpening {
   /**
    * Joins the draft before a save or preview, and asks the user what counts where another device has changed the same. What the
    * server's draft still lacks isn't sent before, as a save has it all. "joined" if the user would save something else than
-   * they have seen; "redirected" if only its messages would go to somebody else; "left" if they don't decide.
+   * they have seen; "left" if they don't decide.
    */
-  async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'redirected' | 'left'> {
+  async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
     const settled = await this.joinBeforeSave(estimate);
-    if (settled === 'left') return settled;
-    const isRedirected = await this.correctRecipients(estimate);
-    return settled === 'same' && isRedirected ? 'redirected' : settled;
+    if (settled !== 'left') await this.correctRecipients(estimate);
+    return settled;
   }
 
   /**
    * Directs the messages that the user has chosen to the contact that the project has now, and to the addresses that the
-   * client's contacts have. True if that changes an address.
+   * client's contacts have.
    */
-  async correctRecipients(estimate: WorkingEstimate): Promise<boolean> {
-    if (!estimate.isSendEmail && !estimate.isSendSms) return false;
+  async correctRecipients(estimate: WorkingEstimate): Promise<void> {
+    if (!estimate.isSendEmail && !estimate.isSendSms) return;
     this.clients.forgetDetails();
     const [found, project] = await Promise.all([
       this.clients.fetch(estimate.clientId),
       this.leads.fetch(estimate.leadId),
     ]);
     const contacts = found?.contacts;
-    if (!contacts) return false;
+    if (!contacts) return;
     const { client, lead, emails, phones } = estimate;
     const { projectContactId, projectContact } = project ?? lead;
     const present = (contact: ClientModel['primaryContact']) =>
@@ -121,11 +120,10 @@ export class EstimateOpening {
     estimate.client = { ...client, contacts, primaryContact: present(client.primaryContact) };
     estimate.lead = { ...lead, projectContactId, projectContact: present(projectContact) };
     correctRecipients(estimate, { client, lead });
-    if (deepEqual([emails, phones], [estimate.emails, estimate.phones])) return false;
+    if (deepEqual([emails, phones], [estimate.emails, estimate.phones])) return;
     this.state.redraw();
     const corrected = { emails: estimate.emails, phones: estimate.phones };
     void this.drafts.setDraftField(draftFieldsOf(corrected), estimate);
-    return true;
   }
 
   private async joinBeforeSave(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {

@@ -32,6 +32,7 @@ import { EstimateService } from '../estimate.service';
 import { LeadInfoComponent } from '../lines/lead-info.component';
 import { ServicePickerComponent } from '../lines/service-picker.component';
 import { ServicesViewComponent } from '../lines/services-view.component';
+import type { ContactModel } from '../../company/models/contact.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from '../drafts/draft-fields';
 import { EditorTarget, isMeant, targetOf, titleOf } from './editor-target';
@@ -98,7 +99,8 @@ export class EstimateCreateComponent {
   /** Sets the project's contact in this estimate, even if the user has left it before the server has answered. */
   protected readonly onProjectContactChanged = computed(() => {
     const estimate = this.estimate();
-    return (id: number) => estimate && this.editing.setContact(estimate, id);
+    return (id: number, contact: Partial<ContactModel>) =>
+      estimate && this.editing.setContact(estimate, id, contact);
   });
   /** Whether the estimate was made in a period that the company has closed. */
   protected readonly isFinancialLocked = computed(() => {

@@ -4,10 +4,10 @@ import { TranslateService } from '@ngx-translate/core';
 import { filter } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { checkBeforeLeaving } from '../../core/leaving';
-import { areIdsEqual } from '../../core/records';
 import { reportBegunWork } from '../../core/unsaved';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
+import type { ContactModel } from '../../company/models/contact.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf, EditorFields } from '../drafts/draft-fields';
 
@@ -58,11 +58,10 @@ export class EstimateEditing {
   }
 
   /** Sets the lead's new contact, who gets the estimate from now on. */
-  setContact(estimate: WorkingEstimate, id: number): void {
-    const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, id));
+  setContact(estimate: WorkingEstimate, id: number, contact: Partial<ContactModel>): void {
     Object.assign(estimate.lead, { projectContactId: id, projectContact: contact });
     estimate.client.primaryContact = contact;
-    const { email, phone } = contact ?? {};
+    const { email, phone } = contact;
     this.change({ ...(email && { emails: [email] }), ...(phone && { phones: [phone] }) }, estimate);
   }
 }

@@ -17,6 +17,7 @@ import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import { schemeSeen } from '../scheme/scheme-state';
+import { audienceOf, goesToOthers, recipientsOf } from '../recipients';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown, tagNames } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './item-for-backend';
@@ -71,6 +72,7 @@ export class EstimateSaving {
     }
     this.isSaving = true;
     this.config.modalSpinner.set(true);
+    const shown = audienceOf(estimate);
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
@@ -79,13 +81,13 @@ export class EstimateSaving {
       const joined = await this.opening.settleDraft(estimate);
       if (joined === 'joined')
         this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
-      if (joined === 'redirected') {
-        const { isSendEmail, emails, isSendSms, phones } = estimate;
-        const to = [...(isSendEmail ? emails : []), ...(isSendSms ? phones : [])].join(', ');
-        this.alert.info({ text: `${this.text('a.recipientChanged')} ${to}`, unique: 'drafted' });
+      const isRedirected = joined === 'same' && goesToOthers(estimate, shown);
+      if (isRedirected) {
+        const text = `${this.text('a.recipientChanged')} ${recipientsOf(estimate).join(', ')}`;
+        this.alert.info({ text, unique: 'drafted' });
       }
       const saved =
-        joined === 'same'
+        joined === 'same' && !isRedirected
           ? await this.changes.whileSaving(estimate, () => this.save(estimate, type, onStored))
           : undefined;
       if (saved) void this.changes.forget(estimate);

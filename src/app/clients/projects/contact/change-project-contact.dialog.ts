@@ -50,8 +50,8 @@ export class ChangeProjectContactModalComponent {
     const seen = this.contacts().find(({ _id }) => areIdsEqual(_id, this.selectedContactId()));
     const taken = await this.leads.changeContact(this.leadId(), contact, seen, this.isWanted);
     this.isSaving.set(false);
-    if (!taken) return;
-    this.onProjectContactChanged()?.(taken);
+    if (!taken?._id) return;
+    this.onProjectContactChanged()?.(taken._id);
     this.close()();
   }
 }
