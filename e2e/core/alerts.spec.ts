@@ -66,13 +66,19 @@ test('a tap that begins before a message catches taps, and ends after it, counts
     button.addEventListener('click', () => (button.textContent = 'Tapped'));
     document.body.prepend(button);
     column.innerHTML = '<div class="qix-alert"><p class="qix-alert-in">All is saved.</p></div>';
+    // on a busy machine it would catch taps before the tap begins
+    for (const appearing of column.firstElementChild!.getAnimations()) appearing.pause();
     return button;
   });
   const message = column.locator('.qix-alert');
   const { x, y } = (await message.boundingBox())!;
   await page.mouse.move(x + 20, y + 20);
   await page.mouse.down();
-  await message.evaluate((it) => Promise.all(it.getAnimations().map(({ finished }) => finished)));
+  await message.evaluate(async (it) => {
+    const appearing = it.getAnimations();
+    for (const one of appearing) one.play();
+    await Promise.all(appearing.map(({ finished }) => finished));
+  });
   await page.mouse.up();
   expect(await covered.evaluate((button) => button.textContent)).toBe('Tapped');
 });

@@ -105,7 +105,7 @@ test("another contact in the project's card takes the place of a colleague's cho
   await expect(chosen).toContainText('Priya Raman');
   const priya = (await marcus.saved(20001)).lead_contact!;
   // the contacts of a client have ids in their order
-  const [mei, luc] = [2, 3].map((place) => priya.cc_id + place);
+  const [gordon, mei, luc] = [1, 2, 3].map((place) => priya.cc_id + place);
   await marcus.change(20001, { lead_contact_id: mei });
 
   const choose = async (name: string) => {
@@ -118,13 +118,14 @@ test("another contact in the project's card takes the place of a colleague's cho
     await question.getByRole('button', { name: 'Save' }).click();
   };
   await choose('Luc Fortier');
-  await decide(/Saved meanwhile Mei Tanaka/);
+  await decide(/saved meanwhile Mei Tanaka/);
   await expect(chosen).toContainText('Mei Tanaka');
   expect((await marcus.saved(20001)).lead_contact!.cc_id).toBe(mei);
 
-  await marcus.change(20001, { lead_contact_id: priya.cc_id });
+  await page.waitForLoadState('networkidle'); // the page has read the project anew
+  await marcus.change(20001, { lead_contact_id: gordon });
   await choose('Luc Fortier');
-  await decide(/Yours Luc Fortier/);
+  await decide(/yours Luc Fortier/);
   await expect(chosen).toContainText('Luc Fortier');
   await expect.poll(async () => (await marcus.saved(20001)).lead_contact!.cc_id).toBe(luc);
 });
