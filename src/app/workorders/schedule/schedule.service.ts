@@ -440,7 +440,7 @@ export class ScheduleService {
     return !warning;
   }
 
-  /** The first and last day of a crew that lasts several days, as a change of it counts on each; "" for one day. */
+  /** The first and last day of a crew that lasts several days; "" for one day. A change of the crew counts on all its days. */
   daysOf({ dateStart, dateEnd }: TeamModel): string {
     if (!dateStart || !dateEnd || dateStart === dateEnd) return '';
     return [dateStart, dateEnd].map((day) => formatDate(this.config, day, 'date')).join(' - ');
