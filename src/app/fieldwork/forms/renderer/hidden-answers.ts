@@ -89,12 +89,12 @@ function clearWhatLogicHides(component: object): void {
   const { get } = Object.getOwnPropertyDescriptor(component, 'logicallyHidden')!;
   const isByLogic = (field: HideableField): boolean => {
     const { calculateValue, logic = [] } = field.component;
-    const actions = logic.flatMap((one) => one.actions);
+    const hides = ({ actions }: Logic) =>
+      actions.some(({ property }) => property?.value === 'hidden');
+    const setsValue = ({ actions }: Logic) => actions.some(({ type }) => type === 'value');
     // a value is worked out while its field is hidden, too: the logic itself may wait for the result
-    if (calculateValue || actions.some(({ type }) => type === 'value')) return false;
-    return (
-      actions.some(({ property }) => property?.value === 'hidden') && !hasCondition.call(field)
-    );
+    if (calculateValue || logic.some((one) => setsValue(one) && !hides(one))) return false;
+    return logic.some(hides) && !hasCondition.call(field);
   };
   Object.assign(component, {
     hasCondition(this: HideableField) {
