@@ -79,13 +79,14 @@ export class EstimateSaving {
       if (!(await this.gone.renewIfGone(estimate, type))) return undefined;
       // nobody saves a total that they haven't seen, or sends it to somebody whom they haven't chosen
       const joined = await this.opening.settleDraft(estimate);
-      if (joined === 'joined')
-        this.alert.info({ text: this.text('a.draftJoined'), unique: 'drafted' });
-      const isRedirected = joined === 'same' && goesToOthers(estimate, shown);
-      if (isRedirected) {
-        const text = `${this.text('a.recipientChanged')} ${recipientsOf(estimate).join(', ')}`;
-        this.alert.info({ text, unique: 'drafted' });
-      }
+      const isRedirected = joined !== 'left' && goesToOthers(estimate, shown);
+      const news = [
+        ...(joined === 'joined' ? [this.text('a.draftJoined')] : []),
+        ...(isRedirected
+          ? [`${this.text('a.recipientChanged')} ${recipientsOf(estimate).join(', ')}`]
+          : []),
+      ];
+      if (news.length) this.alert.info({ text: news.join('\n'), unique: 'drafted' });
       const saved =
         joined === 'same' && !isRedirected
           ? await this.changes.whileSaving(estimate, () => this.save(estimate, type, onStored))
