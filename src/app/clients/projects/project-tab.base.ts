@@ -58,7 +58,8 @@ export abstract class ProjectTabBase {
       clientId: this.client()?._id,
       entityId,
       onPaymentAdded: (amount) => {
-        this.projects.update((project) => withPayment(project, entityId, amount));
+        const seen = this.projects.project()!;
+        this.projects.update((project) => withPayment(project, entityId, amount, seen));
         void this.refresh();
       },
     });

@@ -253,8 +253,9 @@ export class ProjectService {
 
   /** Applies a change to the cached project, and on the screen. The project may be loading, or have been left since. */
   private put(projectId: number, changed: Changed): void {
+    // the project of a single record isn't known before it is loaded
     for (const [changes, id] of this.changesSince)
-      if (areIdsEqual(id, projectId)) changes.push(changed);
+      if (id ? areIdsEqual(id, projectId) : !this._project()) changes.push(changed);
     const project = this._project();
     if (project) this.show(changed(project));
     // the cached project may hold more than a record that is shown alone
