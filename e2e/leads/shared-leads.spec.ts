@@ -98,11 +98,15 @@ test("another contact in the project's card takes the place of a colleague's cho
 }) => {
   const marcus = await atDesk(company.port);
   await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/client/project/lead/20001');
   const card = page.locator('client-info');
   const chosen = card.getByRole('combobox');
-  await card.getByRole('button', { name: 'Details' }).click();
-  await expect(chosen).toContainText('Priya Raman');
+  // a later answer would show what the colleague has changed, and there would be nothing to ask
+  const openWith = async (name: string) => {
+    await page.goto('/estimator/client/project/lead/20001', { waitUntil: 'networkidle' });
+    await card.getByRole('button', { name: 'Details' }).click();
+    await expect(chosen).toContainText(name);
+  };
+  await openWith('Priya Raman');
   const priya = (await marcus.saved(20001)).lead_contact!;
   // the contacts of a client have ids in their order
   const [gordon, mei, luc] = [1, 2, 3].map((place) => priya.cc_id + place);
@@ -122,7 +126,7 @@ test("another contact in the project's card takes the place of a colleague's cho
   await expect(chosen).toContainText('Mei Tanaka');
   expect((await marcus.saved(20001)).lead_contact!.cc_id).toBe(mei);
 
-  await page.waitForLoadState('networkidle'); // the page has read the project anew
+  await openWith('Mei Tanaka');
   await marcus.change(20001, { lead_contact_id: gordon });
   await choose('Luc Fortier');
   await decide(/yours Luc Fortier/);
