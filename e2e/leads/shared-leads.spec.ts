@@ -121,13 +121,20 @@ test("another contact in the project's card takes the place of a colleague's cho
     await question.getByRole('radio', { name: answer }).check();
     await question.getByRole('button', { name: 'Save' }).click();
   };
+  // whoever changes nothing still sees whom to call now
   await choose('Luc Fortier');
-  await decide(/saved meanwhile Mei Tanaka/);
+  await question.getByRole('button', { name: 'Cancel' }).click();
   await expect(chosen).toContainText('Mei Tanaka');
-  expect((await marcus.saved(20001)).lead_contact!.cc_id).toBe(mei);
 
   await openWith('Mei Tanaka');
   await marcus.change(20001, { lead_contact_id: gordon });
+  await choose('Luc Fortier');
+  await decide(/saved meanwhile Gordon/);
+  await expect(chosen).toContainText('Gordon');
+  expect((await marcus.saved(20001)).lead_contact!.cc_id).toBe(gordon);
+
+  await openWith('Gordon');
+  await marcus.change(20001, { lead_contact_id: mei });
   await choose('Luc Fortier');
   await decide(/yours Luc Fortier/);
   await expect(chosen).toContainText('Luc Fortier');

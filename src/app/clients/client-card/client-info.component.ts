@@ -137,10 +137,11 @@ export class ClientInfoComponent {
     this.choice.set(contact);
     this.isSaving.set(true);
     const taken = await this.leads.changeContact(leadId, contact, seen);
+    // after "Cancel" too, the card shows whom a colleague has chosen meanwhile
+    const now = taken ?? (await this.leads.fetch(leadId, false))?.projectContact;
     this.isSaving.set(false);
-    if (taken?._id) report?.(taken._id, taken);
-    // the user may have let the contact stand that a colleague has chosen
-    if (this.choice() === contact) this.choice.set(taken ?? before);
+    if (now?._id) report?.(now._id, now);
+    if (this.choice() === contact) this.choice.set(now?._id ? now : before);
   }
 
   protected isPrimary({ _id }: Contact): boolean {
