@@ -6,6 +6,7 @@ import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtur
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 /** Places of three jobs in Diego's day. The one before them is finished. */
 const [IN_PROGRESS, NEXT, CERTIFIED] = [1, 2, 3];
@@ -19,6 +20,7 @@ const withoutForms = (context: BrowserContext, company: Company) =>
 const state = (page: Page) => page.locator('#jobStatus');
 
 async function fillTimes(page: Page, ride: string, start: string, finish: string): Promise<void> {
+  skipAroundMidnight();
   await page.getByLabel('Ride time').fill(ride);
   await page.getByLabel('Start work').fill(start);
   await page.getByLabel('Finish work').fill(finish);
@@ -207,7 +209,7 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await page.goto(addressOf(job));
   await page.locator('#jobFinishWork').click();
 
-  await fillTimes(page, '08:00', '07:55', '16:00');
+  await fillTimes(page, '00:02', '00:01', '00:03');
   await page.getByLabel('Job report note').fill('Raked');
   await page.getByRole('button', { name: 'Removal with stump' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
@@ -216,9 +218,9 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
 
   // the app starts anew, and has what was typed
   await page.reload();
-  await expect(page.getByLabel('Start work')).toHaveValue('07:55');
+  await expect(page.getByLabel('Start work')).toHaveValue('00:01');
   await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
-  await page.getByLabel('Start work').fill('08:00');
+  await page.getByLabel('Start work').fill('00:02');
   const line = page.locator('#serviceItem0');
   await page.getByLabel('Work is done').check();
   await expect(line).toContainText('Completed');
@@ -235,9 +237,9 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
     .toMatchObject({
       event_state: 3,
       event_report: {
-        ev_start_travel: `${day} 08:00:00`,
-        ev_start_work: `${day} 08:00:00`,
-        ev_end_work: `${day} 16:00:00`,
+        ev_start_travel: `${day} 00:02:00`,
+        ev_start_work: `${day} 00:02:00`,
+        ev_end_work: `${day} 00:03:00`,
         ev_description: 'Raked',
         work_done: 'yes',
       },
@@ -289,7 +291,7 @@ test('lines are completed with their summary, also when the app ends meanwhile, 
   const job = async () => (await todaysJobs(company))[IN_PROGRESS];
   await signIn(page, LEADER);
   await page.goto(`${addressOf(await job())}/summary`);
-  await fillTimes(page, '06:10', '06:30', '06:50');
+  await fillTimes(page, '00:01', '00:02', '00:03');
   await page.getByLabel('Work is done').check();
   await page.getByLabel('Job report note').fill('Raked');
   const save = page.getByRole('button', { name: 'Save' });
@@ -348,22 +350,22 @@ test('a job that is done without network arrives with its own times, though the 
   await expect(state(page)).toHaveText('In progress');
   await page.locator('#jobFinishWork').click();
   await expect(page.getByLabel('Finish work')).not.toHaveValue('');
-  await fillTimes(page, '06:10', '06:30', '06:50');
+  await fillTimes(page, '00:01', '00:02', '00:03');
   await page.getByLabel('Work is done').check();
   await expect.poll(() => keysWith(page, /workIsDone\W+true/)).not.toEqual([]);
   await restart();
-  await expect(page.getByLabel('Start work')).toHaveValue('06:30');
+  await expect(page.getByLabel('Start work')).toHaveValue('00:02');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('What to do next?')).toBeVisible();
   await restart();
-  await expect(page.getByLabel('Start work')).toHaveValue('06:30');
+  await expect(page.getByLabel('Start work')).toHaveValue('00:02');
 
   await goOnline(context);
   await expect
     .poll(async () => (await todaysJobs(company))[NEXT], { timeout: 30_000 })
     .toMatchObject({
       event_state: 3,
-      event_report: { ev_start_work: expect.stringContaining('06:30'), work_done: 'yes' },
+      event_report: { ev_start_work: expect.stringContaining('00:02'), work_done: 'yes' },
       estimate_services: job.estimate_services.map(() => ({ service_status: 2 })),
     });
 });
@@ -401,7 +403,7 @@ test('without network both forms of a job and its summary wait, and arrive in th
   await page.goBack();
   await page.locator('#jobMenu').click();
   await page.getByRole('button', { name: 'Edit Job summary' }).click();
-  await fillTimes(page, '06:10', '06:30', '06:50');
+  await fillTimes(page, '00:01', '00:02', '00:03');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('What to do next?')).toBeVisible();
 
@@ -412,7 +414,7 @@ test('without network both forms of a job and its summary wait, and arrive in th
     .toMatchObject({
       event_state: 3,
       forms: { safety: ref, finish: ref },
-      event_report: { ev_start_work: expect.stringContaining('06:30') },
+      event_report: { ev_start_work: expect.stringContaining('00:02') },
     });
 });
 

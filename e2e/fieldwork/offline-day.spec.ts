@@ -79,9 +79,9 @@ test('a whole day without network arrives once, in order and with its own times'
     await page.getByLabel('No', { exact: true }).check();
     await send().click();
     await expect(page.getByLabel('Finish work')).not.toHaveValue('');
-    await page.getByLabel('Ride time').fill(`0${place}:10`);
-    await page.getByLabel('Start work').fill(`0${place}:20`);
-    await page.getByLabel('Finish work').fill(`0${place}:50`);
+    await page.getByLabel('Ride time').fill(`00:0${place}`);
+    await page.getByLabel('Start work').fill(`00:0${place + 1}`);
+    await page.getByLabel('Finish work').fill(`00:0${place + 2}`);
     await page.getByLabel('Work is done').check();
     await page.getByLabel('Job report note').fill(`Raked ${place}`);
     await expect.poll(() => keysWith(page, `Raked ${place}`)).not.toEqual([]);
@@ -134,9 +134,9 @@ test('a whole day without network arrives once, in order and with its own times'
       forms: { safety: ref, finish: ref },
       files: [expect.any(String)],
       event_report: {
-        ev_start_travel: `${day} 0${place}:10:00`,
-        ev_start_work: `${day} 0${place}:20:00`,
-        ev_end_work: `${day} 0${place}:50:00`,
+        ev_start_travel: `${day} 00:0${place}:00`,
+        ev_start_work: `${day} 00:0${place + 1}:00`,
+        ev_end_work: `${day} 00:0${place + 2}:00`,
         ev_description: `Raked ${place}`,
         work_done: 'yes',
       },

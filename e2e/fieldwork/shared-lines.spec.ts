@@ -4,13 +4,15 @@ import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 const [NEW, DECLINED, COMPLETED] = [0, 1, 2];
 
 async function fillTimes(page: Page): Promise<void> {
-  await page.getByLabel('Ride time').fill('06:10');
-  await page.getByLabel('Start work').fill('06:30');
-  await page.getByLabel('Finish work').fill('06:50');
+  skipAroundMidnight();
+  await page.getByLabel('Ride time').fill('00:01');
+  await page.getByLabel('Start work').fill('00:02');
+  await page.getByLabel('Finish work').fill('00:03');
 }
 
 const flat = (lines: Line[]): Line[] => lines.flatMap((it) => [it, ...flat(it.items ?? [])]);
@@ -89,7 +91,7 @@ test('a line that the office has declined stays so when its crew is done, and wh
     );
   };
   const day = addressOf(job).slice(-10);
-  const times = { event_start_travel: `${day} 06:10`, event_start_work: `${day} 06:30` };
+  const times = { event_start_travel: `${day} 00:01`, event_start_work: `${day} 00:02` };
   const members = job.members.map((one) => ({ ...one, pw_work_classification_id: 1 }));
   await diego!.ask(`/jobs/start/${job.id}`, { entity_id: String(job.id), members, ...times });
   await signIn(page, 'diego.ramos');

@@ -5,17 +5,19 @@ import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 const IN_PROGRESS = 1;
 
 async function write(page: Page, finish: string, note: string): Promise<void> {
+  skipAroundMidnight();
   // the form stores what is typed once it shows what it had stored before
   await expect(async () => {
     await page.getByLabel('Job report note').fill(note);
     expect(await keysWith(page, note)).not.toEqual([]);
   }).toPass();
-  await page.getByLabel('Ride time').fill('06:10');
-  await page.getByLabel('Start work').fill('06:30');
+  await page.getByLabel('Ride time').fill('00:01');
+  await page.getByLabel('Start work').fill('00:02');
   await page.getByLabel('Finish work').fill(finish);
   await page.getByRole('button', { name: 'Save' }).click();
 }
@@ -40,23 +42,23 @@ test('the leader writes the summary of a job on two phones', async ({
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
-  await summarize(page, '06:50', 'Done');
+  await summarize(page, '00:03', 'Done');
 
   const other = await new Office(company.port, 'diego.ramos').signIn();
   await other.ask(`/jobs/stop_summary/${(await job()).id}`, {
-    ...{ ev_start_travel: `${day} 06:10`, ev_start_work: `${day} 06:30` },
-    ...{ ev_end_work: `${day} 07:05`, ev_description: 'The stump is out', ev_date: day },
+    ...{ ev_start_travel: `${day} 00:01`, ev_start_work: `${day} 00:02` },
+    ...{ ev_end_work: `${day} 00:05`, ev_description: 'The stump is out', ev_date: day },
   });
   await goOnline(context);
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   await page.getByRole('button', { name: 'What counts' }).click();
   const question = page.getByRole('radiogroup');
   await expect(question).toHaveAccessibleName('Finish work');
-  await question.getByText('7:05 AM').click();
+  await question.getByText('12:05 AM').click();
   await page.locator('#applyBtn').click();
   await expect(page.locator('#usWaiting')).toBeHidden();
   const { event_report } = await job();
-  expect(event_report.ev_end_work).toBe(`${day} 07:05:00`);
+  expect(event_report.ev_end_work).toBe(`${day} 00:05:00`);
   expect(event_report.ev_description.split('\n').sort()).toEqual(['Done', 'The stump is out']);
 });
 
@@ -83,7 +85,7 @@ for (const isLeft of [false, true]) {
       if (isLeft) await hasLeft;
       await route.continue();
     });
-    await write(page, '06:50', 'Done');
+    await write(page, '00:03', 'Done');
     await page.getByRole('radiogroup').getByText('11:05 PM').click();
     const sent = page.waitForRequest('**/jobs/stop_summary/*');
     await page.locator('#applyBtn').click();
@@ -126,19 +128,19 @@ for (const isCorrected of [false, true]) {
       await goOffline(context, appUrl);
       await route.abort();
     });
-    await summarize(page, '06:50', 'Done');
+    await summarize(page, '00:03', 'Done');
     expect((await job()).event_report.ev_description).toBe('Done');
     await context.unroute('**/jobs/stop_summary/*');
     await expect(offlineNote(page)).toBeVisible();
     if (isCorrected) {
       await page.reload();
-      await summarize(page, '06:55', 'Done and raked');
+      await summarize(page, '00:04', 'Done and raked');
     }
     await expect(page.locator('#usWaiting')).toBeVisible();
     await goOnline(context);
     await expect(page.locator('#usWaiting')).toBeHidden();
     expect((await job()).event_report).toMatchObject({
-      ev_end_work: expect.stringContaining(isCorrected ? '06:55' : '06:50'),
+      ev_end_work: expect.stringContaining(isCorrected ? '00:04' : '00:03'),
       ev_description: isCorrected ? 'Done and raked' : 'Done',
     });
   });

@@ -225,7 +225,8 @@ export class JobSummaryComponent {
 
   protected async save(): Promise<void> {
     const { config, entry } = this.form();
-    const fault = timeFault(this.data(), entry);
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    const fault = timeFault(this.data(), entry, now);
     if (fault) {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();

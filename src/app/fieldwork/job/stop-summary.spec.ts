@@ -9,6 +9,7 @@ const [day, next] = ['2026-05-31', '2026-06-01'];
 const jobOf = (end = day, report: WorkReport = {}) => ({
   ...{ date: day, end: `${end} 23:00:00`, event_report: report, services: [] },
 });
+const later = '2026-06-03 08:00:00';
 const ended = { ev_start_work: `${day} 20:30`, ev_end_work: `${next} 00:40` };
 
 it.each([
@@ -42,7 +43,18 @@ it.each([
 ])('a ride at 08:00, work from %s to %s', (start, finish, job, expected) => {
   const values = at('08:00', start, finish);
   const end = summaryOf(job, values).ev_end_work.slice(0, 10);
-  expect(timeFault(job, values) ?? end).toBe(expected);
+  expect(timeFault(job, values, later) ?? end).toBe(expected);
+});
+
+it.each([
+  ['23:00', {}, 'a.finishWorkGreaterThanNow'],
+  ['16:56', {}, undefined],
+  ['01:00', { end: `${next} 02:00:00` }, 'a.finishWorkGreaterThanNow'],
+  // the server's clock is ahead of the phone's
+  ['16:58', { event_report: { ev_end_work: `${day} 16:58:40` } }, undefined],
+])('refuses an end of work that is still to come: %s at 16:56', (finish, job, expected) => {
+  const fault = timeFault({ ...jobOf(), ...job }, at('08:00', '08:00', finish), `${day} 16:56:10`);
+  expect(fault).toBe(expected);
 });
 
 it('takes the day on which the work began, also when the office has moved the job since', () => {
@@ -57,7 +69,7 @@ it('takes the day on which the work began, also when the office has moved the jo
 it('takes a ride that has begun before midnight to work after it', () => {
   const job = jobOf(next, { ev_start_travel: `${day} 23:50`, ev_start_work: `${next} 00:10` });
   const values = at('23:45', '00:10', '01:30');
-  expect(timeFault(job, values)).toBeUndefined();
+  expect(timeFault(job, values, later)).toBeUndefined();
   expect(summaryOf(job, values)).toMatchObject({
     ev_start_travel: `${day} 23:45`,
     ev_start_work: `${next} 00:10`,
@@ -95,7 +107,7 @@ it.each([
   const report = { ev_start_travel: ride, ev_start_work: start, ev_end_work: end };
   const job = jobOf(day, report);
   const values = at(rideTime, work[0], work[1]);
-  expect(timeFault(job, values)).toBeUndefined();
+  expect(timeFault(job, values, later)).toBeUndefined();
   const { ev_start_travel, ev_start_work, ev_end_work } = summaryOf(job, values);
   expect([ev_start_travel, ev_start_work, ev_end_work]).toEqual(expected);
 });
@@ -106,7 +118,8 @@ it('a start that is corrected to the evening before takes no ride after midnight
     ev_start_work: `${next} 00:10`,
     ev_end_work: `${next} 02:00`,
   };
-  const faultOf = (ride: string) => timeFault(jobOf(day, report), at(ride, '23:50', '02:00'));
+  const faultOf = (ride: string) =>
+    timeFault(jobOf(day, report), at(ride, '23:50', '02:00'), later);
   expect([faultOf('00:10'), faultOf('23:40')]).toEqual([
     'a.startTravelTimeMustLessWorkTime',
     undefined,
@@ -158,9 +171,9 @@ it('proposes no ride that was called off on the day before, and takes the one th
   expect(valuesOf(report).rideTime).toBe('');
   expect(summaryOf(job, at('07:30', '07:50', '09:20')).ev_start_travel).toBe(`${next} 07:30`);
   // a slip of the finger doesn't make a ride of a day
-  expect(timeFault(job, at('15:00', '07:50', '09:20'))).toBeTruthy();
+  expect(timeFault(job, at('15:00', '07:50', '09:20'), later)).toBeTruthy();
   const begun = { ...report, ev_start_work: `${day} 16:00:00`, ev_end_work: `${next} 09:20:00` };
-  expect(timeFault(jobOf(day, begun), at('15:00', '07:50', '09:20'))).toBeTruthy();
+  expect(timeFault(jobOf(day, begun), at('15:00', '07:50', '09:20'), later)).toBeTruthy();
 });
 
 it('starts from the report, and sends what an untouched form holds as it was', () => {

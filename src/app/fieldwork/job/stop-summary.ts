@@ -138,14 +138,24 @@ function daysOf(job: Dated, times: Times) {
   };
 }
 
-/** The translation key of what is wrong with the times, or undefined. */
-export function timeFault(job: Dated, values: SummaryValues): string | undefined {
+/**
+ * The translation key of what is wrong with the times, or undefined. `now` is "YYYY-MM-DD HH:mm:ss". A recorded end counts
+ * even if it lies after that, as the clocks of the server and of two phones differ by some minutes.
+ */
+export function timeFault(
+  job: Dated & Pick<JobRecord, 'services'>,
+  values: SummaryValues,
+  now: string,
+): string | undefined {
   const { rideTime, startWork, finishWork } = values;
   const { before, next, isEarlier } = daysOf(job, values);
   // the start was corrected to the evening before, but not the ride, which was after midnight
   const isRideLater = isEarlier && secondsOf(startWork) - secondsOf(rideTime) > HALF_A_DAY;
   if (isRideLater || (rideTime > startWork && !before)) return 'a.startTravelTimeMustLessWorkTime';
-  return startWork > finishWork && !next ? 'a.startWorkTimeMustLessFinishTime' : undefined;
+  if (startWork > finishWork && !next) return 'a.startWorkTimeMustLessFinishTime';
+  const end = summaryOf(job, values).ev_end_work;
+  const isRecorded = !!job.event_report.ev_end_work?.startsWith(end);
+  return end > now && !isRecorded ? 'a.finishWorkGreaterThanNow' : undefined;
 }
 
 export function summaryOf(
