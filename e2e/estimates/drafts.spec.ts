@@ -2,16 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import {
-  answer,
-  expect,
-  expectTold,
-  offlineNote,
-  saveUnpriced,
-  signIn,
-  signOut,
-  test,
-} from '../fixtures.ts';
+import { answer, expect, offlineNote, saveUnpriced, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -277,8 +268,13 @@ test('what the draft has got on another device is shown before the save, and sav
   await desk.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...fields });
 
   const save = page.locator('#estimateSubmit');
+  await page.clock.install();
   await save.click();
-  await expectTold(page, 'changed elsewhere');
+  const news = page.getByText('changed elsewhere');
+  await expect(news).toBeVisible();
+  // the client is talking meanwhile
+  await page.clock.runFor(10_000);
+  await expect(news).toBeVisible();
   await expect(lines(page)).toHaveText([/Stump grinding.*180/, /Brush hauling.*200/]);
   await expect(notes(page)).toHaveValue('Wants a call before');
   await save.click();

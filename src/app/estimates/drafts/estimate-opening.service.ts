@@ -1,6 +1,7 @@
 import { effect, inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
@@ -400,7 +401,7 @@ export class EstimateOpening {
     this.joining.savedDrafts.set(estimate, progress);
     const { data } = await this.sender.read({ estimate });
     if (data && (await this.joining.joinSaved(estimate, progress, data)))
-      this.alert.info({ text: this.translate.instant('a.draftJoined'), unique: 'drafted' });
+      this.tellNews(this.translate.instant('a.draftJoined'));
   }
 
   /**
@@ -429,7 +430,11 @@ export class EstimateOpening {
       const left = isPercent ? `${amount}%` : this.money.transform(amount);
       texts.push(`${this.translate.instant('a.discountNotAdded')} ${left}`);
     }
-    this.alert.info({ text: texts.join('\n'), unique: 'drafted' });
+    this.tellNews(texts.join('\n'));
+  }
+
+  private tellNews(text: string): void {
+    this.alert.info({ text, timeout: READING_TIME, unique: 'drafted' });
   }
 
   /** Prices the lines once the catalogue is there, as their costs depend on the company's crews and machines. */

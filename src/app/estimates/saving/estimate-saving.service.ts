@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { ClientService } from '../../clients/client.service';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
@@ -71,6 +72,7 @@ export class EstimateSaving {
       return undefined;
     }
     this.isSaving = true;
+    this.alert.destroy();
     this.config.modalSpinner.set(true);
     const shown = audienceOf(estimate);
     try {
@@ -86,7 +88,10 @@ export class EstimateSaving {
           ? [`${this.text('a.recipientChanged')} ${recipientsOf(estimate).join(', ')}`]
           : []),
       ];
-      if (news.length) this.alert.info({ text: news.join('\n'), unique: 'drafted' });
+      if (news.length) {
+        const text = news.join('\n');
+        this.alert.info({ text, timeout: READING_TIME, unique: 'drafted' });
+      }
       const saved =
         joined === 'same' && !isRedirected
           ? await this.changes.whileSaving(estimate, () => this.save(estimate, type, onStored))
@@ -197,16 +202,19 @@ export class EstimateSaving {
       return true;
     }
     const texts = Array.isArray(errors) ? errors.map(String) : [];
-    for (const text of texts) this.alert.error(text);
+    for (const text of texts) this.alert.error({ text, timeout: READING_TIME });
     if (texts.length) return true;
     this.gone.noteRefusal(estimate);
-    this.alert.error(String(message || this.text('a.weCanNotProcess')));
+    const text = String(message || this.text('a.weCanNotProcess'));
+    this.alert.error({ text, timeout: READING_TIME });
     return true;
   }
 
   /** Offers to open the estimate that the lead has already. It opens with the lines that the user wanted to save. */
   private async offerExisting(estimate: WorkingEstimate, type: SaveType): Promise<void> {
-    if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), { class: '_danger' })))
+    // it comes after a wait, and who misses it would take the estimate for saved
+    const question = this.text('a.estimateAlreadyExists');
+    if (!(await this.alert.confirm(question, { class: '_danger' }, undefined, READING_TIME)))
       return;
     const { clientId, leadId } = estimate;
     const saved = await this.opening.getDraft(clientId, leadId).catch(console.error);

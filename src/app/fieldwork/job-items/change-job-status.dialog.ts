@@ -1,5 +1,6 @@
 import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { NOTHING_LEFT } from '../../clients/projects/decisions/shared-finish.service';
 import { CoreService } from '../../core/core.service';
@@ -95,7 +96,9 @@ export class ChangeJobStatusComponent {
     const woId = this.data()?.woId;
     if (!woId || !Number(this.config.permissions().FWI)) return;
     const question = this.translate.instant('a.allWorkorderServicesAreCompleted');
-    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
+    // it is asked only once, and after a wait
+    if (!(await this.alert.confirm(question, { class: '_danger' }, undefined, READING_TIME)))
+      return;
     if (!(await this.workorders.changeStatus(woId, '0', NOTHING_LEFT))) return;
     this.alert.success(this.translate.instant('c.saved'));
     this.core.emit('sync', true); // the job has a new invoice
