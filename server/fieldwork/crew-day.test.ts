@@ -154,3 +154,17 @@ test('a forgotten clock-out that came on the next morning is corrected on each o
     [['00:00 00:01', '00:05 00:00'], []],
   );
 });
+
+test('a clock-out that a member has forgotten can be entered for the next day, too', async () => {
+  const { server, leader, member } = await withCrew();
+  const helper = await server.as('nia.brooks');
+  const yesterday = addDays(date, -1);
+  await helper.data('/tracker/timer', { login: `${yesterday}T21:00:00` });
+  const { login_id, times } = await member(nia);
+  assert.deepEqual(times, [{ login: '00:00', logout: '', login_id }]);
+
+  const data = { login: '00:00', logout: '00:01', login_id };
+  const { body } = await leader.post('/payroll/setTeamMemberTime', { date, member: nia, data });
+  assert.deepEqual(body, { login_id, total_hrs: 0.02 });
+  assert.equal((await helper.data(`/tracker/${date}`)).current_login_row, null);
+});

@@ -49,7 +49,7 @@ function askedTime(request: CallRequest, id: unknown) {
   if (isPaid(date)) return 'This day is paid already';
   const entry = store.get(shifts, idOf(id));
   const own = entry?.user === member ? entry : undefined;
-  if (own && (date < dateOf(own.login) || dateOf(own.logout || own.login) < date)) {
+  if (own && (date < dateOf(own.login) || dateOf(own.logout || now()) < date)) {
     return 'This time belongs to another day, so it can only be changed there';
   }
   return { date, member, entry: own };
