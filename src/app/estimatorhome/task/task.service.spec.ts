@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ChangesService } from '../../offline/changes.service';
-import { startLists } from '../../offline/lists/lists.testing';
+import { settled, startLists } from '../../offline/lists/lists.testing';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { task } from '../../company/models/records.testing';
 import { getFormattedTask } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
@@ -107,4 +108,22 @@ it('has a queued change without network also when the app was killed while it wa
   }));
   await TestBed.inject(ChangesService).update('/tasks/change_status', { body: change, seen });
   expect((await TestBed.inject(TaskService).fetch(70001))?.task_desc).toBe('Fell the elm');
+});
+
+it('has a change that was refused at first, and taken while the server still answered without it', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const [tasks, work] = [TestBed.inject(TaskService), TestBed.inject(WaitingWorkService)];
+  const seen = { task_status: 'new', task_desc: 'Old' } as const;
+  online.set(false);
+  await tasks.changeState(70001, { ...seen, task_desc: 'Fell the elm' }, seen);
+  const { entries } = await work.readAll();
+  await work.addNote(entries[0], { refusal: 'Not now' }, 'mark');
+
+  online.set(true);
+  const fetched = tasks.fetch(70001);
+  await settled();
+  await work.removeSent(entries[0]);
+  await answer('/tasks/fetch/70001', { task: { ...task, ...seen } });
+  expect((await fetched)?.task_desc).toBe('Fell the elm');
 });

@@ -94,7 +94,10 @@ export class WaitingWorkService {
     const places = new Set(now.entries.map(({ note }) => note.at));
     const isSent = ({ note }: Entry) =>
       !marks.has(note.mark) && !places.has(note.at) && !this.failedHere.has(note.mark);
-    return before.entries.filter(isSent);
+    // the server has taken them, also those that it had refused at first
+    return before.entries
+      .filter(isSent)
+      .map((entry) => ({ ...entry, note: { ...entry.note, refusal: undefined } }));
   }
 
   /**
