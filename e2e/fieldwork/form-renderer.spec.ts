@@ -354,6 +354,13 @@ test('answers that a correction hides for a moment are there again, with their p
         ...{ type: 'number', calculateValue: 'value = data.size * 2;' },
         ...byLogic('data.risk > 20'),
       }),
+      field('lift', {
+        ...{ type: 'panel', input: false, ...byLogic('data.tons > 20') },
+        components: [
+          field('tons', { type: 'number', calculateValue: 'value = data.size * 2;' }),
+          field('rigging', {}),
+        ],
+      }),
     ],
   });
   const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
@@ -362,6 +369,7 @@ test('answers that a correction hides for a moment are there again, with their p
   await size.fill('12');
   await crane.fill('40 t');
   await page.getByLabel('hospital').fill('St. Mary');
+  await page.getByLabel('rigging').fill('Double');
   await page.getByLabel('rope').fill('70'); // in place of its calculation
   await name.fill('Nia');
   const gear = page.locator('.formio-component-gear');
@@ -404,7 +412,7 @@ test('answers that a correction hides for a moment are there again, with their p
   expect(data).toMatchObject({
     ...{ size: 15, photos: [{ originalName: 'crack.jpg' }], double: 30, rope: 70 },
     ...{ people: [{ name: 'Nia' }], gear: [{ tool: 'Rope' }], loads: [{ load: 'Trunk' }] },
-    ...{ hospital: 'St. Mary', risk: 30 },
+    ...{ hospital: 'St. Mary', risk: 30, tons: 30, rigging: 'Double' },
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);

@@ -3,8 +3,17 @@ import { deepCopy } from '../../../core/deep-copy';
 import { forgetCalculation } from './calculated-fields';
 import { type EditGrid, type OpenRow, openRowsIn, reopenRows } from './open-rows';
 
-interface Logic {
-  actions: { type?: string; property?: { value?: string } }[];
+export interface Logic {
+  trigger: object;
+  actions: { type?: string; property?: { value?: string }; state?: boolean | string }[];
+}
+
+/** The settings of a field by which it is hidden, or gets its value. */
+interface Setting {
+  key: string;
+  hidden?: boolean;
+  calculateValue?: unknown;
+  logic?: Logic[];
 }
 
 /** The parts of the renderer's fields that are used here. */
@@ -12,7 +21,7 @@ interface HideableField {
   type: string;
   key: string;
   root: Webform;
-  component: { hidden?: boolean; calculateValue?: unknown; logic?: Logic[] };
+  component: Setting;
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
   /** Whether a condition hides the field, and its value was deleted. */
@@ -77,6 +86,32 @@ export function keepHiddenAnswers(): void {
   };
 }
 
+const hides = ({ actions }: Logic) => actions.some(({ property }) => property?.value === 'hidden');
+const setsValue = ({ actions }: Logic) => actions.some(({ type }) => type === 'value');
+const isWorkedOut = ({ calculateValue, logic = [] }: Setting) =>
+  !!calculateValue || logic.some((one) => setsValue(one) && !hides(one));
+
+/** The answers of `waitsForItself`, as the renderer asks many times at each change. */
+const waiting = new WeakMap<Setting, boolean>();
+
+/**
+ * Whether the logic that shows a field may wait for a value that is worked out in it. Such a value is worked out while its
+ * field is hidden, too.
+ */
+function waitsForItself(component: Setting): boolean {
+  const known = waiting.get(component);
+  if (known !== undefined) return known;
+  const triggers = component.logic?.filter(hides).map(({ trigger }) => trigger);
+  const asked = new Set(JSON.stringify(triggers).match(/\w+/g));
+  let isFound = isWorkedOut(component);
+  const look = (inner: Setting) => {
+    isFound ||= asked.has(inner.key) && isWorkedOut(inner);
+  };
+  Utils.eachComponent([component], look, true);
+  waiting.set(component, isFound);
+  return isFound;
+}
+
 /**
  * Makes a field whose logic alone decides whether it is shown count as one with a condition. Otherwise the renderer would send
  * what was typed in a field that is hidden until its logic shows it, and that a correction has hidden again.
@@ -87,15 +122,10 @@ function clearWhatLogicHides(component: object): void {
     (...given: unknown[]) => unknown
   >;
   const { get } = Object.getOwnPropertyDescriptor(component, 'logicallyHidden')!;
-  const isByLogic = (field: HideableField): boolean => {
-    const { calculateValue, logic = [] } = field.component;
-    const hides = ({ actions }: Logic) =>
-      actions.some(({ property }) => property?.value === 'hidden');
-    const setsValue = ({ actions }: Logic) => actions.some(({ type }) => type === 'value');
-    // a value is worked out while its field is hidden, too: the logic itself may wait for the result
-    if (calculateValue || logic.some((one) => setsValue(one) && !hides(one))) return false;
-    return logic.some(hides) && !hasCondition.call(field);
-  };
+  const isByLogic = (field: HideableField): boolean =>
+    !!field.component.logic?.some(hides) &&
+    !waitsForItself(field.component) &&
+    !hasCondition.call(field);
   Object.assign(component, {
     hasCondition(this: HideableField) {
       return isByLogic(this) || hasCondition.call(this);
