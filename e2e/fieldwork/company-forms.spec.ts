@@ -99,12 +99,24 @@ const FORMS: {
         ...{ input: false, customConditional: 'show = data.defects > 0;' },
         components: [field('number', 'hours', { defaultValue: 1 })],
       }),
+      field('panel', 'order', {
+        ...{ input: false, hidden: true },
+        logic: [
+          {
+            trigger: { type: 'javascript', javascript: 'result = data.defects > 0;' },
+            actions: [
+              { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: false },
+            ],
+          },
+        ],
+        components: [field('number', 'spares', { defaultValue: 1 })],
+      }),
     ],
     async begin(page) {
       for (const given of ['trailer', 'axles', 'toll']) await at(page, given).fill('');
       await mark(page, 1, 'Defect');
       await at(page, 'items.1.wrong').fill('Left lamp');
-      await at(page, 'hours').fill('');
+      for (const shown of ['hours', 'spares']) await at(page, shown).fill('');
       const chooser = page.waitForEvent('filechooser');
       await page.getByText('browse').last().click();
       const lamp = await photo(page, 'lamp.jpg');
@@ -116,7 +128,7 @@ const FORMS: {
     },
     async end(page) {
       await expect(page.getByAltText(/lamp/)).toHaveCount(2);
-      for (const given of ['trailer', 'axles', 'toll', 'hours'])
+      for (const given of ['trailer', 'axles', 'toll', 'hours', 'spares'])
         await expect.soft(at(page, given)).toHaveValue('');
       await mark(page, 0, 'OK');
     },

@@ -1,4 +1,4 @@
-import { Components, type Webform } from '@formio/js/form';
+import { Components, Utils, type Webform } from '@formio/js/form';
 import { Maskito, maskitoTransform } from '@maskito/core';
 import {
   type MoneyFormat,
@@ -6,6 +6,7 @@ import {
   readAmount,
   writeAmount,
 } from '../../../formengine/controls/money/money-mask';
+import type { Logic } from './hidden-answers';
 
 /** The parts of the renderer's fields for numbers and amounts that are used here. */
 interface NumberField {
@@ -50,9 +51,15 @@ function noteCleared(record: object, key: string): void {
   cleared.set(record, (cleared.get(record) ?? new Set()).add(key));
 }
 
+type Trigger = Parameters<typeof Utils.checkTrigger>;
+
 interface Part {
-  component: { hidden?: boolean };
+  component: Trigger[0];
   parent?: Part;
+  root: { _form: Trigger[4] };
+  data: Trigger[2];
+  rootValue: Trigger[3];
+  logic: Logic[];
   logicallyHidden?: boolean;
   hasCondition(): boolean;
   conditionallyVisible(): boolean;
@@ -64,9 +71,20 @@ interface Part {
  */
 function isBeingShown(part: Part): boolean {
   const { component, parent, logicallyHidden } = part;
-  if (component.hidden || logicallyHidden) return false;
+  if (isHiddenBy(part) ?? (component.hidden || logicallyHidden)) return false;
   if (part.hasCondition() && !part.conditionallyVisible()) return false;
   return !parent || isBeingShown(parent);
+}
+
+/** Whether the logic of a field hides it now; undefined if it says nothing about that. */
+function isHiddenBy(part: Part): boolean | undefined {
+  const { component, root, data, rootValue, logic } = part;
+  const states = logic
+    .filter(({ trigger }) =>
+      Utils.checkTrigger(component, trigger, data, rootValue, root._form, part),
+    )
+    .flatMap(({ actions }) => actions.filter(({ property }) => property?.value === 'hidden'));
+  return states.length ? String(states.at(-1)!.state) === 'true' : undefined;
 }
 
 /** Empties the numbers that an earlier input lacks, as the user has cleared them. */
