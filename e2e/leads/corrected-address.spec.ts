@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { goOffline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -96,4 +96,37 @@ test('the crew is led to the corrected address, which a colleague had changed to
   await crew.goto(addressOf(job));
   await crew.locator('#jobAddress').click();
   expect(await destination(crew)).toBe('7 New Estate Crescent, Barrie, ON');
+});
+
+test("who corrects a client's address is asked about the projects that are still at the former one", async ({
+  page,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const placeOf = async (lead: number) =>
+    (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${lead}`)).data.lead.lead_address;
+  const question = page.getByText("Still at the client's former address");
+  const move = async (address: string) => {
+    await page.goto('/estimator/client/create?client_id=10010');
+    await page.getByRole('combobox', { name: 'Address' }).fill(address);
+    await page.keyboard.press('Escape');
+    await choose(page, 'Update');
+  };
+  await move('134 Birch Avenue, Fernhollow, ON');
+  // work that is done stays where it was done
+  await expect(question).toContainText('20067-L');
+  await expect(question).not.toContainText('20010-L');
+  await answer(page, 'Yes');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+  expect([await placeOf(20067), await placeOf(20010)]).toEqual([
+    '134 Birch Avenue',
+    '132 Birch Avenue',
+  ]);
+
+  await move('9 Elm Street, Fernhollow, ON');
+  await expect(question).toBeVisible();
+  await answer(page, 'No');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+  expect(await placeOf(20067)).toBe('134 Birch Avenue');
 });

@@ -23,6 +23,7 @@ import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
+import { MovedProjects } from './moved-projects.service';
 
 /** The address's `step` for the lead: "back" leads from it to the client, and a reload or a PDF back to the lead. */
 const LEAD_STEP = 'lead';
@@ -41,6 +42,7 @@ export class ClientCreateComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly details = inject(ClientDetailsService);
   private readonly location = inject(Location);
+  private readonly movedProjects = inject(MovedProjects);
   private readonly router = inject(Router);
   private readonly ux = inject(UxService);
 
@@ -217,9 +219,11 @@ export class ClientCreateComponent {
   private async update(client: ClientFormRecord): Promise<void> {
     const visit = this.visit();
     const form = this.clientForm()!;
-    const outcome = await this.clients.update(client, form.seen());
+    const seen = form.seen();
+    const outcome = await this.clients.update(client, seen);
     if (outcome === 'failed') return form.clearSubmition();
     form.finish();
+    await this.movedProjects.follow(client._id!, seen?.addressInfo);
     if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }
 

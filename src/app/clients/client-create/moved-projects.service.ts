@@ -1,0 +1,54 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { questionAbout } from '../../core/text';
+import { ConfigService } from '../../company/config.service';
+import type { LeadModel } from '../../company/models/lead.model';
+import { isFreeLine } from '../../estimates/lines/line-states';
+import {
+  type GivenAddress,
+  isElsewhere,
+  readAddress,
+} from '../../formengine/controls/address/address-rules';
+import { LeadService } from '../../leads/lead.service';
+import { ClientService } from '../client.service';
+import { leadsFilter } from '../profile/projects/leads-filter';
+
+/** Moves a client's projects along when the user corrects the client's address. */
+@Service()
+export class MovedProjects {
+  private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly leads = inject(LeadService);
+  private readonly translate = inject(TranslateService);
+
+  /**
+   * Asks whether projects that are still at the client's `former` address move too. A project keeps an address of its own: Olivia
+   * corrects the house number of a new client, and Marcus, who visits them today, would drive to the wrong house.
+   */
+  async follow(clientId: number, former?: GivenAddress): Promise<void> {
+    const before = readAddress(former);
+    const client = before.address && (await this.clients.fetch(clientId));
+    if (!client) return;
+    const now = readAddress(client);
+    if (!now.address || !isElsewhere(now, before)) return;
+
+    const left = leadsFilter(client.leads, 'inProgress', this.config).filter(
+      (lead) => hasWorkLeft(lead) && !isElsewhere(readAddress(lead), before),
+    );
+    if (!left.length) return;
+    const text = this.translate.instant('a.changeAddressThereToo');
+    const question = questionAbout(text, ...left.map(({ no }) => no), before.address);
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
+    for (const lead of left) {
+      const additionalInfo = lead.additionalInfo || now.additionalInfo;
+      await this.leads.update({ _id: lead._id, addressInfo: { ...now, additionalInfo } }, lead);
+    }
+  }
+}
+
+/** Whether somebody still has to go there. Work that is done stays where it was done. */
+const hasWorkLeft = ({ estimate }: LeadModel) =>
+  !estimate?.items?.length || estimate.items.some(isFreeLine);
