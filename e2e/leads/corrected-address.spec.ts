@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test';
+import { today } from '../../server/core/clock.ts';
+import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
@@ -98,7 +100,7 @@ test('the crew is led to the corrected address, which a colleague had changed to
   expect(await destination(crew)).toBe('7 New Estate Crescent, Barrie, ON');
 });
 
-test("who corrects a client's address is asked about the projects that are still at the former one", async ({
+test("who corrects a client's address is asked about projects and visits that are still at the former one", async ({
   page,
   server,
 }) => {
@@ -106,6 +108,14 @@ test("who corrects a client's address is asked about the projects that are still
   const office = await new Office(server.port, 'olivia.hart').signIn();
   const placeOf = async (lead: number) =>
     (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${lead}`)).data.lead.lead_address;
+  const visit = {
+    ...{ category: 1, assigned_id: 2, client_id: 10010, description: 'Look at the hedge' },
+    ...{ start_date: today(), start_time: '11:00', end_time: '11:30' },
+    ...{ address: '132 Birch Avenue', city: 'Fernhollow', state: 'ON', zip: 'L9F 2C1' },
+  };
+  const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', visit);
+  const placeOfVisit = async () =>
+    (await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`)).task.task_address;
   const question = page.getByText("Still at the client's former address");
   const move = async (address: string) => {
     await page.goto('/estimator/client/create?client_id=10010');
@@ -115,7 +125,7 @@ test("who corrects a client's address is asked about the projects that are still
   };
   await move('134 Birch Avenue, Fernhollow, ON');
   // work that is done stays where it was done
-  await expect(question).toContainText('20067-L');
+  await expect(question).toContainText(/20067-L.*Appointment \d/);
   await expect(question).not.toContainText('20010-L');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(/client\/profile\/10010/);
@@ -123,6 +133,7 @@ test("who corrects a client's address is asked about the projects that are still
     '134 Birch Avenue',
     '132 Birch Avenue',
   ]);
+  expect(await placeOfVisit()).toBe('134 Birch Avenue');
 
   await move('9 Elm Street, Fernhollow, ON');
   await expect(question).toBeVisible();

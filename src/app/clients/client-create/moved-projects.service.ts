@@ -2,9 +2,12 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
+import { formatDate } from '../../core/dates';
 import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
+import type { TaskModel } from '../../company/models/task.model';
+import { TaskService } from '../../estimatorhome/task/task.service';
 import { isFreeLine } from '../../estimates/lines/line-states';
 import {
   type GivenAddress,
@@ -15,18 +18,19 @@ import { LeadService } from '../../leads/lead.service';
 import { ClientService } from '../client.service';
 import { leadsFilter } from '../profile/projects/leads-filter';
 
-/** Moves a client's projects along when the user corrects the client's address. */
+/** Moves a client's projects and visits along when the user corrects the client's address. */
 @Service()
 export class MovedProjects {
   private readonly alert = inject(AlertService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly leads = inject(LeadService);
+  private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
 
   /**
-   * Asks whether projects that are still at the client's `former` address move too. A project keeps an address of its own: Olivia
-   * corrects the house number of a new client, and Marcus, who visits them today, would drive to the wrong house.
+   * Asks whether projects and visits that are still at the client's `former` address move too. Each keeps an address of its own:
+   * Olivia corrects the house number of a new client, and Marcus, who visits them today, would drive to the wrong house.
    */
   async follow(clientId: number, former?: GivenAddress): Promise<void> {
     const before = readAddress(former);
@@ -35,17 +39,29 @@ export class MovedProjects {
     const now = readAddress(client);
     if (!now.address || !isElsewhere(now, before)) return;
 
-    const left = leadsFilter(client.leads, 'inProgress', this.config).filter(
-      (lead) => hasWorkLeft(lead) && !isElsewhere(readAddress(lead), before),
+    const isLeft = (place: GivenAddress) => !isElsewhere(readAddress(place), before);
+    const projects = leadsFilter(client.leads, 'inProgress', this.config).filter(
+      (lead) => hasWorkLeft(lead) && isLeft(lead),
     );
-    if (!left.length) return;
+    // a visit for a project is where that is
+    const visits = (client.tasks ?? []).filter(
+      (task) => task.status === 'new' && !task.leadId && isLeft(task),
+    );
+    const names = [...projects.map(({ no }) => no), ...visits.map((visit) => this.nameOf(visit))];
+    if (!names.length) return;
     const text = this.translate.instant('a.changeAddressThereToo');
-    const question = questionAbout(text, ...left.map(({ no }) => no), before.address);
+    const question = questionAbout(text, ...names, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
-    for (const lead of left) {
+    for (const lead of projects) {
       const additionalInfo = lead.additionalInfo || now.additionalInfo;
       await this.leads.update({ _id: lead._id, addressInfo: { ...now, additionalInfo } }, lead);
     }
+    for (const { _id } of visits) await this.tasks.followClient(_id);
+  }
+
+  private nameOf({ category, startDate }: TaskModel): string {
+    const name = this.config.taskCategories().find(({ id }) => id === category)?.name;
+    return [name, formatDate(this.config, startDate, 'date')].filter(Boolean).join(' ');
   }
 }
 

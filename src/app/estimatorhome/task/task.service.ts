@@ -36,7 +36,13 @@ import {
   UPDATE_TASK,
   withoutDeleted,
 } from './shared-task.service';
-import { editedTask, taskPayload, type TaskSavePayload, withPlaceOf } from './task-payload';
+import {
+  editedTask,
+  taskPayload,
+  type TaskSavePayload,
+  taskValues,
+  withPlaceOf,
+} from './task-payload';
 import type { TaskValues } from './task-rules';
 
 interface SaveEnd {
@@ -141,6 +147,20 @@ export class TaskService {
   }
 
   /**
+   * Brings a visit without a lead to the present address of its client. The visit keeps a copy of the address, which doesn't
+   * change with the client's.
+   */
+  async followClient(id: number): Promise<ChangeOutcome> {
+    const task = await this.fetch(id);
+    if (!task) return 'failed';
+    const office = this.config.office().address;
+    const values = taskValues(task, office, (lead) => this.ux.getFormattedLead(lead));
+    const payload = taskPayload(await this.refreshed(values), task);
+    const save = this.sendForm(payload, task, this.shared.bodyOf(task));
+    return (await this.track(id, save)).outcome;
+  }
+
+  /**
    * Changes a task's status and description. `seen` are the values when the user began. If the server hasn't accepted
    * the change, the user is told what happened.
    */
@@ -236,7 +256,12 @@ export class TaskService {
     return { ...values, client: client ?? values.client, lead: lead ?? values.lead };
   }
 
-  private async sendForm(payload: TaskSavePayload, edited?: Raw<Task>): Promise<SaveEnd> {
+  /** `seen`: what the form would have sent for the `edited` task. Its place is no change as long as client and lead stay. */
+  private async sendForm(
+    payload: TaskSavePayload,
+    edited?: Raw<Task>,
+    seen = edited && withPlaceOf(payload, this.shared.bodyOf(edited)),
+  ): Promise<SaveEnd> {
     const form = { ...payload };
     let id = payload.task_id;
     const onTaken = (reply: unknown, sent?: Payload) => {
@@ -245,8 +270,7 @@ export class TaskService {
     };
     const onRefused = (reply: unknown) => this.tellErrors(reply);
     let outcome: ChangeOutcome;
-    if (edited) {
-      const seen = withPlaceOf(payload, this.shared.bodyOf(edited));
+    if (seen) {
       outcome = await this.changes.update(UPDATE_TASK, { body: payload, seen, onTaken, onRefused });
     } else if (this.config.online() && !isTemporaryId(Number(payload.client_id))) {
       outcome = await this.changes.send(CREATE_TASK, payload, onTaken, onRefused);
