@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { timeToRead } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
@@ -69,7 +70,7 @@ export class ReportsService {
     if (typeof answer === 'string') return answer;
     if (answer.failure) {
       const text = answer.message || this.translate.instant('a.weCanNotProcess');
-      this.alert.error({ text, unique: 'ask' });
+      this.alert.error({ text, timeout: timeToRead(text), unique: 'ask' });
       return 'failed';
     }
     await this.held.drop(uuids, owner).catch(console.error);

@@ -6,6 +6,9 @@ export type AlertType =
 /** Milliseconds for which a long question or message stays, such as one with names and sums. */
 export const READING_TIME = 20_000;
 
+/** Milliseconds in which somebody can read the reason of a failure, which may come while they look elsewhere. */
+export const timeToRead = (reason: string): number => Math.max(2500, reason.length * 70);
+
 /** The places of alerts on the screen, by their short names. */
 export const alertPositions: Record<string, string> = {
   br: 'bottomRight',
