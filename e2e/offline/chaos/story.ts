@@ -702,8 +702,9 @@ export class Story {
     const line = { text: this.#text(), files: this.#files(isDraft) };
     const files = this.#files(isDraft);
     const changed = this.#dice.percent(30) ? estimate.lines.at(-1) : undefined;
-    if (changed) changed.status = this.#dice.of([0, 1] as const);
-    const state = changed && { line: changed.text, status: changed.status };
+    const state = changed && { line: changed.text, status: this.#dice.of([0, 1] as const) };
+    // work that is done stays done, also when its line becomes mandatory; only declining it counts
+    if (state && (changed.status !== 2 || state.status === 1)) changed.status = state.status;
     const text = this.#stamp('estimate', lead.lead);
     const own = { text: undefined, files: estimate.files };
     const drafted = wasSaved ? [] : [own, ...estimate.lines].filter((it) => it.files.length);
