@@ -437,13 +437,15 @@ test('no row is left out; once saved, it shows its answers and can be opened aga
   await signIn(page, 'diego.ramos');
   await openForm(page, {
     components: [
+      field('fine', { type: 'checkbox' }),
       field('defects', {
-        ...{ type: 'editgrid', openWhenEmpty: true },
+        ...{ type: 'editgrid', openWhenEmpty: true, customConditional: 'show = !data.fine;' },
         components: [field('what', {}), field('cause', cause)],
       }),
     ],
   });
-  await page.getByRole('button', { name: 'Add another' }).click();
+  const add = page.getByRole('button', { name: 'Add another' });
+  await add.click();
   await page.getByLabel('what').fill('Lamp');
   await page.getByRole('button', { name: 'Send' }).click();
   await expect(page.getByText('Save the open row first')).toBeVisible();
@@ -451,6 +453,15 @@ test('no row is left out; once saved, it shows its answers and can be opened aga
   await expect(page.getByRole('listitem').last()).toHaveText(/^\s*Lamp\s*$/);
   await page.getByRole('button', { name: 'Edit' }).click();
   await expect(page.getByLabel('what')).toHaveValue('Lamp');
+
+  // nobody can save a row that a correction has hidden
+  for (const name of ['Cancel', 'Delete']) await page.getByRole('button', { name }).click();
+  await add.click();
+  await page.getByLabel('fine').check();
+  await expect(add).toBeHidden();
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON().data).not.toHaveProperty('defects');
 });
 
 test('a list that can’t be loaded says why, and keeps its value', async ({ page }) => {
@@ -565,10 +576,18 @@ test('what is typed stays as it is while its field is drawn anew', async ({ page
     ],
   };
   await signIn(page, 'diego.ramos');
-  await openForm(page, { components: [field('diameter', { type: 'number', logic: [needed] })] });
+  const worn = { type: 'selectboxes', values: [{ label: 'Helmet', value: 'helmet' }] };
+  await openForm(page, {
+    components: [
+      field('diameter', { type: 'number', logic: [needed] }),
+      field('worn', { ...worn, logic: [needed] }),
+    ],
+  });
+  await page.getByLabel('Helmet').check();
   const diameter = page.getByLabel('diameter');
   await diameter.pressSequentially('12.');
-  await expect(page.locator('.field-required')).toBeVisible();
+  await expect(page.locator('.field-required')).toHaveCount(2);
+  await expect(page.getByLabel('Helmet')).toBeChecked();
   await page.keyboard.type('5');
   await expect(diameter).toHaveValue('12.5');
 });

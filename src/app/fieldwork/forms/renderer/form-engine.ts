@@ -216,6 +216,7 @@ interface RadioField {
   previousValue?: unknown;
 }
 interface EditGrid {
+  visible: boolean;
   t(key: string): string;
 }
 
@@ -303,6 +304,11 @@ function prepare(): void {
   editGrid.saveRow = function (this: unknown, ...given: unknown[]) {
     applyPendingChanges(); // a saved row is calculated no more
     return saveRow.apply(this, given);
+  };
+  // The renderer also asks to save an open row that a condition has hidden with its grid, where nobody can save it.
+  const checkGrid = editGrid.checkComponentValidity;
+  editGrid.checkComponentValidity = function (this: EditGrid, ...given: unknown[]) {
+    return !this.visible || checkGrid.apply(this, given);
   };
   // A second tap on a chosen answer takes it back. With a glove that is often a mistake, so a required answer stays.
   const radio = Components.components.radio.prototype;

@@ -156,6 +156,8 @@ function safeComponent(component: Loose): FormComponent {
   // by default, the renderer sends the answers in a panel that a condition has hidden
   if (LAYOUTS.includes(String(safe['type']))) safe['clearOnHide'] = true;
   if (safe['type'] === 'button') safe['action'] = actionOf(safe);
+  // The renderer sets it by itself, but forgets it when logic changes the field, and would then untick the boxes.
+  if (safe['type'] === 'selectboxes') safe['inputType'] = 'checkbox';
   // files are sent within the submission
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
