@@ -173,6 +173,28 @@ test('a clock-in form that was left half filled is empty on the next morning', a
   await expect(isUnwell).not.toBeChecked();
 });
 
+test('a form that was left half filled says so on another day', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto('/forms');
+  await page.getByText('Equipment handover').click();
+  const equipment = page.getByLabel('Equipment');
+  await equipment.fill('Chipper');
+  await expect.poll(() => keysWith(page, 'Chipper')).not.toEqual([]);
+  const notice = page.getByText('What you had entered is here again');
+  await page.reload();
+  await expect(equipment).toHaveValue('Chipper');
+  await expect(notice).toBeHidden();
+
+  await page.clock.setSystemTime(Date.now() + 24 * 3600_000);
+  await page.reload();
+  await expect(equipment).toHaveValue('Chipper');
+  await expect(notice).toBeVisible();
+  await page.getByRole('button', { name: 'Start over' }).click();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await expect(equipment).toHaveValue('');
+  await expect(notice).toBeHidden();
+});
+
 test('a job that is started and ended without network reaches the server with both forms', async ({
   page,
   context,

@@ -104,6 +104,8 @@ export class FormFillComponent {
   /** The form that the user corrects, as the server has refused it after it had waited. */
   private readonly refused = signal<RefusedForm | undefined>(undefined);
   private readonly hasFailed = signal(false);
+  /** Whether the user has left the form half filled on another day, and now sees those answers again. */
+  protected readonly isFromAnotherDay = signal(false);
   /** Why the server refused the form. */
   protected readonly refusal = signal('');
 
@@ -232,6 +234,7 @@ export class FormFillComponent {
     const yes = { class: '_danger' };
     if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm'), yes))) return;
     this.typed = undefined;
+    this.isFromAnotherDay.set(false);
     await this.drafts.remove(this.draftId());
     this.shown.set({ definition, data: this.original });
   }
@@ -332,8 +335,9 @@ export class FormFillComponent {
     const refused = this.refused();
     const kept = await this.drafts.read(this.draftId());
     const isClockIn = form.entity === 'clock' && form.used_as === 'in' && !refused;
-    const isFromAnotherDay = isClockIn && Date.now() - (kept?.at ?? Date.now()) > LONGEST_FILLING;
-    const draft = isFromAnotherDay ? null : kept;
+    const isOld = Date.now() - (kept?.at ?? Date.now()) > LONGEST_FILLING;
+    const draft = isClockIn && isOld ? null : kept;
+    this.isFromAnotherDay.set(!!draft && isOld);
     this.typed = draft?.data;
     this.openRows = draft?.openRows ?? [];
     this.hidden = draft?.hidden;
