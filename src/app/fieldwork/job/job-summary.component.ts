@@ -140,6 +140,7 @@ export class JobSummaryComponent {
         isEntered: !!pdfs.report || this.open.hasWaitingSummary(),
         otherStarts: this.open.otherStarts(),
         clockedOutAt: this.tracker.clockedOutAt(),
+        clockedInAt: this.tracker.clockedInAt(),
       }),
     );
   }

@@ -154,6 +154,11 @@ it.each([
   ['a clock-out before it', { clockedOutAt: `${day} 08:30:00` }, '07:00', '12:00'],
   ['a clock-out just before its end', { clockedOutAt: `${day} 11:45:00` }, '07:00', '12:00'],
   ['a clock-out long before its end', { clockedOutAt: `${day} 10:30:00` }, '07:00', ''],
+  ['a clock-in before it', { clockedInAt: `${day} 06:45:00` }, '07:00', '12:00'],
+  ['a break during the work', { clockedInAt: `${day} 10:30:00` }, '07:00', '12:00'],
+  ['a break just before its end', { clockedInAt: `${day} 11:45:00` }, '07:00', ''],
+  ['a break after its end', { clockedInAt: `${day} 12:45:00` }, '07:00', '12:00'],
+  ['a clock-in on the next day', { clockedInAt: `${next} 07:00:00` }, '07:00', '12:00'],
 ])('proposes the times of taps beside %s', (_, known, rideTime, finishWork) => {
   const report = {
     ev_start_travel: `${day} 07:00:00`,
@@ -163,6 +168,12 @@ it.each([
   expect(valuesOf(report, known)).toMatchObject({ rideTime, finishWork });
   const entered = valuesOf(report, { ...known, isEntered: true });
   expect(entered).toMatchObject({ rideTime: '07:00', finishWork: '12:00' });
+});
+
+it('proposes no end of a night on whose next day the leader has clocked in again', () => {
+  const report = { ev_start_work: `${day} 19:30:00`, ev_end_work: `${next} 07:05:00` };
+  const endIf = (clockedInAt: string) => valuesOf(report, { clockedInAt }).finishWork;
+  expect([endIf(''), endIf(`${next} 06:30:00`)]).toEqual(['07:05', '']);
 });
 
 it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {

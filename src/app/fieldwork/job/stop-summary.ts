@@ -50,6 +50,8 @@ export interface Surroundings {
   otherStarts?: string[];
   /** When the leader has clocked out today, or else on the day before. */
   clockedOutAt?: string;
+  /** When the leader has clocked in today for the last time. Empty if they are clocked out, or at work since yesterday. */
+  clockedInAt?: string;
 }
 
 /**
@@ -74,16 +76,19 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
 }
 
 /**
- * Whether the leader had forgotten to finish the job, and did so long after they had clocked out, or on a later day. Diego
- * starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that works through the
- * night may end it in the morning, though.
+ * Whether the leader had forgotten to finish the job, and did so long after they had clocked out, just after a break, or on
+ * a later day. Diego starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that
+ * works through the night may end it in the morning, though.
  */
 function isForgotten(
   { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
-  { clockedOutAt = '' }: Surroundings,
+  { clockedOutAt = '', clockedInAt = '' }: Surroundings,
 ): boolean {
   if (!start) return false;
   if (start < clockedOutAt && secondsBetween(clockedOutAt, end) > HALF_AN_HOUR) return true;
+  const hadBreak = start < clockedInAt && clockedInAt < end;
+  const isNextDay = start.slice(0, 10) < clockedInAt.slice(0, 10);
+  if (hadBreak && (isNextDay || secondsBetween(clockedInAt, end) < HALF_AN_HOUR)) return true;
   if (end.slice(0, 10) <= start.slice(0, 10)) return false;
   const isNight = timeOfDay(end) < NIGHT_ENDS;
   return secondsBetween(start, end) >= (isNight ? 2 * HALF_A_DAY : HALF_A_DAY);

@@ -489,6 +489,15 @@ describe('TrackerService', () => {
   });
 
   it.each([
+    ['of today', atWork('12:45:00'), '2025-03-19 12:45:00'],
+    ['of an earlier day', atWork('00:00:00'), ''],
+    ['that has ended', { ...atWork('12:45:00'), logout_time: '16:30:00' }, ''],
+  ])('knows the last clock-in: one %s', async (_, today, clockedInAt) => {
+    await start(trackerData(today));
+    expect(tracker.clockedInAt()).toBe(clockedInAt);
+  });
+
+  it.each([
     ['08:10:20', 1],
     ['07:30:40', 0],
   ])(

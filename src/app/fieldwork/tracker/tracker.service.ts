@@ -128,6 +128,12 @@ export class TrackerService {
     const end = days[before]?.worked_end;
     return end ? `${before} ${end}` : '';
   });
+  /** When the user has clocked in for the current working time, if that was today: "YYYY-MM-DD HH:mm:ss", or empty. */
+  readonly clockedInAt = computed(() => {
+    const { date, current_login_row } = this.today();
+    const isOfToday = this.trackerState() && hasBegunAfter(`${date}T00:00:00`, this.today());
+    return isOfToday ? `${date} ${current_login_row?.login}` : '';
+  });
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
     elapsedSeconds(this.today(), this.now(), this.config.timezone()),
