@@ -228,6 +228,27 @@ test('a total that the client has signed since, and a line that the crew has don
   expect(await total()).toBe(2440.8);
 });
 
+test("an estimate whose new total the user has agreed to goes to the client, although a colleague's discount is in it", async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const data = `data:image/png;base64,${PIXEL}`;
+  await marcus.ask('/estimates/confirm', { lead_id: 20043, data, is_email: 0, emails: [] });
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await setPrice(page, 'Tree removal', '1700');
+  await page.getByLabel('Send email').check();
+  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: 'Winter' };
+  await marcus.ask('/estimates/updateDiscount', { estimate_id: 30042, ...discount });
+
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByRole('dialog')).toContainText('$ 2,074.68 → $ 2,196.72');
+  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  expect((await company.outbox())[0]?.text).toContain('$ 2,196.72');
+});
+
 test('what two tabs save of one estimate without network is all kept', async ({
   page,
   company,

@@ -16,6 +16,7 @@ import { getFormattedContact, type RawContact } from '../company/models/contact.
 import { type RawEstimate, sumOf } from '../company/models/estimate.model';
 import { toArray } from '../company/models/raw';
 import { isTemporaryId } from '../core/records';
+import { AgreedTotals } from './agreed-totals.service';
 import {
   changedWords,
   changesSince,
@@ -42,6 +43,7 @@ const ROUNDED = 0.025;
  */
 @Service()
 export class SharedLetter implements SharedRecord {
+  private readonly agreed = inject(AgreedTotals);
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
 
@@ -81,19 +83,19 @@ export class SharedLetter implements SharedRecord {
     return changesSince(seen, now).length ? { ...now, template, letter, seenContacts } : seen;
   }
 
-  /** Reads the company's text for a message that has none yet, if the estimate costs what the user saw. */
+  /** Reads the company's text for a message that has none yet, if the estimate costs what the user saw, or has agreed to. */
   private async write(
     call: MergedCall,
     read: Read,
     seen: UnwrittenMessage,
   ): Promise<Payload | undefined> {
     if (seen.total !== null) {
-      const { data } = await read<{ data?: RawEstimate }>(
-        `/estimates/fetch/${mailIn(call.body).entityId}`,
-      );
+      const { entityId } = mailIn(call.body);
+      const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${entityId}`);
       if (!data) throw new Refused();
       const total = sumOf(data, 'total_with_tax');
-      if (Math.abs(total - seen.total) > ROUNDED)
+      const known = [seen.total, this.agreed.of(entityId) ?? seen.total];
+      if (known.every((one) => Math.abs(total - one) > ROUNDED))
         return { ...seen, total, about: data.client?.client_name };
     }
     const { path, body } = templateOf(call, seen);

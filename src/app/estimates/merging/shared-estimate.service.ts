@@ -10,6 +10,7 @@ import {
   type SharedRecord,
 } from '../../offline/merge/shared-record';
 import { changedMembers, type Clash, saysSame } from '../../offline/merge/three-way';
+import { AgreedTotals } from '../../messaging/agreed-totals.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
 import { noneIfRefused, Refused } from '../../offline/replay/outcome';
@@ -32,6 +33,7 @@ import { plannedSince } from './planned-lines';
 /** Merges the save of an estimate with colleagues' changes: a save contains the whole estimate, also what they have changed. */
 @Service()
 export class SharedEstimate implements SharedRecord {
+  private readonly agreed = inject(AgreedTotals);
   private readonly config = inject(ConfigService);
   private readonly joining = inject(DraftJoining);
   private readonly saved = inject(SavedEstimates);
@@ -127,7 +129,9 @@ export class SharedEstimate implements SharedRecord {
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
     const totals = [theirs, merged].map((save) => totalOf(save, theirs));
-    return signedSince(theirs, seen, totals, this.translate, this.money);
+    const questions = signedSince(theirs, seen, totals, this.translate, this.money);
+    if (questions.length) this.agreed.note(theirs.estimate_id, totals[1]);
+    return questions;
   }
 
   describe(clash: Clash): ClashText {
