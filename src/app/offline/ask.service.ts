@@ -2,7 +2,7 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom, map, Observable, race } from 'rxjs';
-import { timeToRead } from '../core/alert/alert.model';
+import { readable } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService, Reply } from '../core/http.service';
@@ -58,7 +58,7 @@ export class AskService {
   /** Shows the user why a request has failed. */
   tell({ failure = 'refused', message }: Answer<unknown>): void {
     const text = message || this.translate.instant(FAILURES[failure]);
-    this.alert.error({ text, timeout: timeToRead(text), unique: 'ask' });
+    this.alert.error({ ...readable(text), unique: 'ask' });
   }
 
   private async ask<T>(send: () => Observable<Reply<T> | null>): Promise<Answer<T>> {

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { timeToRead } from '../core/alert/alert.model';
+import { readable } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
@@ -47,7 +47,7 @@ export class ReportsService {
       await this.held.holdWith(path, unsent);
     } catch (error) {
       console.error('Error while holding the photos of a report: ', error);
-      this.alert.error(this.translate.instant(notKeptText(error)));
+      this.alert.error(readable(this.translate.instant(notKeptText(error))));
       return 'failed';
     }
 
@@ -70,7 +70,7 @@ export class ReportsService {
     if (typeof answer === 'string') return answer;
     if (answer.failure) {
       const text = answer.message || this.translate.instant('a.weCanNotProcess');
-      this.alert.error({ text, timeout: timeToRead(text), unique: 'ask' });
+      this.alert.error({ ...readable(text), unique: 'ask' });
       return 'failed';
     }
     await this.held.drop(uuids, owner).catch(console.error);

@@ -6,6 +6,7 @@ import type {
   TreeInventoryData,
   TreeProject,
 } from '../../../server/treeinventory/records';
+import { readable } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../core/bytes';
 import { CoreService } from '../core/core.service';
@@ -166,7 +167,7 @@ export class TreeInventoryService {
       await this.held.holdWith(TREE_SAVE, added);
     } catch (error) {
       console.error('Error while holding the photos of a tree: ', error);
-      this.alert.error(this.translate.instant(notKeptText(error)));
+      this.alert.error(readable(this.translate.instant(notKeptText(error))));
       return 'failed';
     }
     const onTaken = (reply: unknown) => {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
@@ -86,7 +87,7 @@ export class ProjectStagesService {
     if (!(await this.asks('a.confirmCreatingInv'))) return false;
     if (!estimate?._id) return this.openEditor(lead, 'invoice');
     if (!estimate.items?.some(isOpenLine)) {
-      this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
+      this.alert.warning(readable(this.text('a.invoiceCanNotCreatedForDeclined')));
       return false;
     }
     if (!hasNoOrder && !(await this.asks('a.changeStatusAllServices'))) return false;
@@ -151,7 +152,7 @@ export class ProjectStagesService {
       if (shown) this.projects.setTab('invoice', shown);
     });
     if (outcome === 'taken' && !shown)
-      this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
+      this.alert.warning(readable(this.text('a.invoiceCanNotCreatedForDeclined')));
     return outcome !== 'failed' || !!made?.id;
   }
 

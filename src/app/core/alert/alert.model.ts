@@ -6,9 +6,6 @@ export type AlertType =
 /** Milliseconds for which a long question or message stays, such as one with names and sums. */
 export const READING_TIME = 20_000;
 
-/** Milliseconds in which somebody can read the reason of a failure, which may come while they look elsewhere. */
-export const timeToRead = (reason: string): number => Math.max(2500, reason.length * 70);
-
 /** The places of alerts on the screen, by their short names. */
 export const alertPositions: Record<string, string> = {
   br: 'bottomRight',
@@ -49,3 +46,9 @@ export interface AlertOptions {
   /** Takes the alert off the screen. `AlertService` sets this. */
   close?: () => void;
 }
+
+/** A message that stays until it can be read, as it may come while the user looks elsewhere. */
+export const readable = (text: string): AlertOptions => ({
+  text,
+  timeout: Math.max(2500, text.length * 70),
+});

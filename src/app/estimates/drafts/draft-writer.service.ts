@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { newDate } from '../../core/dates';
 import { APP_LIFE } from '../../core/platform/app-life';
@@ -52,7 +53,10 @@ export class DraftWriter {
     await Promise.all(writings).catch((error: unknown) => {
       // with network the server keeps it
       if (this.config.online()) return;
-      this.alert.error({ text: this.translate.instant(notKeptText(error)), unique: 'draft' });
+      this.alert.error({
+        ...readable(this.translate.instant(notKeptText(error))),
+        unique: 'draft',
+      });
     });
   }
 

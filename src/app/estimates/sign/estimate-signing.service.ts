@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
@@ -186,7 +187,7 @@ export class EstimateSigning {
     } catch (error) {
       console.error('Error while estimate confirmation data store: ', error);
       this.alert.destroy();
-      this.alert.error(this.translate.instant(notKeptText(error)));
+      this.alert.error(readable(this.translate.instant(notKeptText(error))));
       return 'failed';
     }
   }

@@ -1,5 +1,6 @@
 import { computed, effect, inject, Service, signal, untracked } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob, stringIsObjectUrl } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -235,7 +236,7 @@ export class PictureEditsService {
         const isAdded = addPicture?.(drawn);
         if (!isAdded) await this.leaveToQueue(image, bytes, directory, { seen, record });
         this.showAnew(path);
-        if (isAdded) this.alert.info(this.translate.instant('a.addedBesideOther'));
+        if (isAdded) this.alert.info(readable(this.translate.instant('a.addedBesideOther')));
         return onSent();
       }
       const request = { uploadRequest: paintRequest, directory, seen, record };

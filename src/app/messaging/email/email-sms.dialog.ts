@@ -16,6 +16,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { EmailTemplate } from '../../../../server/messaging/records';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -585,7 +586,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (this.isCustomize()) {
       const basis = this.basisOf('email');
       const isKept = await this.kept.keep(this.keptAs(), { ...this.mail(), basis });
-      if (!isKept) return this.alert.error({ text: 'x.deviceFull' });
+      if (!isKept) return this.alert.error(readable(this.translate.instant('x.deviceFull')));
       this.typed.end();
       return this.close()();
     }

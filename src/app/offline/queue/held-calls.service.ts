@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
@@ -272,7 +273,7 @@ export class HeldCallsService {
 
   private tellNotKept(error: unknown): void {
     console.error('Error while holding a call: ', error);
-    this.alert.error(this.translate.instant(notKeptText(error)));
+    this.alert.error(readable(this.translate.instant(notKeptText(error))));
   }
 }
 

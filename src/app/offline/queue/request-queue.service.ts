@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
@@ -123,7 +124,7 @@ export class RequestQueueService {
       });
     } catch (error) {
       console.error('Error while storeRequest: ', error);
-      this.alert.error(this.translate.instant(notKeptText(error)));
+      this.alert.error(readable(this.translate.instant(notKeptText(error))));
       return false;
     }
     this.alert.destroy();
@@ -196,7 +197,7 @@ export class RequestQueueService {
       if (obj) await this.noteInLaterChanges(path, obj);
     } catch (error) {
       console.error('Error while changing a creation: ', error);
-      this.alert.error(this.translate.instant(notKeptText(error)));
+      this.alert.error(readable(this.translate.instant(notKeptText(error))));
       return 'failed';
     }
     this.calls.tellWaiting();

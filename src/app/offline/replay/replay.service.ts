@@ -2,6 +2,7 @@ import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { auditTime, filter, fromEvent, merge, pairwise, startWith, Subject, tap } from 'rxjs';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -508,7 +509,7 @@ export class ReplayService {
 
   private tellIfFull(failure: unknown): void {
     if (!isStorageFull(failure)) return;
-    this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
+    this.alert.error({ ...readable(this.translate.instant('x.deviceFull')), unique: 'full' });
   }
 
   /** Tells the user how a replay has ended, if something was refused, or all has been sent. */

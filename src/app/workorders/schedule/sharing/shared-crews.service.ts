@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Team } from '../../../../../server/workorders/records';
+import { readable } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { formatDate } from '../../../core/dates';
 import { clashInMembers, Read, SharedRecord } from '../../../offline/merge/shared-record';
@@ -79,7 +80,7 @@ export class SharedCrews extends CrewNow implements SharedRecord {
   complete(merged: Payload, theirs: Payload): Payload {
     const kept = keptByColleague(merged, theirs).map((id) => this.person(id));
     const text = `${this.text('a.staysInCrew')} ${kept.join(', ')}`;
-    if (kept.length) this.alert.info({ text, unique: text });
+    if (kept.length) this.alert.info({ ...readable(text), unique: text });
     return withItemLists(merged, theirs);
   }
 
