@@ -125,11 +125,13 @@ function rememberAlerts(): void {
   new MutationObserver(look).observe(document, changes);
 }
 
+/** The messages and questions that have been shown since the page was loaded. */
+export const toldOn = (page: Page): Promise<string[]> =>
+  page.evaluate(() => [...(window as never as { told: Set<string> }).told]);
+
 /** Expects that a message has been shown since the page was loaded. */
 export const expectTold = (page: Page, text: string): Promise<void> =>
-  expect
-    .poll(() => page.evaluate(() => [...(window as never as { told: Set<string> }).told]))
-    .toContainEqual(expect.stringContaining(text));
+  expect.poll(() => toldOn(page)).toContainEqual(expect.stringContaining(text));
 
 /** The frame's note that there is no network. A screen that couldn't be loaded says the same in its own place. */
 export const offlineNote = (page: Page): Locator =>

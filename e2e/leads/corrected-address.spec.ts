@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { today } from '../../server/core/clock.ts';
+import { addDays, today } from '../../server/core/clock.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test, toldOn } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { goOffline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -114,6 +114,13 @@ test("who corrects a client's address is asked about projects and visits that ar
     ...{ address: '132 Birch Avenue', city: 'Fernhollow', state: 'ON', zip: 'L9F 2C1' },
   };
   const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', visit);
+  // nobody has ticked it off
+  const past = { ...visit, start_date: addDays(today(), -300) };
+  await office.ask('/tasks/create_task', past);
+  // the client hasn't chosen yet
+  const offer = { service_id: 101, service_name: 'Pruning', optional: '1', service_status: 1 };
+  const estimate = { client_id: 10010, lead_id: 20067, estimates_service: [offer] };
+  await office.ask('/estimates/save', estimate);
   const placeOfVisit = async () =>
     (await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`)).task.task_address;
   const question = page.getByText("Still at the client's former address");
@@ -125,7 +132,7 @@ test("who corrects a client's address is asked about projects and visits that ar
   };
   await move('134 Birch Avenue, Fernhollow, ON');
   // work that is done stays where it was done
-  await expect(question).toContainText(/20067-L.*Appointment \d/);
+  await expect(question).toContainText(/20067-L[^,]*, [^,]*Appointment \d[^,]*, [^,]*132 Birch/);
   await expect(question).not.toContainText('20010-L');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(/client\/profile\/10010/);
@@ -140,4 +147,37 @@ test("who corrects a client's address is asked about projects and visits that ar
   await answer(page, 'No');
   await expect(page).toHaveURL(/client\/profile\/10010/);
   expect(await placeOf(20067)).toBe('134 Birch Avenue');
+});
+
+test("a project moves with its client, but not with the code of the former house's gate", async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const code = 'Side gate, code 1952';
+  await office.ask('/clients/update/10010', { client_main_intersection: code });
+  await office.ask('/leads/update_lead', { lead_id: 20067, lead_add_info: code });
+  const second = { client_id: 10010, new_client_lead: 'Look at the hedge' };
+  const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', second);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create?client_id=10010');
+  await page.getByRole('combobox', { name: 'Address' }).fill('61 Larkspur');
+  await page.getByRole('option', { name: '61 Larkspur Crescent' }).click();
+  await choose(page, 'Update');
+  const question = page.getByText("Still at the client's former address");
+  await expect(question).toContainText(`${lead_id}-L`);
+  await office.ask('/leads/delete', { id: lead_id });
+  await answer(page, 'Yes');
+  await expectTold(page, 'There is no such lead');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+  const { data } = await office.get<{ data: { lead: Lead } }>('/leads/fetch/20067');
+  expect(data.lead).toMatchObject({ lead_address: '61 Larkspur Crescent', lead_add_info: '' });
+
+  // only who corrects the address is asked
+  await page.goto('/estimator/client/create?client_id=10010');
+  await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Rosa Álvarez-Gil');
+  await office.ask('/clients/update/10010', { client_address: '9 Elm Street' });
+  await choose(page, 'Update');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+  expect(await toldOn(page)).toEqual([]);
 });

@@ -223,7 +223,7 @@ export class ClientCreateComponent {
     const outcome = await this.clients.update(client, seen);
     if (outcome === 'failed') return form.clearSubmition();
     form.finish();
-    await this.movedProjects.follow(client._id!, seen?.addressInfo);
+    await this.movedProjects.follow(client, seen?.addressInfo);
     if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }
 

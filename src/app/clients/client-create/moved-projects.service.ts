@@ -2,10 +2,11 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { formatDate } from '../../core/dates';
+import { DateTz, formatDate } from '../../core/dates';
 import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import type { TaskModel } from '../../company/models/task.model';
 import { TaskService } from '../../estimatorhome/task/task.service';
 import { isFreeLine } from '../../estimates/lines/line-states';
@@ -15,6 +16,7 @@ import {
   readAddress,
 } from '../../formengine/controls/address/address-rules';
 import { LeadService } from '../../leads/lead.service';
+import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
 import { leadsFilter } from '../profile/projects/leads-filter';
 
@@ -32,9 +34,11 @@ export class MovedProjects {
    * Asks whether projects and visits that are still at the client's `former` address move too. Each keeps an address of its own:
    * Olivia corrects the house number of a new client, and Marcus, who visits them today, would drive to the wrong house.
    */
-  async follow(clientId: number, former?: GivenAddress): Promise<void> {
+  async follow({ _id, addressInfo }: ClientFormRecord, former?: GivenAddress): Promise<void> {
     const before = readAddress(former);
-    const client = before.address && (await this.clients.fetch(clientId));
+    // a colleague's correction is no question to a user who has changed only the name
+    if (!before.address || !isElsewhere(readAddress(addressInfo), before)) return;
+    const client = await this.clients.fetch(_id!);
     if (!client) return;
     const now = readAddress(client);
     if (!now.address || !isElsewhere(now, before)) return;
@@ -43,9 +47,10 @@ export class MovedProjects {
     const projects = leadsFilter(client.leads, 'inProgress', this.config).filter(
       (lead) => hasWorkLeft(lead) && isLeft(lead),
     );
+    const today = DateTz.getDateInTz(this.config.timezone());
     // a visit for a project is where that is
     const visits = (client.tasks ?? []).filter(
-      (task) => task.status === 'new' && !task.leadId && isLeft(task),
+      (task) => task.status === 'new' && !task.leadId && task.startDate >= today && isLeft(task),
     );
     const names = [...projects.map(({ no }) => no), ...visits.map((visit) => this.nameOf(visit))];
     if (!names.length) return;
@@ -53,8 +58,12 @@ export class MovedProjects {
     const question = questionAbout(text, ...names, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
     for (const lead of projects) {
-      const additionalInfo = lead.additionalInfo || now.additionalInfo;
-      await this.leads.update({ _id: lead._id, addressInfo: { ...now, additionalInfo } }, lead);
+      // a copy of the client's, such as the code of the former house's gate, goes with the former address
+      const isCopy = lead.additionalInfo === before.additionalInfo;
+      const additionalInfo = (!isCopy && lead.additionalInfo) || now.additionalInfo;
+      const moved = { _id: lead._id, addressInfo: { ...now, additionalInfo } };
+      // the reason why an earlier project was refused stays on the screen
+      await this.leads.update(moved, lead, false);
     }
     for (const { _id } of visits) await this.tasks.followClient(_id);
   }
@@ -66,5 +75,10 @@ export class MovedProjects {
 }
 
 /** Whether somebody still has to go there. Work that is done stays where it was done. */
-const hasWorkLeft = ({ estimate }: LeadModel) =>
-  !estimate?.items?.length || estimate.items.some(isFreeLine);
+const hasWorkLeft = ({ estimate }: LeadModel) => {
+  const lines = estimate?.items ?? [];
+  return lines.some(isFreeLine) || lines.every(mayBeChosen);
+};
+
+const mayBeChosen = ({ isOptional, statusId, invoiceId }: ServiceModel) =>
+  isOptional && statusId === 1 && !invoiceId;
