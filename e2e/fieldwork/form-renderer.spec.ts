@@ -335,7 +335,10 @@ test('answers that a correction hides for a moment are there again, with their p
         { key: 'near', components: [field('cause', {})], isHidden: true, when: 'data.size > 10' },
         {
           key: 'minor',
-          components: [field('bandage', {})],
+          components: [
+            field('bandage', {}),
+            field('result', { type: 'number', calculateValue: 'value = data.size * 2;' }),
+          ],
           isHidden: false,
           when: 'data.size < 10',
         },

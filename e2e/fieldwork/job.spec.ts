@@ -258,6 +258,29 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(state(page)).toHaveText('Finished');
 });
 
+test('an end of work that the leader has corrected stays after another tap on "Finish work"', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const job = (await todaysJobs(company))[IN_PROGRESS]!;
+  await page.clock.install({ time: `${addressOf(job).slice(-10)}T17:00:00Z` });
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await page.locator('#jobFinishWork').click();
+  const finish = page.getByLabel('Finish work');
+  await expect(finish).not.toHaveValue('');
+  await finish.fill('12:30');
+  await page.getByLabel('Job report note').fill('Raked');
+  await expect.poll(() => keysWith(page, 'Raked')).not.toEqual([]);
+  await page.goBack();
+  await page.clock.fastForward(900_000);
+  await page.locator('#jobFinishWork').click();
+  await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
+  await expect(finish).toHaveValue('12:30');
+});
+
 test('who has driven on to the next job without finishing this one enters when it ended', async ({
   page,
   context,

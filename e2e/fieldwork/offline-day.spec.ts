@@ -11,6 +11,7 @@ import {
 } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 /** Places of two of Diego's jobs today, which both ask for both forms. */
 const [NEXT, CERTIFIED] = [2, 3];
@@ -21,6 +22,7 @@ test('a whole day without network arrives once, in order and with its own times'
   company,
   appUrl,
 }) => {
+  skipAroundMidnight();
   test.setTimeout(300_000); // a busy machine is no fault of the app
   let page = first;
   /** Ends the app, as a phone may do, and starts it anew where the user was. */

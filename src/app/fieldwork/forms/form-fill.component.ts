@@ -337,7 +337,8 @@ export class FormFillComponent {
     const isClockIn = form.entity === 'clock' && form.used_as === 'in' && !refused;
     const isOld = Date.now() - (kept?.at ?? Date.now()) > LONGEST_FILLING;
     const draft = isClockIn && isOld ? null : kept;
-    this.isFromAnotherDay.set(!!draft && isOld);
+    const dayOf = (at = Date.now()) => new Date(at).toDateString();
+    this.isFromAnotherDay.set(!!draft && dayOf(draft.at) !== dayOf());
     this.typed = draft?.data;
     this.openRows = draft?.openRows ?? [];
     this.hidden = draft?.hidden;

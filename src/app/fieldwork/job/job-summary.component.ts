@@ -154,8 +154,8 @@ export class JobSummaryComponent {
     // the app has ended while it was saved: the server's amounts include the user's
     if (isChanged && names.every((name) => entry[name] === now[name])) this.open.resetUse();
     for (const name of names) {
-      // what the user has typed where nothing was known isn't replaced by the time of a tap
-      const isOwn = !job.pdfs.report && !entry.from[name] && !!entry[name];
+      // what the user has typed isn't replaced by the time of another tap
+      const isOwn = !job.pdfs.report && !!entry[name] && entry[name] !== entry.from[name];
       if (entry.from[name] !== now[name] && !isOwn) Object.assign(entry, { [name]: now[name] });
     }
     entry.from = now;

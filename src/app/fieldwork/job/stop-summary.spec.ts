@@ -48,10 +48,10 @@ it.each([
 
 it.each([
   ['23:00', {}, 'a.finishWorkGreaterThanNow'],
-  ['16:56', {}, undefined],
+  // the leader rounds up
+  ['17:15', {}, undefined],
   ['01:00', { end: `${next} 02:00:00` }, 'a.finishWorkGreaterThanNow'],
-  // the server's clock is ahead of the phone's
-  ['16:58', { event_report: { ev_end_work: `${day} 16:58:40` } }, undefined],
+  ['17:58', { event_report: { ev_end_work: `${day} 17:58:40` } }, undefined],
 ])('refuses an end of work that is still to come: %s at 16:56', (finish, job, expected) => {
   const fault = timeFault({ ...jobOf(), ...job }, at('08:00', '08:00', finish), `${day} 16:56:10`);
   expect(fault).toBe(expected);
@@ -173,7 +173,8 @@ it.each([
 it('proposes no end of a night on whose next day the leader has clocked in again', () => {
   const report = { ev_start_work: `${day} 19:30:00`, ev_end_work: `${next} 07:05:00` };
   const endIf = (clockedInAt: string) => valuesOf(report, { clockedInAt }).finishWork;
-  expect([endIf(''), endIf(`${next} 06:30:00`)]).toEqual(['07:05', '']);
+  const ends = ['', `${next} 01:00:00`, `${next} 06:30:00`].map(endIf);
+  expect(ends).toEqual(['07:05', '07:05', '']);
 });
 
 it('proposes no ride that was called off on the day before, and takes the one that is entered', () => {

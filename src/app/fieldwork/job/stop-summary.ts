@@ -87,7 +87,9 @@ function isForgotten(
   if (!start) return false;
   if (start < clockedOutAt && secondsBetween(clockedOutAt, end) > HALF_AN_HOUR) return true;
   const hadBreak = start < clockedInAt && clockedInAt < end;
-  const isNextDay = start.slice(0, 10) < clockedInAt.slice(0, 10);
+  // a clock-in at night ends a break
+  const isNextDay =
+    start.slice(0, 10) < clockedInAt.slice(0, 10) && timeOfDay(clockedInAt) >= NIGHT_ENDS;
   if (hadBreak && (isNextDay || secondsBetween(clockedInAt, end) < HALF_AN_HOUR)) return true;
   if (end.slice(0, 10) <= start.slice(0, 10)) return false;
   const isNight = timeOfDay(end) < NIGHT_ENDS;
@@ -144,8 +146,8 @@ function daysOf(job: Dated, times: Times) {
 }
 
 /**
- * The translation key of what is wrong with the times, or undefined. `now` is "YYYY-MM-DD HH:mm:ss". A recorded end counts
- * even if it lies after that, as the clocks of the server and of two phones differ by some minutes.
+ * The translation key of what is wrong with the times, or undefined. `now` is "YYYY-MM-DD HH:mm:ss". An end may lie up to half
+ * an hour after that, as leaders round up and the clocks of two devices differ. A recorded end always counts.
  */
 export function timeFault(
   job: Dated & Pick<JobRecord, 'services'>,
@@ -160,7 +162,8 @@ export function timeFault(
   if (startWork > finishWork && !next) return 'a.startWorkTimeMustLessFinishTime';
   const end = summaryOf(job, values).ev_end_work;
   const isRecorded = !!job.event_report.ev_end_work?.startsWith(end);
-  return end > now && !isRecorded ? 'a.finishWorkGreaterThanNow' : undefined;
+  const isToCome = secondsBetween(now, end) > HALF_AN_HOUR;
+  return isToCome && !isRecorded ? 'a.finishWorkGreaterThanNow' : undefined;
 }
 
 export function summaryOf(

@@ -72,6 +72,7 @@ const WARMED_UP = [
 interface FormField extends FieldHolder {
   element?: HTMLElement;
   errors: unknown[];
+  visible: boolean;
   parent: { beforeFocus?(field: FormField): void };
 }
 interface FieldHolder {
@@ -382,7 +383,8 @@ function showFirstError(form: FieldHolder): void {
 }
 
 function firstWrong(holder: FieldHolder): FormField | undefined {
-  const wrong = holder.getComponents?.().find(({ errors }) => errors.length);
+  // a hidden field isn't checked any more, and keeps the errors that it had
+  const wrong = holder.getComponents?.().find(({ errors, visible }) => visible && errors.length);
   return wrong && (firstWrong(wrong) ?? wrong);
 }
 

@@ -102,7 +102,8 @@ function waitsForItself(component: Setting): boolean {
   const known = waiting.get(component);
   if (known !== undefined) return known;
   const triggers = component.logic?.filter(hides).map(({ trigger }) => trigger);
-  const asked = new Set(JSON.stringify(triggers).match(/\w+/g));
+  // without the words of the triggers themselves, as in `"value": …` and `result = …`: a field may have such a key
+  const asked = new Set(JSON.stringify(triggers).match(/\b\w+\b(?!":|\s*=[^=])/g));
   let isFound = isWorkedOut(component);
   const look = (inner: Setting) => {
     isFound ||= asked.has(inner.key) && isWorkedOut(inner);
