@@ -11,6 +11,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { readCardFormMessage } from './card-form-message';
@@ -121,7 +122,8 @@ export class AddCreditCardModalComponent {
       if (message.height) this.height.set(message.height + SPARE_HEIGHT);
     } else if (message?.type === 'errors') {
       this.alert.destroy();
-      for (const text of message.texts) this.alert.error(text);
+      const text = message.texts.join('\n');
+      if (text) this.alert.error(readable(text));
     } else if (message) {
       this.close()();
       if (message.type === 'cancelled') return;

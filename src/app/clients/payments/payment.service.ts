@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { type AlertOptions, READING_TIME } from '../../core/alert/alert.model';
+import { type AlertOptions, readable, READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -127,7 +127,7 @@ export class PaymentService {
       return 'outdated';
     }
     if (failure === 'refused')
-      this.alert.error({ text: message || text('a.paymentNotAdded'), position, unique });
+      this.alert.error({ ...readable(message || text('a.paymentNotAdded')), position, unique });
     else if (failure === 'offline') this.ask.tell(answer);
     else if (failure)
       this.alert.warning(

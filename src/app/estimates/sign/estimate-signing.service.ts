@@ -137,7 +137,7 @@ export class EstimateSigning {
     }
     const words = [this.translate.instant('a.estimateNotConfirmed'), refusalMessage(answer.reply)];
     this.alert.destroy();
-    this.alert.error(words.filter(Boolean).join(': '));
+    this.alert.error(readable(words.filter(Boolean).join(': ')));
     return 'failed';
   }
 

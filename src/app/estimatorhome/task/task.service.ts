@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { LeadDocuments } from '../../leads/lead-documents';
@@ -325,11 +326,11 @@ export class TaskService {
     return this.config.taskCategories().find(({ id }) => id === category);
   }
 
-  /** Shows each error that the server has found in the form. Returns false if there is none. */
+  /** Shows the errors that the server has found in the form. Returns false if there is none. */
   private tellErrors(reply: unknown): boolean {
     const errors = isRecord(reply) && isRecord(reply.errors) ? reply.errors : {};
-    const texts = Object.values(errors).flat().map(String);
-    for (const text of texts) this.alert.error({ text, progress: false });
-    return texts.length > 0;
+    const text = Object.values(errors).flat().join('\n');
+    if (text) this.alert.error({ ...readable(text), progress: false });
+    return !!text;
   }
 }

@@ -9,6 +9,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { readable } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
@@ -193,7 +194,8 @@ export class ChangeStatusModalComponent {
   }
 
   private tell(refusal: unknown): boolean {
-    this.alert.error(refusalMessage(refusal) || this.translate.instant('a.statusWasNotChanged'));
+    const text = refusalMessage(refusal) || this.translate.instant('a.statusWasNotChanged');
+    this.alert.error(readable(text));
     return true;
   }
 }
