@@ -1,4 +1,4 @@
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 
 test('another contact is chosen for a project, unless the server refuses, and also without network', async ({
   page,
@@ -65,5 +65,18 @@ test('an estimate goes to the new contact, even if its page was left before the 
   await page.getByLabel('Send email').check();
   await expect(page.locator('estimate-sending')).toContainText('mei.tanaka@example.com');
   await page.getByRole('button', { name: 'Details' }).click();
-  await expect(page.getByRole('combobox').first()).toContainText('Mei Tanaka');
+  const chosen = page.getByRole('combobox').first();
+  await expect(chosen).toContainText('Mei Tanaka');
+
+  // a refused change leaves the recipients as they are
+  await page.locator('#emailsEmailField').fill('board@example.com');
+  await page.keyboard.press('Enter');
+  const headers = { 'access-control-allow-origin': '*' };
+  const refusal = { status: false, message: 'Luc has left' };
+  await page.route('**/leads/update_lead', (route) => route.fulfill({ json: refusal, headers }));
+  await chosen.click();
+  await page.getByRole('option', { name: 'Luc Fortier' }).click();
+  await expectTold(page, 'Luc has left');
+  await expect(chosen).toContainText('Mei Tanaka');
+  await expect(page.locator('estimate-sending')).toContainText('board@example.com');
 });

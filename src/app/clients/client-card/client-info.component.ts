@@ -132,7 +132,7 @@ export class ClientInfoComponent {
     const [leadId, id] = [this.leadId(), contact?._id];
     if (!contact || !id || !leadId || areIdsEqual(id, this.contactId())) return;
     const report = this.projectContactChanged();
-    const before = this.choice();
+    const [before, formerId] = [this.choice(), this.contactId()];
     const seen = before || this.projectContactId() ? this.primaryContact() : undefined;
     this.choice.set(contact);
     this.isSaving.set(true);
@@ -140,7 +140,8 @@ export class ClientInfoComponent {
     // after "Cancel" too, the card shows whom a colleague has chosen meanwhile
     const now = taken ?? (await this.leads.fetch(leadId, false))?.projectContact;
     this.isSaving.set(false);
-    if (now?._id) report?.(now._id, now);
+    // an editor that hears of a contact replaces the recipients, also those that the user has typed
+    if (now?._id && !areIdsEqual(now._id, formerId)) report?.(now._id, now);
     if (this.choice() === contact) this.choice.set(now?._id ? now : before);
   }
 
