@@ -270,7 +270,7 @@ test('what the draft has got on another device is shown before the save, and sav
   const save = page.locator('#estimateSubmit');
   await page.clock.install();
   await save.click();
-  const news = page.getByText('changed elsewhere');
+  const news = page.getByText(/Orchard Street Dental.*changed elsewhere/s);
   await expect(news).toBeVisible();
   // the client is talking meanwhile
   await page.clock.runFor(10_000);

@@ -6,6 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
@@ -373,7 +374,7 @@ export class EstimateOpening {
     // the app may have ended just after a save: then the estimate has these changes already
     if (kept && this.changes.hasChanges(estimate))
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
-    if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted();
+    if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted(estimate);
     if (!isJob) await this.addDrafted(estimate, held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
@@ -401,7 +402,7 @@ export class EstimateOpening {
     this.joining.savedDrafts.set(estimate, progress);
     const { data } = await this.sender.read({ estimate });
     if (data && (await this.joining.joinSaved(estimate, progress, data)))
-      this.tellNews(this.translate.instant('a.draftJoined'));
+      this.tellNews(estimate, this.translate.instant('a.draftJoined'));
   }
 
   /**
@@ -419,21 +420,24 @@ export class EstimateOpening {
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true))) return;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
-    this.tellDrafted(leftDiscount(estimate, (isDraftMissing && draft) || refused || undefined));
+    const added = (isDraftMissing && draft) || refused || undefined;
+    this.tellDrafted(estimate, leftDiscount(estimate, added));
   }
 
   /** `discount`: the draft's own, if the estimate keeps another. */
-  private tellDrafted(discount?: SavedEstimate['discount']): void {
+  private tellDrafted(estimate: WorkingEstimate, discount?: SavedEstimate['discount']): void {
     const texts = [this.translate.instant('a.draftAdded')];
     if (discount) {
       const { amount, isPercent } = discount;
       const left = isPercent ? `${amount}%` : this.money.transform(amount);
       texts.push(`${this.translate.instant('a.discountNotAdded')} ${left}`);
     }
-    this.tellNews(texts.join('\n'));
+    this.tellNews(estimate, texts.join('\n'));
   }
 
-  private tellNews(text: string): void {
+  /** The message names the client, as it may stay until the user has opened another estimate. */
+  private tellNews({ client }: WorkingEstimate, news: string): void {
+    const text = questionAbout(news, client.name);
     this.alert.info({ text, timeout: READING_TIME, unique: 'drafted' });
   }
 

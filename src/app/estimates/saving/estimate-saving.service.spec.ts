@@ -65,7 +65,8 @@ describe('a save', () => {
     const first = estimates.createEstimate('estimate');
     const errors = ['An estimate needs at least one line', 'No tax'];
     const body = await app.answer('/estimates/save', { status: false, errors });
-    expect([await first, app.told, estimate._id]).toEqual([undefined, errors, undefined]);
+    const told = [errors.join('\n')];
+    expect([await first, app.told, estimate._id]).toEqual([undefined, told, undefined]);
     const next = estimates.createEstimate('estimate');
     const again = await app.answer('/estimates/save', { status: true, data: made });
     expect((again as typeof estimate & { tmpEstId: number }).tmpEstId).toBe(

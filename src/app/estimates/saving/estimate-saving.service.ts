@@ -5,6 +5,7 @@ import { ClientService } from '../../clients/client.service';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
@@ -89,7 +90,7 @@ export class EstimateSaving {
           : []),
       ];
       if (news.length) {
-        const text = news.join('\n');
+        const text = questionAbout(news.join('\n'), estimate.client.name);
         this.alert.info({ text, timeout: READING_TIME, unique: 'drafted' });
       }
       const saved =
@@ -201,11 +202,10 @@ export class EstimateSaving {
       void this.offerExisting(estimate, type);
       return true;
     }
-    const texts = Array.isArray(errors) ? errors.map(String) : [];
-    for (const text of texts) this.alert.error({ text, timeout: READING_TIME });
-    if (texts.length) return true;
-    this.gone.noteRefusal(estimate);
-    const text = String(message || this.text('a.weCanNotProcess'));
+    // a single alert leaves a phone's user room to correct the lines
+    const found = Array.isArray(errors) ? errors.join('\n') : '';
+    if (!found) this.gone.noteRefusal(estimate);
+    const text = found || String(message || this.text('a.weCanNotProcess'));
     this.alert.error({ text, timeout: READING_TIME });
     return true;
   }
