@@ -181,3 +181,37 @@ test("a project moves with its client, but not with the code of the former house
   await expect(page).toHaveURL(/client\/profile\/10010/);
   expect(await toldOn(page)).toEqual([]);
 });
+
+test("a corrected unit or gate code of the client's reaches the projects that have the former one", async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const ofNeighbour = { client_id: 10010, new_client_lead: 'Look at the hedge' };
+  const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', ofNeighbour);
+  await office.ask('/leads/update_lead', { lead_id, lead_address: '132 Birch Avenue, Unit 9' });
+  await signIn(page, 'olivia.hart');
+  const question = page.getByText("Still at the client's former address");
+  const place = async (lead: number) =>
+    (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${lead}`)).data.lead;
+  for (const [field, text, former] of [
+    ['Street', '132B Birch Avenue', '132 Birch Avenue'],
+    ['Add. info', 'Code 1952', ''],
+    ['Add. info', 'Code 7788', 'Code 1952'],
+  ]) {
+    await page.goto('/estimator/client/create?client_id=10010');
+    await choose(page, 'Address in separate fields');
+    await page.getByLabel(field).fill(text);
+    await choose(page, 'Update');
+    await expect(question).toContainText(former);
+    await expect(question).toContainText('20067-L');
+    await expect(question).not.toContainText(`${lead_id}-L`);
+    await answer(page, 'Yes');
+    await expect(page).toHaveURL(/client\/profile\/10010/);
+  }
+  expect(await place(20067)).toMatchObject({
+    lead_address: '132B Birch Avenue',
+    lead_add_info: 'Code 7788',
+  });
+  expect((await place(lead_id)).lead_address).toBe('132 Birch Avenue, Unit 9');
+});

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../core/dates';
-import { questionAbout } from '../../core/text';
+import { plain, questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
@@ -11,11 +11,13 @@ import type { TaskModel } from '../../company/models/task.model';
 import { TaskService } from '../../estimatorhome/task/task.service';
 import { isFreeLine } from '../../estimates/lines/line-states';
 import {
+  type AddressPart,
   type GivenAddress,
   isElsewhere,
   readAddress,
 } from '../../formengine/controls/address/address-rules';
 import { LeadService } from '../../leads/lead.service';
+import type { AddressInfo } from '../../maps/address.model';
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
 import { leadsFilter } from '../profile/projects/leads-filter';
@@ -37,33 +39,45 @@ export class MovedProjects {
   async follow({ _id, addressInfo }: ClientFormRecord, former?: GivenAddress): Promise<void> {
     const before = readAddress(former);
     // a colleague's correction is no question to a user who has changed only the name
-    if (!before.address || !isElsewhere(readAddress(addressInfo), before)) return;
+    if (!before.address || !isCorrected(readAddress(addressInfo), before)) return;
     const client = await this.clients.fetch(_id!);
     if (!client) return;
     const now = readAddress(client);
-    if (!now.address || !isElsewhere(now, before)) return;
+    if (!now.address || !isCorrected(now, before)) return;
 
-    const isLeft = (place: GivenAddress) => !isElsewhere(readAddress(place), before);
+    const isMoved = isElsewhere(now, before);
+    // a project that has a unit of its own in the client's building keeps it when only the client's unit is corrected
+    const isLeft = (place: GivenAddress) =>
+      isMoved ? !isElsewhere(readAddress(place), before) : isSameText(place, before, 'address');
+    const newPlaceOf = (lead: LeadModel): AddressInfo => {
+      // a copy of the client's, such as the code of the former house's gate, goes with the former address
+      const isCopy = isSameText(lead, before, 'additionalInfo');
+      return { ...now, additionalInfo: (!isCopy && lead.additionalInfo) || now.additionalInfo };
+    };
     const projects = leadsFilter(client.leads, 'inProgress', this.config).filter(
-      (lead) => hasWorkLeft(lead) && isLeft(lead),
+      (lead) =>
+        hasWorkLeft(lead) && isLeft(lead) && isCorrected(newPlaceOf(lead), readAddress(lead)),
     );
     const today = DateTz.getDateInTz(this.config.timezone());
-    // a visit for a project is where that is
+    const isOtherStreet = isMoved || !isSameText(now, before, 'address');
+    // a visit for a project is where that is, and the others have no additional information
     const visits = (client.tasks ?? []).filter(
-      (task) => task.status === 'new' && !task.leadId && task.startDate >= today && isLeft(task),
+      (task) =>
+        isOtherStreet &&
+        task.status === 'new' &&
+        !task.leadId &&
+        task.startDate >= today &&
+        isLeft(task),
     );
     const names = [...projects.map(({ no }) => no), ...visits.map((visit) => this.nameOf(visit))];
     if (!names.length) return;
     const text = this.translate.instant('a.changeAddressThereToo');
-    const question = questionAbout(text, ...names, before.address);
+    const place = isOtherStreet ? before.address : before.additionalInfo;
+    const question = questionAbout(text, ...names, place);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
     for (const lead of projects) {
-      // a copy of the client's, such as the code of the former house's gate, goes with the former address
-      const isCopy = lead.additionalInfo === before.additionalInfo;
-      const additionalInfo = (!isCopy && lead.additionalInfo) || now.additionalInfo;
-      const moved = { _id: lead._id, addressInfo: { ...now, additionalInfo } };
       // the reason why an earlier project was refused stays on the screen
-      await this.leads.update(moved, lead, false);
+      await this.leads.update({ _id: lead._id, addressInfo: newPlaceOf(lead) }, lead, false);
     }
     for (const { _id } of visits) await this.tasks.followClient(_id);
   }
@@ -73,6 +87,18 @@ export class MovedProjects {
     return [name, formatDate(this.config, startDate, 'date')].filter(Boolean).join(' ');
   }
 }
+
+const isSameText = (one: GivenAddress, other: GivenAddress, part: AddressPart) =>
+  plain(one[part]?.trim() ?? '') === plain(other[part]?.trim() ?? '');
+
+/**
+ * Whether somebody with the former address would go wrong. Also "54 Elm Street" that is "54B", "King Street" that is "King
+ * Street West", and another code of the gate count.
+ */
+const isCorrected = (now: AddressInfo, before: AddressInfo) =>
+  isElsewhere(now, before) ||
+  !isSameText(now, before, 'address') ||
+  !isSameText(now, before, 'additionalInfo');
 
 /** Whether somebody still has to go there. Work that is done stays where it was done. */
 const hasWorkLeft = ({ estimate }: LeadModel) => {
