@@ -35,7 +35,14 @@ import { FINISHED, type JobRecord } from '../job.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { OpenJobService } from './open-job.service';
-import { type KeptUse, summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
+import {
+  type KeptUse,
+  newValues,
+  summaryOf,
+  type SummaryValues,
+  timeFault,
+  valuesOf,
+} from './stop-summary';
 
 /** The values of the summary's form, as the device stores them until they are sent. */
 type Entry = SummaryValues & {
@@ -153,11 +160,7 @@ export class JobSummaryComponent {
     const isChanged = names.some((name) => entry.from[name] !== now[name]);
     // the app has ended while it was saved: the server's amounts include the user's
     if (isChanged && names.every((name) => entry[name] === now[name])) this.open.resetUse();
-    for (const name of names) {
-      // what the user has typed isn't replaced by the time of another tap
-      const isOwn = !job.pdfs.report && !!entry[name] && entry[name] !== entry.from[name];
-      if (entry.from[name] !== now[name] && !isOwn) Object.assign(entry, { [name]: now[name] });
-    }
+    Object.assign(entry, newValues(entry, entry.from, now, !!job.pdfs.report));
     entry.from = now;
   }
 

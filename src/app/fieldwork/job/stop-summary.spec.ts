@@ -1,5 +1,5 @@
 import type { WorkReport } from '../job.model';
-import { summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
+import { newValues, summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
 
 const at = (rideTime: string, startWork: string, finishWork: string): SummaryValues => ({
   ...{ rideTime, startWork, finishWork, details: '' },
@@ -168,6 +168,16 @@ it.each([
   expect(valuesOf(report, known)).toMatchObject({ rideTime, finishWork });
   const entered = valuesOf(report, { ...known, isEntered: true });
   expect(entered).toMatchObject({ rideTime: '07:00', finishWork: '12:00' });
+});
+
+it.each([
+  ['another tap a little later', '12:15', false, '11:45'],
+  ['a tap after more work', '15:00', false, '15:00'],
+  ['the summary that another phone has saved', '12:10', true, '12:10'],
+])('a corrected end beside %s', (_, finish, isSaved, expected) => {
+  const [typed, from, now] = ['11:45', '12:00', finish].map((end) => at('08:00', '08:00', end));
+  const values = { ...typed, ...newValues(typed, from, now, isSaved) };
+  expect(values.finishWork).toBe(expected);
 });
 
 it('proposes no end of a night on whose next day the leader has clocked in again', () => {

@@ -76,6 +76,27 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
 }
 
 /**
+ * The values that a summary gets which the leader has begun, as there are other ones `now` than those `from` which it was
+ * begun. Until it is saved, another tap on "Finish work" doesn't replace what the leader has typed, unless the crew has worked
+ * on.
+ */
+export function newValues(
+  typed: SummaryValues,
+  from: SummaryValues,
+  now: SummaryValues,
+  isSaved: boolean,
+): Partial<SummaryValues> {
+  const hasWorkedOn = secondsOf(now.finishWork) - secondsOf(from.finishWork) > HALF_AN_HOUR;
+  const isNew = (name: keyof SummaryValues) => {
+    const isOwn = !!typed[name] && typed[name] !== from[name];
+    const isOver = isSaved || (name === 'finishWork' && hasWorkedOn);
+    return now[name] !== from[name] && (isOver || !isOwn);
+  };
+  const names = Object.keys(now) as (keyof SummaryValues)[];
+  return Object.fromEntries(names.filter(isNew).map((name) => [name, now[name]]));
+}
+
+/**
  * Whether the leader had forgotten to finish the job, and did so long after they had clocked out, just after a break, or on
  * a later day. Diego starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that
  * works through the night may end it in the morning, though.

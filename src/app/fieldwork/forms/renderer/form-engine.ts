@@ -71,7 +71,8 @@ const WARMED_UP = [
 /** The parts of a field of the renderer that are used here. */
 interface FormField extends FieldHolder {
   element?: HTMLElement;
-  errors: unknown[];
+  /** The field's own errors, without those of the fields in it. */
+  _errors: unknown[];
   visible: boolean;
   parent: { beforeFocus?(field: FormField): void };
 }
@@ -382,9 +383,12 @@ function showFirstError(form: FieldHolder): void {
   first?.element?.scrollIntoView({ block: 'center' });
 }
 
+/** Whether a field or one in it is wrong. A hidden one isn't checked any more, and keeps the errors that it had. */
+const isWrong = (field: FormField): boolean =>
+  field.visible && (!!field._errors.length || !!field.getComponents?.().some(isWrong));
+
 function firstWrong(holder: FieldHolder): FormField | undefined {
-  // a hidden field isn't checked any more, and keeps the errors that it had
-  const wrong = holder.getComponents?.().find(({ errors, visible }) => visible && errors.length);
+  const wrong = holder.getComponents?.().find(isWrong);
   return wrong && (firstWrong(wrong) ?? wrong);
 }
 
