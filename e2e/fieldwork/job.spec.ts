@@ -266,6 +266,8 @@ test('an end of work that the leader has corrected stays after another tap on "F
   await withoutForms(context, company);
   const job = (await todaysJobs(company))[IN_PROGRESS]!;
   await page.clock.install({ time: `${addressOf(job).slice(-10)}T17:00:00Z` });
+  // Diego's clock-in depends on when the test runs. Just before the end of the work it would be the end of a break.
+  await context.route('**/tracker/*', (route) => route.fulfill({ json: { status: true } }));
   await signIn(page, LEADER);
   await page.goto(addressOf(job));
   await page.locator('#jobFinishWork').click();
@@ -282,30 +284,38 @@ test('an end of work that the leader has corrected stays after another tap on "F
   await expect(finish).toHaveValue('12:30');
 });
 
-test('who has driven on to the next job without finishing this one enters when it ended', async ({
-  page,
-  context,
-  company,
-}) => {
-  await withoutForms(context, company);
-  const [, job, next] = await todaysJobs(company);
-  await page.clock.install({ time: `${addressOf(job!).slice(-10)}T17:00:00Z` });
-  await signIn(page, LEADER);
-  await page.goto(addressOf(next!));
-  await page.locator('#jobStartWork').click();
-  await expect(state(page)).toHaveText('In progress');
-  await page.clock.fastForward(3600_000);
-  await page.goto(addressOf(job!));
-  await page.locator('#jobFinishWork').click();
-  await expect(page.getByLabel('Start work')).toHaveValue('09:45');
-  await expect(page.getByLabel('Finish work')).toHaveValue('');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText('Enter the time')).toBeVisible();
-  await page.getByLabel('Finish work').fill('11:50');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText('What to do next?')).toBeVisible();
-  await expect(page.getByLabel('Finish work')).toHaveValue('11:50');
-});
+for (const step of ['set out for', 'begun']) {
+  test(`who has ${step} the next job without finishing this one enters when it ended`, async ({
+    page,
+    context,
+    company,
+  }) => {
+    await withoutForms(context, company);
+    const [, job, next] = await todaysJobs(company);
+    await page.clock.install({ time: `${addressOf(job!).slice(-10)}T17:00:00Z` });
+    await signIn(page, LEADER);
+    await page.goto(addressOf(next!));
+    if (step === 'begun') {
+      await page.locator('#jobStartWork').click();
+      await expect(state(page)).toHaveText('In progress');
+    } else {
+      await page.locator('#jobRide').click();
+      await answer(page, 'No');
+      await expect(state(page)).toHaveText('On my way');
+    }
+    await page.clock.fastForward(3600_000);
+    await page.goto(addressOf(job!));
+    await page.locator('#jobFinishWork').click();
+    await expect(page.getByLabel('Start work')).toHaveValue('09:45');
+    await expect(page.getByLabel('Finish work')).toHaveValue('');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Enter the time')).toBeVisible();
+    await page.getByLabel('Finish work').fill('11:50');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('What to do next?')).toBeVisible();
+    await expect(page.getByLabel('Finish work')).toHaveValue('11:50');
+  });
+}
 
 test('lines are completed with their summary, also when the app ends meanwhile, and not without it', async ({
   page,

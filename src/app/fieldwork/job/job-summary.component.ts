@@ -146,6 +146,7 @@ export class JobSummaryComponent {
       valuesOf(event_report, {
         isEntered: !!pdfs.report || this.open.hasWaitingSummary(),
         otherStarts: this.open.otherStarts(),
+        otherRides: this.open.otherRides(),
         clockedOutAt: this.tracker.clockedOutAt(),
         clockedInAt: this.tracker.clockedInAt(),
       }),

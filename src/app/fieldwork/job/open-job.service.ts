@@ -69,6 +69,8 @@ export class OpenJobService {
   readonly addedLines = signal<JobService[]>([]);
   /** When the crew has begun its other jobs, from the day before this one on, as far as the device knows. */
   readonly otherStarts = signal<string[]>([]);
+  /** When the crew has set out for its other jobs, from the same day on. */
+  readonly otherRides = signal<string[]>([]);
   /** Whether the leader has entered a summary that still waits. */
   readonly hasWaitingSummary = signal(false);
   /** Whether the server has answered, or can't be reached. */
@@ -151,11 +153,12 @@ export class OpenJobService {
     const job = await this.events.loadOne(id); // last, as the crew may take a step meanwhile
     if (!job || this.wanted !== id) return;
     // who has left the safety form again has the time of a tap, but hasn't begun
-    const hasBegun = ({ state }: JobRecord) => state >= IN_PROGRESS;
-    const others = around.filter(
-      (one) => one.id !== id && one.leaderId === job.leaderId && hasBegun(one),
-    );
-    this.otherStarts.set(others.flatMap(({ event_report }) => event_report.ev_start_work || []));
+    const timesOf = (name: StepTime, since: number) =>
+      around
+        .filter((one) => one.id !== id && one.leaderId === job.leaderId && one.state >= since)
+        .flatMap(({ event_report }) => event_report[name] || []);
+    this.otherStarts.set(timesOf('ev_start_work', IN_PROGRESS));
+    this.otherRides.set(timesOf('ev_start_travel', ON_MY_WAY));
     this.hasWaitingSummary.set(entries.some(({ path }) => path === `/jobs/stop_summary/${id}`));
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);

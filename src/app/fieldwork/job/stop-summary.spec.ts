@@ -151,6 +151,13 @@ it.each([
   ],
   ['a job for which the ride was called off', { otherStarts: [`${day} 07:30:00`] }, '', '12:00'],
   ['a job to which the crew drove on', { otherStarts: [`${day} 10:15:00`] }, '07:00', ''],
+  ['a ride to another job', { otherRides: [`${day} 11:30:00`] }, '07:00', ''],
+  [
+    'a ride to another job that was about to begin',
+    { otherRides: [`${day} 11:55:00`] },
+    '07:00',
+    '12:00',
+  ],
   ['a clock-out before it', { clockedOutAt: `${day} 08:30:00` }, '07:00', '12:00'],
   ['a clock-out just before its end', { clockedOutAt: `${day} 11:45:00` }, '07:00', '12:00'],
   ['a clock-out long before its end', { clockedOutAt: `${day} 10:30:00` }, '07:00', ''],

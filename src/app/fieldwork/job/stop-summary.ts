@@ -14,6 +14,8 @@ import { addDays, secondsOf } from '../tracker/tracker.model';
 
 const HALF_A_DAY = 12 * 3600;
 const HALF_AN_HOUR = 1800;
+/** By how many seconds a crew may tell the next client that it is on its way before it leaves. */
+const READY_TO_LEAVE = 600;
 /** Time before which a start counts as one at night. */
 const NIGHT_ENDS = '05:00';
 
@@ -48,6 +50,8 @@ export interface Surroundings {
   isEntered?: boolean;
   /** When the crew has begun its other jobs. */
   otherStarts?: string[];
+  /** When the crew has set out for them. */
+  otherRides?: string[];
   /** When the leader has clocked out today, or else on the day before. */
   clockedOutAt?: string;
   /** When the leader has clocked in today for the last time. Empty if they are clocked out, or at work since yesterday. */
@@ -97,15 +101,17 @@ export function newValues(
 }
 
 /**
- * Whether the leader had forgotten to finish the job, and did so long after they had clocked out, just after a break, or on
- * a later day. Diego starts at 09:45 and finishes on the next morning at 06:50, which would make 21 hours of it. A crew that
- * works through the night may end it in the morning, though.
+ * Whether the leader had forgotten to finish the job, and did so long after they had clocked out or set out for another
+ * one, just after a break, or on a later day. Diego starts at 09:45 and finishes on the next morning at 06:50, which would
+ * make 21 hours of it. A crew that works through the night may end it in the morning, though.
  */
 function isForgotten(
   { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
-  { clockedOutAt = '', clockedInAt = '' }: Surroundings,
+  { otherRides = [], clockedOutAt = '', clockedInAt = '' }: Surroundings,
 ): boolean {
   if (!start) return false;
+  const hasLeft = (ride: string) => start < ride && secondsBetween(ride, end) > READY_TO_LEAVE;
+  if (otherRides.some(hasLeft)) return true;
   if (start < clockedOutAt && secondsBetween(clockedOutAt, end) > HALF_AN_HOUR) return true;
   const hadBreak = start < clockedInAt && clockedInAt < end;
   // a clock-in at night ends a break
