@@ -249,6 +249,33 @@ test("an estimate whose new total the user has agreed to goes to the client, alt
   expect((await company.outbox())[0]?.text).toContain('$ 2,196.72');
 });
 
+test('an estimate in which a colleague has changed a price goes to the client once the user has agreed to its total', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Send SMS').check();
+  await saveAtDesk(marcus, 30042, ([line]) => void Object.assign(line!, { service_price: 1600 }));
+  const { total_with_tax } = (await read(marcus, 30042)).calculate;
+  const sent = (await company.outbox()).length;
+
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question).toContainText(/This has changed since you saw it.*Send email/s);
+  expect(await company.outbox()).toHaveLength(sent);
+  await question.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  // the text message follows without another question
+  await expect.poll(async () => (await company.outbox()).length).toBe(sent + 2);
+  const total = total_with_tax.toLocaleString('en-US', { minimumFractionDigits: 2 });
+  for (const { text } of (await company.outbox()).slice(0, 2)) expect(text).toContain(total);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
 test('what two tabs save of one estimate without network is all kept', async ({
   page,
   company,

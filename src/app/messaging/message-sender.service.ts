@@ -15,6 +15,7 @@ import { type Call, payloadOf, withServerIds } from '../offline/queue/temporary-
 import type { Entry, ServerIds } from '../offline/queue/waiting-work';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { Answer, AskService, isUnanswered, mayBeDone } from '../offline/ask.service';
+import { AgreedTotals } from './agreed-totals.service';
 import {
   emailTemplate,
   type EmailTemplateRequest,
@@ -24,6 +25,7 @@ import {
 import { type emailPayload, smsResults } from './mail';
 import {
   isUnwritten,
+  mailIn,
   type unwrittenEmail,
   type UnwrittenMessage,
   unwrittenSms,
@@ -62,6 +64,7 @@ interface SendOptions {
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
 @Service()
 export class MessageSenderService {
+  private readonly agreed = inject(AgreedTotals);
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
@@ -78,6 +81,7 @@ export class MessageSenderService {
    */
   private readonly unanswered = new Map<string, string>();
   private notSent?: AlertOptions;
+  private lastQuestion: Promise<unknown> = Promise.resolve();
 
   constructor() {
     this.core.on('logout').subscribe(() => this.unanswered.clear());
@@ -182,16 +186,38 @@ export class MessageSenderService {
     );
   }
 
-  /** Sends a message whose basis is the same. One that has changed, or can't be read, is left to the replay. */
+  /**
+   * Sends a message whose basis is the same. One that has changed, or can't be read, is left to the replay; but who has just saved
+   * an estimate is asked at once whether it goes out with the total that a colleague has changed.
+   */
   private async postIfSame(
     call: Call,
     seen: Payload[],
     look?: Look,
   ): Promise<Answer<unknown> | undefined> {
-    const now = look ? look === 'same' && call.body : await this.merge.bodyNow(call, seen);
+    const now = look
+      ? look === 'same' && call.body
+      : ((await this.merge.bodyNow(call, seen)) ?? (await this.askAfterSave(call, seen)));
     if (!now) return undefined;
     const answer = await this.ask.post(anyPath(call.path), now);
     return hasWord(answer) ? answer : undefined;
+  }
+
+  /** Asks whether a message goes out that follows the save of an estimate, if that costs something else than the user saw. */
+  private askAfterSave(call: Call, seen: Payload[]): Promise<Payload | undefined> {
+    if (!seen.some(isUnwritten)) return Promise.resolve(undefined);
+    const ask = async () => {
+      if (!(await this.merge.hasClash(call, seen))) return this.merge.bodyNow(call, seen);
+      const action = this.translate.instant('b.sendEmailSms');
+      const settled = await this.merge.settle(call, seen, action);
+      const total = settled?.seen.at(-1)?.total;
+      if (typeof total === 'number') this.agreed.note(mailIn(call.body).entityId, total);
+      return settled?.body;
+    };
+    // an e-mail and a text message about the same estimate ask once
+    const question = this.lastQuestion.then(ask);
+    this.lastQuestion = question.catch(() => undefined);
+    return question;
   }
 
   /** What is noted of a message while it waits. */

@@ -148,15 +148,20 @@ export class MergeService {
 
   /**
    * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the server's record with
-   * which it was merged. Nothing when the user gives up, or the record can't be read; they have been told of that.
+   * which it was merged. Nothing when the user gives up, or the record can't be read; they have been told of that. `action`: what
+   * they are about to do, where the screen doesn't say it.
    */
   async settle(
     call: Call,
     seen: Payload[],
+    action?: string,
   ): Promise<{ body: Payload; seen: Payload[] } | undefined> {
     let known = seen;
     try {
-      const body = await this.mergedByUser(call, seen, (record) => (known = [record]));
+      const onRead = (record: Payload) => void (known = [record]);
+      const decide: Decide = (rows, isDecision, about) =>
+        this.whatCounts(rows, isDecision, [action, about].filter(Boolean).join(' · '));
+      const body = await this.merged(call, seen, this.readNow, decide, onRead);
       return body && { body, seen: known };
     } catch (failure) {
       this.ask.tell(answerAfter(failure));
@@ -171,7 +176,7 @@ export class MergeService {
     call: Call,
     seen: Payload[],
     onRead: (record: Payload) => void,
-    isWanted = () => true,
+    isWanted: () => boolean,
   ): Promise<Payload | undefined> {
     const decide: Decide = async (...asked) => (isWanted() ? this.whatCounts(...asked) : undefined);
     return this.merged(call, seen, this.readNow, decide, onRead);
