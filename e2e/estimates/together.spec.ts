@@ -987,6 +987,47 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
     .toMatchObject([{ name: 'oak.jpg' }]);
 });
 
+for (const isEnded of [false, true])
+  test(`photos that a phone had not sent when its draft was saved at a desk follow to the estimate by themselves, ${isEnded ? 'after the app has ended' : 'from another screen'}`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    await beginEstimate(page);
+    const drafted = async () => (await readDraft(laptop)).estimates_service;
+    await expect.poll(drafted).toHaveLength(1);
+    await page.waitForLoadState('networkidle');
+    await goOffline(context, appUrl);
+    await expect(offlineNote(page)).toBeVisible();
+    await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+    await page.locator('estimate-line').getByText('Crown cleaning').click();
+    await add(page.locator('photos'), await photo(page, 'crown.jpg'));
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(page.locator('estimate-line')).toBeVisible();
+    // the user doesn't open the estimate there again
+    if (isEnded) await page.goto('/estimator/dashboard');
+    else await page.getByRole('link', { name: 'Dashboard' }).click();
+    await expect(page).toHaveURL(/dashboard/);
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+      ...LEAD,
+      estimates_service: await drafted(),
+    });
+
+    await goOnline(context);
+    const photos = {
+      client_files: [{ name: 'oak.jpg' }],
+      estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+    };
+    await expect.poll(() => read(laptop, estimate_id)).toMatchObject(photos);
+    // the estimate is as it was saved, and has each photo once
+    await page.goto(NEW);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await save(page);
+    expect(await read(laptop, estimate_id)).toMatchObject(photos);
+  });
+
 for (const isFromList of [false, true])
   test(`photos that were taken for a draft without network join the estimate that another device has made of it, opened from ${isFromList ? 'the list' : 'the lead'}`, async ({
     page,

@@ -65,7 +65,8 @@ function fileNamesIn(value: object): Set<string> {
 const mentions = (value: object, { fileName, uuid }: HeldFile) =>
   fileNamesIn(value).has(fileName) || fileNamesIn(value).has(uuid);
 
-const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
+/** Whether a file was picked for this line. */
+export const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
   body.serviceId
     ? String(line.tempId) === String(body.serviceId)
     : !!note.key && line.backupImagesKey === note.key;

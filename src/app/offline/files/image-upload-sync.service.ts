@@ -3,8 +3,11 @@ import { TranslateService } from '@ngx-translate/core';
 import { readFileAsDataURL } from '../../core/bytes';
 import { extensionOfName } from '../../core/files';
 import type { Reply } from '../../core/http.service';
+import { isTemporaryId } from '../../core/records';
 import { ConfigService } from '../../company/config.service';
+import { rowOf } from '../calls';
 import type { Payload } from '../queue/offline-request';
+import { linesOf } from '../queue/save-body';
 import { CourierService } from '../replay/courier.service';
 import { MARK, noneIfRefused, refusalMessage, Refused } from '../replay/outcome';
 import type { UploadRequest } from '../queue/sync-endpoints';
@@ -16,6 +19,7 @@ import {
   FileEntry,
   filesAt,
   hiding,
+  isLineOf,
   isOfEstimate,
   isPreUpload,
   isShown,
@@ -48,7 +52,8 @@ export class ImageUploadSyncService {
    * Brings a held file to the server, and removes it from the queue. A file of a form that isn't saved yet stays until the
    * form is saved. A file that the user has deleted since it left the device is deleted on the server.
    */
-  async send(entry: FileEntry, ids: ServerIds): Promise<void> {
+  async send(waiting: FileEntry, ids: ServerIds): Promise<void> {
+    const entry = waiting.note.isDeleted ? waiting : await this.followDraft(waiting, ids);
     const { item, note } = entry;
     const call = withServerIds(entry, ids);
     const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
@@ -126,6 +131,32 @@ export class ImageUploadSyncService {
       await this.backups.deletePreuploadBackupImagesKeysFromStorage(key, 'firstLine');
       await this.backups.deletePreuploadBackupImagesKeysFromStorage(key, 'secondLine');
     }
+  }
+
+  /**
+   * Directs a draft's file to the estimate that another device has made of the draft, if there is one: Olivia takes photos in a
+   * garden, and saves the estimate at her desk before her phone has sent them. Gives the entry as it is then.
+   */
+  async followDraft(entry: FileEntry, ids: ServerIds): Promise<FileEntry> {
+    const { path, item, note } = entry;
+    const { lead_id } = withServerIds(entry, ids).body;
+    const isOfDraft = rowOf(path).uploads === 'draft' && !!lead_id && !isTemporaryId(lead_id);
+    if (!isOfDraft || note.path) return entry;
+    type Project = Reply<{ estimate?: Payload }>;
+    const project = await this.courier
+      .get<Project>(note.owner, `/project/details/${lead_id}`)
+      .catch(noneIfRefused);
+    const { estimate_id, client_id, estimates_service } = project?.data?.estimate ?? {};
+    const save = { estimates_service };
+    // the line of a photo may be gone, or only on this device
+    const hasPlace =
+      path !== LINE_PRE_UPLOAD || linesOf(save).some((line) => isLineOf(entry, line));
+    if (!estimate_id || !hasPlace) return entry;
+    const made = { client_id, lead_id, estimate_id };
+    await this.redirect([entry], save, made);
+    const uploadRequest = uploadAfter(entry, save, made);
+    const { requestUrl, requestPayload } = uploadRequest;
+    return { ...entry, path: requestUrl, body: requestPayload, item: { ...item, uploadRequest } };
   }
 
   /** Makes sure that the server has a file once, and a picture with what was drawn on it last. */

@@ -13,6 +13,7 @@ import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { isStorageFull } from '../../core/storage-full';
 import { photosIn } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
+import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { Clashing, MergeService } from '../merge/merge.service';
 import { readDrafts } from '../input/drafts-on-device';
 import { createMutex } from '../../core/mutex';
@@ -106,6 +107,7 @@ export class ReplayService {
   private readonly files = inject(HeldFilesService);
   private readonly courier = inject(CourierService);
   private readonly sender = inject(RequestSenderService);
+  private readonly uploads = inject(ImageUploadSyncService);
   private readonly merge = inject(MergeService);
   private readonly localRecords = inject(LocalRecordsService);
   private readonly serverIds = inject(ServerIdsService);
@@ -157,6 +159,8 @@ export class ReplayService {
   private isFormServerSilent = false;
   /** The user whose old files and ids have been looked through since the app started. */
   private tidiedFor = '';
+  /** The user whose drafts' files have been looked through since the app started, or the network came back. */
+  private followedFor = '';
   /** Counts the edits of the lists in all tabs. A round ends at the next one. */
   private edits = 0;
   private round?: Round;
@@ -220,6 +224,7 @@ export class ReplayService {
   /** Runs a replay in which refused entries are tried again too. Never fails. */
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
+    this.followedFor = '';
     // The queue is shown at once: this replay may have to wait long for that of another tab.
     void this.look()
       .then(() => this.tellIfUnread())
@@ -376,6 +381,7 @@ export class ReplayService {
     try {
       // Each version of an entry is tried once at most, so this always ends.
       while (await this.sendRound(run));
+      if (run.isServerThere && (await this.followDrafts(owner))) while (await this.sendRound(run));
     } catch (error) {
       console.error('Error while sync: ', error);
       run.isUnfinished = true;
@@ -389,6 +395,26 @@ export class ReplayService {
     if (run.isUnfinished) this.later();
     this.notify(run);
     if (run.sent || run.refused) this.core.emit('sync', true);
+  }
+
+  /**
+   * Lets the files of drafts that other devices have saved meanwhile follow to these estimates. What a screen waits for, or the
+   * server has already, comes with the user's own save. True if there may be something to send.
+   */
+  private async followDrafts(owner: string): Promise<boolean> {
+    if (!owner || this.followedFor === owner) return false;
+    this.followedFor = owner;
+    const { loose, waiting, isOnFirstTry } = await this.look(owner);
+    const files = loose.filter((entry) => !isOnFirstTry(entry));
+    if (!files.length) return false;
+    const isInDraft = await readDrafts(this.store);
+    try {
+      for (const file of files)
+        if (isInDraft(file.item.files[0].uuid)) await this.uploads.followDraft(file, waiting.ids);
+    } catch (error) {
+      console.error(error); // the next start tries again, or the return of the network
+    }
+    return true;
   }
 
   /** Puts the queue in order and sends what is due. Resolves to false when there is nothing more to send now. */
