@@ -258,7 +258,7 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(state(page)).toHaveText('Finished');
 });
 
-test('an end of work that the leader has corrected stays after another tap on "Finish work"', async ({
+test('an end of work that the leader has corrected is never replaced by another tap on "Finish work"', async ({
   page,
   context,
   company,
@@ -272,8 +272,7 @@ test('an end of work that the leader has corrected stays after another tap on "F
   await page.goto(addressOf(job));
   await page.locator('#jobFinishWork').click();
   const finish = page.getByLabel('Finish work');
-  // at some hours the proposed end is empty, as the leader has clocked in just before
-  await expect(page.getByLabel('Start work')).toHaveValue('09:45');
+  await expect(finish).not.toHaveValue('');
   await finish.fill('12:30');
   await page.getByLabel('Job report note').fill('Raked');
   await expect.poll(() => keysWith(page, 'Raked')).not.toEqual([]);
@@ -282,6 +281,13 @@ test('an end of work that the leader has corrected stays after another tap on "F
   await page.locator('#jobFinishWork').click();
   await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
   await expect(finish).toHaveValue('12:30');
+
+  // the crew may have worked on since, or not
+  await page.goBack();
+  await page.clock.fastForward(3600_000);
+  await page.locator('#jobFinishWork').click();
+  await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
+  await expect(finish).toHaveValue('');
 });
 
 for (const step of ['set out for', 'begun']) {

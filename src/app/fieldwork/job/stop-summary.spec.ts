@@ -179,7 +179,7 @@ it.each([
 
 it.each([
   ['another tap a little later', '12:15', false, '11:45'],
-  ['a tap after more work', '15:00', false, '15:00'],
+  ['a tap much later, which may be after more work', '15:00', false, ''],
   ['the summary that another phone has saved', '12:10', true, '12:10'],
 ])('a corrected end beside %s', (_, finish, isSaved, expected) => {
   const [typed, from, now] = ['11:45', '12:00', finish].map((end) => at('08:00', '08:00', end));

@@ -81,8 +81,9 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
 
 /**
  * The values that a summary gets which the leader has begun, as there are other ones `now` than those `from` which it was
- * begun. Until it is saved, another tap on "Finish work" doesn't replace what the leader has typed, unless the crew has worked
- * on.
+ * begun. Until it is saved, another tap on "Finish work" doesn't replace what the leader has typed. After a tap much later, only
+ * the leader can say when the work ended: Diego enters 15:30 at 15:40, and taps again at 16:20. The crew may have worked on, or
+ * have driven back to the yard.
  */
 export function newValues(
   typed: SummaryValues,
@@ -90,14 +91,15 @@ export function newValues(
   now: SummaryValues,
   isSaved: boolean,
 ): Partial<SummaryValues> {
-  const hasWorkedOn = secondsOf(now.finishWork) - secondsOf(from.finishWork) > HALF_AN_HOUR;
-  const isNew = (name: keyof SummaryValues) => {
-    const isOwn = !!typed[name] && typed[name] !== from[name];
-    const isOver = isSaved || (name === 'finishWork' && hasWorkedOn);
-    return now[name] !== from[name] && (isOver || !isOwn);
-  };
+  const isMuchLater = secondsOf(now.finishWork) - secondsOf(from.finishWork) > HALF_AN_HOUR;
   const names = Object.keys(now) as (keyof SummaryValues)[];
-  return Object.fromEntries(names.filter(isNew).map((name) => [name, now[name]]));
+  const changes = names.flatMap((name) => {
+    if (now[name] === from[name]) return [];
+    const isOwn = !isSaved && !!typed[name] && typed[name] !== from[name];
+    if (!isOwn) return [[name, now[name]]];
+    return name === 'finishWork' && isMuchLater ? [[name, '']] : [];
+  });
+  return Object.fromEntries(changes);
 }
 
 /**
