@@ -215,3 +215,33 @@ test("a corrected unit or gate code of the client's reaches the projects that ha
   });
   expect((await place(lead_id)).lead_address).toBe('132 Birch Avenue, Unit 9');
 });
+
+test('who corrects the house number in a lead can correct the client too, and the visit that is booked for them', async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const visit = {
+    ...{ category: 1, assigned_id: 2, client_id: 10010, description: 'Look at the hedge' },
+    ...{ start_date: today(), start_time: '11:00', end_time: '11:30' },
+  };
+  const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', visit);
+  const placeOfVisit = async () =>
+    (await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`)).task.task_address;
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/lead/20067');
+  const move = async (address: string) => {
+    await page.locator('#leadMenu').click();
+    await correct(page, address);
+  };
+  await move('134 Birch Avenue, Fernhollow, ON');
+  await expect(page.getByText("This is still the client's own address")).toContainText(
+    /Rosa Álvarez.*132 Birch Avenue/,
+  );
+  await answer(page, 'Yes');
+  await expect(page.getByText("Still at the client's former address")).toContainText('Appointment');
+  await answer(page, 'Yes');
+  await expect.poll(placeOfVisit).toBe('134 Birch Avenue');
+  await page.goto('/estimator/client/profile/10010?tab=1');
+  await expect(page.locator('#clientAddress')).toContainText('134 Birch Avenue');
+});

@@ -54,6 +54,9 @@ export class LeadMenuService {
   private readonly stages = injectLazy(
     async () => (await import('../clients/projects/project-stages.service')).ProjectStagesService,
   );
+  private readonly moves = injectLazy(
+    async () => (await import('../clients/client-create/moved-projects.service')).MovedProjects,
+  );
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
@@ -166,6 +169,7 @@ export class LeadMenuService {
         ) => {
           if ((await this.leads.update(record, seen, true, isWanted)) === 'failed') return false;
           changed();
+          void this.askForClient(record, seen, lead.clientId || lead.client?._id);
           return true;
         },
         ...inputs,
@@ -174,6 +178,15 @@ export class LeadMenuService {
     await this.whenThere(this.clients.fetch(lead.clientId), (client) =>
       open(client ? this.leads.setLeadContactsForEditor({ ...lead }, client) : lead),
     );
+  }
+
+  private async askForClient(
+    record: LeadFormRecord,
+    seen: LeadFormRecord | undefined,
+    clientId?: number | null,
+  ): Promise<void> {
+    const former = seen?.addressInfo ?? seen;
+    if (clientId) await (await this.moves()).followLead(record, former, clientId);
   }
 
   private changeAssignee({ _id, estimator, estimate }: LeadModel, changed: () => unknown): void {

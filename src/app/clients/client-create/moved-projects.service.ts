@@ -16,6 +16,7 @@ import {
   isElsewhere,
   readAddress,
 } from '../../formengine/controls/address/address-rules';
+import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { LeadService } from '../../leads/lead.service';
 import type { AddressInfo } from '../../maps/address.model';
 import type { ClientFormRecord } from '../client-payload';
@@ -80,6 +81,35 @@ export class MovedProjects {
       await this.leads.update({ _id: lead._id, addressInfo: newPlaceOf(lead) }, lead, false);
     }
     for (const { _id } of visits) await this.tasks.followClient(_id);
+  }
+
+  /**
+   * Asks whether the client, who is still at the `former` address of a corrected lead, moves too. Olivia corrects the house
+   * number in the lead, and a visit that she has booked for the client alone would lead Marcus to the wrong house.
+   */
+  async followLead(
+    { addressInfo }: LeadFormRecord,
+    former: GivenAddress | undefined,
+    clientId: number,
+  ): Promise<void> {
+    const [now, before] = [readAddress(addressInfo), readAddress(former)];
+    const isOtherStreet = isElsewhere(now, before) || !isSameText(now, before, 'address');
+    if (!now.address || !before.address || !isOtherStreet) return;
+    const client = await this.clients.fetch(clientId);
+    if (
+      !client ||
+      !isSameText(client, before, 'address') ||
+      isElsewhere(readAddress(client), before)
+    )
+      return;
+    const text = this.translate.instant('a.changeClientAddressToo');
+    const question = questionAbout(text, client.name, before.address);
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
+    const seen = { _id: client._id, addressInfo: readAddress(client) };
+    const { additionalInfo } = seen.addressInfo;
+    const moved = { _id: client._id, addressInfo: { ...now, additionalInfo } };
+    if ((await this.clients.update(moved, seen)) !== 'failed')
+      await this.follow(moved, seen.addressInfo);
   }
 
   private nameOf({ category, startDate }: TaskModel): string {

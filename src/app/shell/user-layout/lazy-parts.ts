@@ -29,6 +29,7 @@ export async function fetchLazyParts(): Promise<void> {
   }
   await Promise.all([
     fetchFlags(),
+    import('../../clients/client-create/moved-projects.service'),
     import('../../clients/projects/project-menu-entries.service'),
     import('../../clients/projects/project-stages.service'),
     import('../../clients/projects/project.service'),
