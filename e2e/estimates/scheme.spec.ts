@@ -175,6 +175,37 @@ test('a drawing that was finished without network goes with the estimate’s sav
   await expect.poll(() => sent).toEqual([3]);
 });
 
+test('a drawing that was finished without network joins the estimate that another device has made of the draft', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  await page.goto(NEW);
+  await way(page, 'Add').click();
+  await button(page, 'Take a screen').click();
+  await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false', {
+    timeout: 40_000,
+  });
+  await goOffline(context, appUrl);
+  await draw(page);
+  await expect.poll(() => isHeld(page)).toBe(true);
+  const line = { service_name: 'Pruning', service_price: 100, cost: 100, quantity: 1 };
+  const lead = { client_id: 10036, lead_id: 20068 };
+  await laptop.ask('/estimates/save', { ...lead, estimates_service: [line] });
+
+  await page.goto('/estimator/dashboard');
+  await goOnline(context);
+  await page.goto(NEW);
+  await expect(page).toHaveURL(/estimate_id=/);
+  await expect(page.getByText('Your draft was added')).toBeVisible();
+  await saveEstimate(page);
+  const drawn = () => laptop.ask<{ elements?: string }>('/estimates/scheme', { lead_id: 20068 });
+  await expect.poll(async () => (await drawn()).elements).toContain('objects');
+  await expect.poll(() => isHeld(page)).toBe(false);
+});
+
 test('two people draw on one scheme: the second one says whose drawing stays', async ({
   page,
   company,

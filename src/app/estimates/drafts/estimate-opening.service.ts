@@ -416,8 +416,13 @@ export class EstimateOpening {
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const isDraftMissing = !!draft && addDrafted(estimate, draft, draft.isRefused);
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
-    if (draft && !isDraftMissing && !isUnsaved) await this.drafts.removeEstimateDrafts(draft);
-    if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true))) return;
+    // another device has saved the draft without the drawing, which only this one has: `setDraftScheme` takes it over
+    const isDrawn =
+      !!draft && !estimate.scheme.result && !!(await this.joining.heldScheme(estimate));
+    if (draft && !isDraftMissing && !isUnsaved && !isDrawn)
+      await this.drafts.removeEstimateDrafts(draft);
+    if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true)))
+      return isDrawn ? this.tellDrafted(estimate) : undefined;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;
