@@ -49,7 +49,7 @@ export class MovedProjects {
     const isMoved = isElsewhere(now, before);
     // a project that has a unit of its own in the client's building keeps it when only the client's unit is corrected
     const isLeft = (place: GivenAddress) =>
-      isMoved ? !isElsewhere(readAddress(place), before) : isSameText(place, before, 'address');
+      !isElsewhere(readAddress(place), before) && (isMoved || isSameText(place, before, 'address'));
     const newPlaceOf = (lead: LeadModel): AddressInfo => {
       // a copy of the client's, such as the code of the former house's gate, goes with the former address
       const isCopy = isSameText(lead, before, 'additionalInfo');

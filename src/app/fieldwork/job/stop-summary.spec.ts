@@ -185,6 +185,9 @@ it.each([
   const [typed, from, now] = ['11:45', '12:00', finish].map((end) => at('08:00', '08:00', end));
   const values = { ...typed, ...newValues(typed, from, now, isSaved) };
   expect(values.finishWork).toBe(expected);
+  // one that was taken away stays so at the next tap
+  const next = at('08:00', '08:00', '15:05');
+  expect(newValues({ ...typed, finishWork: '' }, now, next, false).finishWork ?? '').toBe('');
 });
 
 it('proposes no end of a night on whose next day the leader has clocked in again', () => {

@@ -95,7 +95,9 @@ export function newValues(
   const names = Object.keys(now) as (keyof SummaryValues)[];
   const changes = names.flatMap((name) => {
     if (now[name] === from[name]) return [];
-    const isOwn = !isSaved && !!typed[name] && typed[name] !== from[name];
+    // an end that was taken away stays empty until the leader enters it
+    const mayBeOwn = !!typed[name] || name === 'finishWork';
+    const isOwn = !isSaved && mayBeOwn && typed[name] !== from[name];
     if (!isOwn) return [[name, now[name]]];
     return name === 'finishWork' && isMuchLater ? [[name, '']] : [];
   });

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { readFileAsDataURL } from '../../core/bytes';
+import { DataStoreService } from '../../core/data-store.service';
 import { extensionOfName } from '../../core/files';
 import type { Reply } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
@@ -9,6 +10,7 @@ import { rowOf } from '../calls';
 import type { Payload } from '../queue/offline-request';
 import { linesOf } from '../queue/save-body';
 import { CourierService } from '../replay/courier.service';
+import { readDrafts } from '../input/drafts-on-device';
 import { MARK, noneIfRefused, refusalMessage, Refused } from '../replay/outcome';
 import type { UploadRequest } from '../queue/sync-endpoints';
 import { Call, withServerIds } from '../queue/temporary-ids';
@@ -42,6 +44,7 @@ import type { UploadedFile } from './upload.model';
 @Service()
 export class ImageUploadSyncService {
   private readonly config = inject(ConfigService);
+  private readonly data = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly courier = inject(CourierService);
   private readonly work = inject(WaitingWorkService);
@@ -147,11 +150,16 @@ export class ImageUploadSyncService {
       .get<Project>(note.owner, `/project/details/${lead_id}`)
       .catch(noneIfRefused);
     const { estimate_id, client_id, estimates_service } = project?.data?.estimate ?? {};
+    if (!estimate_id) return entry;
     const save = { estimates_service };
-    // the line of a photo may be gone, or only on this device
-    const hasPlace =
-      path !== LINE_PRE_UPLOAD || linesOf(save).some((line) => isLineOf(entry, line));
-    if (!estimate_id || !hasPlace) return entry;
+    const isInDraft = await readDrafts(this.data);
+    // the line of a photo may be gone, or only on this device; and a colleague may have made an estimate of their own
+    const hasPlace = linesOf(save).some((line) =>
+      path === LINE_PRE_UPLOAD
+        ? isLineOf(entry, line)
+        : !!line.tempId && isInDraft(String(line.tempId)),
+    );
+    if (!hasPlace) return entry;
     const made = { client_id, lead_id, estimate_id };
     await this.redirect([entry], save, made);
     const uploadRequest = uploadAfter(entry, save, made);

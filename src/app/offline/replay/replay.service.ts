@@ -412,7 +412,8 @@ export class ReplayService {
       for (const file of files)
         if (isInDraft(file.item.files[0].uuid)) await this.uploads.followDraft(file, waiting.ids);
     } catch (error) {
-      console.error(error); // the next start tries again, or the return of the network
+      console.error(error);
+      this.followedFor = ''; // the next replay tries again
     }
     return true;
   }
