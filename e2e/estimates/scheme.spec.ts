@@ -201,8 +201,12 @@ test('a drawing that was finished without network joins the estimate that anothe
   await expect(page).toHaveURL(/estimate_id=/);
   await expect(page.getByText('Your draft was added')).toBeVisible();
   await saveEstimate(page);
-  const drawn = () => laptop.ask<{ elements?: string }>('/estimates/scheme', { lead_id: 20068 });
-  await expect.poll(async () => (await drawn()).elements).toContain('objects');
+  // the server refuses the question as long as there is no drawing
+  const drawn = () =>
+    laptop
+      .ask<{ elements?: string }>('/estimates/scheme', { lead_id: 20068 })
+      .catch(() => undefined);
+  await expect.poll(async () => (await drawn())?.elements).toContain('objects');
   await expect.poll(() => isHeld(page)).toBe(false);
 });
 

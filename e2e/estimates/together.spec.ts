@@ -1028,6 +1028,27 @@ for (const isEnded of [false, true])
     expect(await read(laptop, estimate_id)).toMatchObject(photos);
   });
 
+test('photos of a draft without lines follow to the estimate that its user has made at a desk', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  await openOffline(page, appUrl, NEW);
+  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+  await page.getByRole('link', { name: 'Dashboard' }).click();
+  await expect(page).toHaveURL(/dashboard/);
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+    ...LEAD,
+    estimates_service: [{ service_name: 'Pruning', service_price: 70, tempId: 1 }],
+  });
+  await goOnline(context);
+  await expect
+    .poll(async () => (await read(laptop, estimate_id)).client_files)
+    .toMatchObject([{ name: 'oak.jpg' }]);
+});
+
 for (const isFromList of [false, true])
   test(`photos that were taken for a draft without network join the estimate that another device has made of it, opened from ${isFromList ? 'the list' : 'the lead'}`, async ({
     page,

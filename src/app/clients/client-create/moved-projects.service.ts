@@ -88,16 +88,20 @@ export class MovedProjects {
    * number in the lead, and a visit that she has booked for the client alone would lead Marcus to the wrong house.
    */
   async followLead(
-    { addressInfo }: LeadFormRecord,
+    { _id, addressInfo }: LeadFormRecord,
     former: GivenAddress | undefined,
     clientId: number,
   ): Promise<void> {
-    const [now, before] = [readAddress(addressInfo), readAddress(former)];
-    const isOtherStreet = isElsewhere(now, before) || !isSameText(now, before, 'address');
-    if (!now.address || !before.address || !isOtherStreet) return;
+    const before = readAddress(former);
+    const isOtherStreet = (place: AddressInfo) =>
+      !!place.address && (isElsewhere(place, before) || !isSameText(place, before, 'address'));
+    if (!before.address || !isOtherStreet(readAddress(addressInfo))) return;
     const client = await this.clients.fetch(clientId);
+    // the user may have let a colleague's address stand
+    const now = readAddress(await this.leads.fetch(_id!, false));
     if (
       !client ||
+      !isOtherStreet(now) ||
       !isSameText(client, before, 'address') ||
       isElsewhere(readAddress(client), before)
     )
@@ -106,7 +110,9 @@ export class MovedProjects {
     const question = questionAbout(text, client.name, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
     const seen = { _id: client._id, addressInfo: readAddress(client) };
-    const { additionalInfo } = seen.addressInfo;
+    // a copy, such as the code of the former house's gate, goes with the former address
+    const isCopy = isSameText(client, before, 'additionalInfo');
+    const { additionalInfo } = isCopy ? now : seen.addressInfo;
     const moved = { _id: client._id, addressInfo: { ...now, additionalInfo } };
     if ((await this.clients.update(moved, seen)) !== 'failed')
       await this.follow(moved, seen.addressInfo);

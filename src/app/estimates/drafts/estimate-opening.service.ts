@@ -417,8 +417,7 @@ export class EstimateOpening {
     const isDraftMissing = !!draft && addDrafted(estimate, draft, draft.isRefused);
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
     // another device has saved the draft without the drawing, which only this one has: `setDraftScheme` takes it over
-    const isDrawn =
-      !!draft && !estimate.scheme.result && !!(await this.joining.heldScheme(estimate));
+    const isDrawn = !!draft && !!(await this.joining.heldScheme(estimate));
     if (draft && !isDraftMissing && !isUnsaved && !isDrawn)
       await this.drafts.removeEstimateDrafts(draft);
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true)))

@@ -4,12 +4,13 @@ import { readFileAsDataURL } from '../../core/bytes';
 import { DataStoreService } from '../../core/data-store.service';
 import { extensionOfName } from '../../core/files';
 import type { Reply } from '../../core/http.service';
-import { isTemporaryId } from '../../core/records';
+import { isRecord, isTemporaryId } from '../../core/records';
 import { ConfigService } from '../../company/config.service';
 import { rowOf } from '../calls';
 import type { Payload } from '../queue/offline-request';
 import { linesOf } from '../queue/save-body';
 import { CourierService } from '../replay/courier.service';
+import { userOf } from '../cache/own-records';
 import { readDrafts } from '../input/drafts-on-device';
 import { MARK, noneIfRefused, refusalMessage, Refused } from '../replay/outcome';
 import type { UploadRequest } from '../queue/sync-endpoints';
@@ -149,17 +150,16 @@ export class ImageUploadSyncService {
     const project = await this.courier
       .get<Project>(note.owner, `/project/details/${lead_id}`)
       .catch(noneIfRefused);
-    const { estimate_id, client_id, estimates_service } = project?.data?.estimate ?? {};
+    const { estimate_id, client_id, estimates_service, user } = project?.data?.estimate ?? {};
     if (!estimate_id) return entry;
     const save = { estimates_service };
+    const lines = linesOf(save);
+    // the line of a photo may be gone, or only on this device
+    if (path === LINE_PRE_UPLOAD && !lines.some((line) => isLineOf(entry, line))) return entry;
+    // a colleague may have made an estimate of their own
+    const isOwn = isRecord(user) && String(user['id']) === userOf(note.owner);
     const isInDraft = await readDrafts(this.data);
-    // the line of a photo may be gone, or only on this device; and a colleague may have made an estimate of their own
-    const hasPlace = linesOf(save).some((line) =>
-      path === LINE_PRE_UPLOAD
-        ? isLineOf(entry, line)
-        : !!line.tempId && isInDraft(String(line.tempId)),
-    );
-    if (!hasPlace) return entry;
+    if (!isOwn && !lines.some(({ tempId }) => !!tempId && isInDraft(String(tempId)))) return entry;
     const made = { client_id, lead_id, estimate_id };
     await this.redirect([entry], save, made);
     const uploadRequest = uploadAfter(entry, save, made);
