@@ -186,7 +186,7 @@ export class LeadMenuService {
     clientId?: number | null,
   ): Promise<void> {
     const former = seen?.addressInfo ?? seen;
-    if (clientId) await (await this.moves()).followLead(record, former, clientId);
+    if (clientId && former) await (await this.moves()).followLead(record, former, clientId);
   }
 
   private changeAssignee({ _id, estimator, estimate }: LeadModel, changed: () => unknown): void {

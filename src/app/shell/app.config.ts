@@ -13,13 +13,12 @@ import {
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
 import { TEXTS } from '../core/language/texts.service';
-import { MODAL_CONFIG } from '../core/modal/modal-config';
+import { appDialogs, MODAL_CONFIG } from '../core/modal/modal-config';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { unplacedAddressInterceptor } from '../signin/unplaced-address.interceptor';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
-import { dialogRegistry } from './dialog-registry';
 import { appTexts } from './i18n/app-texts';
 import { appRoutes } from './routes/app.routes';
 import { IdlePreloadingService } from './routes/idle-preloading.service';
@@ -43,7 +42,7 @@ export const appConfig: ApplicationConfig = {
       withXhr(),
       withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
     ),
-    { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
+    { provide: MODAL_CONFIG, useValue: { modals: appDialogs } },
     {
       provide: SHARED_RECORDS,
       useValue: async () => (await import('./shared-records')).sharedRecords,

@@ -1,4 +1,4 @@
-import type { ModalConfig } from '../core/modal/modal-config';
+import { appDialogs, type ModalConfig } from '../core/modal/modal-config';
 
 /** The dialogs by the keys that open them. Each is loaded on first use. */
 export const dialogRegistry = {
@@ -110,6 +110,8 @@ export const dialogRegistry = {
       .WorkorderSelectFiltersComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 } satisfies ModalConfig['modals'];
+
+Object.assign(appDialogs, dialogRegistry);
 
 type Registry = typeof dialogRegistry;
 type RegisteredDialogs = {

@@ -9,6 +9,9 @@ export interface ModalConfig {
   [option: string]: unknown;
 }
 
+/** The app's dialogs. `shell/dialog-registry.ts` fills them in: sign-in opens none, and loads faster without them. */
+export const appDialogs: ModalConfig['modals'] = {};
+
 export const MODAL_CONFIG = new InjectionToken<ModalConfig>('modalConfig', {
   factory: () => ({ modals: {} }),
 });

@@ -8,6 +8,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import type { PushNotification } from '../../core/platform/push';
 import { LAST_PAGE_KEY, UserService } from '../../signin/user.service';
 import { TextsService } from '../../core/language/texts.service';
+import '../dialog-registry';
 import {
   getQuorvDataNotification,
   isAskedInForeground,

@@ -33,6 +33,7 @@ import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../../core/language/texts.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
+import '../dialog-registry';
 import { Audience, currentFor, menusFor } from './menu';
 import { fetchLazyParts } from './lazy-parts';
 import { SideMenuComponent } from './side-menu.component';
