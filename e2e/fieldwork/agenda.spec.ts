@@ -8,6 +8,20 @@ const AGENDA = '/fieldworker/agenda';
 const jobs = (page: Page) => page.locator('.agenda-card');
 const dates = (page: Page) => page.locator('#agendaDates button');
 
+/** How many days a request for the agenda asks for. */
+function daysOf(address: string): number {
+  const [from, to] = address.split('/').slice(-2).map(Date.parse) as [number, number];
+  return (to - from) / (24 * 3600_000) + 1;
+}
+
+/** Opens the agenda again at noon of the next day. */
+async function openNextDay(page: Page): Promise<void> {
+  const job = await jobs(page).first().getByRole('link').getAttribute('href');
+  const noon = Date.parse(`${job!.slice(-10)}T16:00:00Z`);
+  await page.clock.install({ time: noon + 24 * 60 * 60_000 });
+  await page.reload();
+}
+
 async function choose(page: Page, days: string): Promise<void> {
   await dates(page).click();
   await page.getByRole('button', { name: days, exact: true }).click();
@@ -34,10 +48,7 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await expect(jobs(page)).toHaveCount(3);
   const gate = Promise.withResolvers<void>();
   // on the first of a month, the day before is asked for too, so only the length tells it
-  const isMonth = (address: string) => {
-    const [from, to] = address.split('/').slice(-2).map(Date.parse) as [number, number];
-    return to - from > 7 * 24 * 3600_000;
-  };
+  const isMonth = (address: string) => daysOf(address) > 7;
   await page.route(
     ({ href }) => isMonth(href),
     (route) => gate.promise.then(() => route.continue()),
@@ -52,17 +63,33 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await expect(jobs(page)).toHaveCount(3);
 });
 
+test('the jobs of the next morning are there without network', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto(AGENDA);
+  await expect(jobs(page)).toHaveCount(3);
+  await expect.poll(() => keysWith(page, '20020-W')).not.toEqual([]);
+  await goOffline(context, appUrl);
+  await openNextDay(page);
+  await expect(jobs(page).filter({ hasText: 'Grace Adeyemi' })).toHaveCount(1);
+});
+
 test('the next morning, yesterday’s job doesn’t pass for all of today’s', async ({ page }) => {
+  // the device has only the jobs of the day before
+  await page.route(
+    ({ href }) => daysOf(href) === 3,
+    (route) => route.abort(),
+  );
   await signIn(page, 'diego.ramos');
   await page.goto(AGENDA);
   await expect(jobs(page)).toHaveCount(3);
   await expect.poll(() => keysWith(page, '20029-W')).not.toEqual([]);
-  const job = await jobs(page).first().getByRole('link').getAttribute('href');
-  const noon = Date.parse(`${job!.slice(-10)}T16:00:00Z`);
-  await page.clock.install({ time: noon + 24 * 60 * 60_000 });
   const gate = Promise.withResolvers<void>();
   await page.route('**/jobs/agenda/**', (route) => gate.promise.then(() => route.continue()));
-  await page.reload();
+  await openNextDay(page);
   await expect(jobs(page)).toHaveText(/Ravi Subramanian.*In progress/s);
   await expect(page.getByText('Loading...')).toBeVisible();
   gate.resolve();

@@ -16,6 +16,19 @@ const field = (key: string, more: object): FormComponent => ({
   ...more,
 });
 
+/** Lets the logic of a field show it, or hide it. */
+const byLogic = (when: string, isHidden = false) => ({
+  hidden: !isHidden,
+  logic: [
+    {
+      trigger: { type: 'javascript', javascript: `result = ${when};` },
+      actions: [
+        { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: isHidden },
+      ],
+    },
+  ],
+});
+
 /** A list of the company's users, as its server has them. */
 const companyList = (key: string): FormComponent =>
   field(key, {
@@ -143,7 +156,7 @@ test('a long form scrolls below its title, also in a large window', async ({ pag
   await expect(page.locator('#formClose')).toBeInViewport();
 });
 
-test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs', async ({
+test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs, who fills it in', async ({
   page,
 }) => {
   const tools = [
@@ -169,6 +182,7 @@ test('a form sends what was entered: signatures in rows, records, the company’
       }),
       companyList('leader'),
       field('refund', { type: 'currency' }),
+      field('by', { type: 'hidden', customDefaultValue: 'value = form.properties.user_id;' }),
       {
         ...{ type: 'tabs', key: 'tabs', input: false },
         components: [tab('Site', field('street', {})), tab('Risk', field('danger', required))],
@@ -194,7 +208,8 @@ test('a form sends what was entered: signatures in rows, records, the company’
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await send.click();
   const { data } = (await sent).postDataJSON();
-  expect(data).toMatchObject({ tool: tools[0], leader: 5, refund: -1250.5, danger: 'Wasps' });
+  const answers = { tool: tools[0], leader: 5, refund: -1250.5, danger: 'Wasps', by: 4 };
+  expect(data).toMatchObject(answers);
   expect(await hasInk(page, data.present[0].sign)).toBe(true);
 });
 
@@ -283,21 +298,10 @@ test('a signature keeps all its strokes, though the first one changes the form',
 test('answers that a correction hides for a moment are there again, with their photos', async ({
   page,
 }) => {
-  const isLarge = { customConditional: 'show = data.size > 10;' };
+  const isLarge = { customConditional: 'show = data.size && data.size > 10;' };
   const isDefect = { customConditional: "show = row.state === 'Defect';" };
   const photos = { type: 'file', storage: 'base64', image: true, multiple: true };
   const values = ['OK', 'Defect'].map((value) => ({ label: value, value }));
-  const byLogic = (when: string, isHidden = false) => ({
-    hidden: !isHidden,
-    logic: [
-      {
-        trigger: { type: 'javascript', javascript: `result = ${when};` },
-        actions: [
-          { type: 'property', property: { value: 'hidden', type: 'boolean' }, state: isHidden },
-        ],
-      },
-    ],
-  });
   await signIn(page, 'diego.ramos');
   await openForm(page, {
     components: [
@@ -369,6 +373,8 @@ test('answers that a correction hides for a moment are there again, with their p
   const [size, name, tool, wrong, crane] = ['size', 'name', 'tool', 'wrong', 'crane'].map((label) =>
     page.getByLabel(label),
   );
+  await expect(size).toBeVisible();
+  await expect(name).toBeHidden(); // nobody has asked for it yet
   await size.fill('12');
   await crane.fill('40 t');
   await page.getByLabel('hospital').fill('St. Mary');
@@ -419,6 +425,29 @@ test('answers that a correction hides for a moment are there again, with their p
     items: [{ state: 'Defect', wrong: 'Left lamp' }],
   });
   for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);
+});
+
+test('a form that is opened again keeps the answers that it would hide while it is empty', async ({
+  page,
+}) => {
+  const unlessDamaged = byLogic("data.damage !== 'Fence'", true);
+  const answers = { damage: 'Fence', cost: 450, owner: { name: 'Ravi' } };
+  await signIn(page, 'diego.ramos');
+  await openForm(
+    page,
+    {
+      components: [
+        field('damage', {}),
+        field('cost', { type: 'number', defaultValue: 100, ...unlessDamaged }),
+        field('owner', { type: 'container', components: [field('name', {})], ...unlessDamaged }),
+      ],
+    },
+    answers,
+  );
+  await expect(page.getByLabel('damage')).toHaveValue('Fence');
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON().data).toMatchObject(answers);
 });
 
 test('a second tap takes an answer back only if the form can do without it', async ({ page }) => {
@@ -508,6 +537,32 @@ test('in French, months have their names, and a comma and a point both start the
   const amounts = [12.5, 12.5, 1234.56, -0.75];
   expect(fields.map(({ key }) => data[key])).toEqual([...amounts, ...amounts]);
   expect([data.degrees, data.trees, data.steps]).toEqual([-7.5, 8, 1250]);
+});
+
+test.describe('where it is another day than in Greenwich', () => {
+  const isEarly = new Date().getUTCHours() < 11;
+  test.use({ timezoneId: isEarly ? 'Etc/GMT+12' : 'Pacific/Kiritimati' });
+
+  test('a date that the form proposes or works out is sent as the day that the crew sees', async ({
+    page,
+  }) => {
+    const date = (key: string, more: object) =>
+      field(key, { type: 'datetime', format: 'yyyy-MM-dd', enableTime: false, ...more });
+    const dates = [
+      date('talk', { defaultDate: 'moment()' }),
+      date('start', { customDefaultValue: 'value = moment();' }),
+      date('service', { calculateValue: "value = moment(data.talk).add(30, 'days');" }),
+    ];
+    await signIn(page, 'diego.ramos');
+    await openForm(page, { components: dates });
+    const shown = dates.map(({ key }) => page.locator(`.formio-component-${key} input:visible`));
+    await expect(shown[2]!).not.toHaveValue('');
+    const days = await Promise.all(shown.map((input) => input.inputValue()));
+    const sent = page.waitForRequest((request) => request.method() === 'PUT');
+    await page.getByRole('button', { name: 'Send' }).click();
+    const { data } = (await sent).postDataJSON();
+    expect(dates.map(({ key }) => data[key].slice(0, 10))).toEqual(days);
+  });
 });
 
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({

@@ -296,6 +296,83 @@ async function openSafetyForm(page: Page, company: Company, names: string[]): Pr
   return job;
 }
 
+test('a form that the company changes while a crew fills it shows the new question, and one that it drops holds nobody', async ({
+  page,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['place']);
+  await page.getByLabel('place').fill('School Street');
+  const text = { type: 'textfield', input: true, validate: { required: true } };
+  await company.setForm('Job site safety', [
+    { ...text, key: 'place', label: 'place' },
+    { ...text, key: 'exit', label: 'exit' },
+  ]);
+  await send(page).click();
+  await page.getByLabel('exit').fill('Gate');
+  await expect(page.getByLabel('place')).toHaveValue('School Street');
+
+  await company.setForm('Job site safety');
+  await send(page).click();
+  await expect(page.getByText('There is no such form')).toBeVisible();
+  await closeForm(page);
+  await page.getByRole('button', { name: 'Start work' }).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+  const find = async () => (await todaysJobs(company)).find(({ id }) => id === job.id)!;
+  await expect.poll(async () => (await find()).event_state).toBe(2);
+});
+
+test('a sent safety form can be changed after the company has chosen another one', async ({
+  page,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['place']);
+  await page.getByLabel('place').fill('School Street');
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+  await page.route(/\/jobs\/agenda\//, async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const response = await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+    const json = await response.json();
+    const [safety, finish] = json.data.jobs.events[0].formsConfig.event;
+    safety.form_id = finish.form_id;
+    await route.fulfill({ response, json });
+  });
+  const agenda = page.waitForResponse(/\/jobs\/agenda\//);
+  await page.goto('/fieldworker/agenda');
+  await agenda;
+  await page.goto(addressOf(job));
+  await editSafetyForm(page);
+  await expect(page.getByLabel('place')).toHaveValue('School Street');
+});
+
+test('a crew that gives up a refused safety form fills it anew, and its job begins', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['place']);
+  await page.getByLabel('place').fill('School Street');
+  await goOffline(context, appUrl);
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+  const exit = { type: 'textfield', key: 'exit', label: 'exit', input: true };
+  await company.setForm('Job site safety', [{ ...exit, validate: { required: true } }]);
+  await goOnline(context);
+  const waiting = page.locator('#usWaiting');
+  await expect(waiting).toHaveText('Not saved 1', { timeout: 60_000 });
+  await waiting.click();
+  await page.getByRole('button', { name: /^Delete/ }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+
+  await page.getByRole('button', { name: 'Start work' }).click();
+  await page.getByLabel('exit').fill('Gate');
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+  const find = async () => (await todaysJobs(company)).find(({ id }) => id === job.id)!;
+  await expect.poll(async () => (await find()).forms.safety).toBeTruthy();
+});
+
 test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
   page,
   company,

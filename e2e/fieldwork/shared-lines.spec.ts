@@ -148,5 +148,11 @@ test('a crew whose extra work nobody would bill, as the office has invoiced the 
   await expect(told).toContainText('Ravi Subramanian');
   await told.getByRole('button', { name: 'Cancel' }).click();
   await expect(page.locator('#estimateSubmit')).toBeEnabled();
+
+  // also when the invoice is older than the crew's screen
+  await page.reload();
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await told.getByRole('button', { name: 'Cancel' }).click();
   expect((await estimate()).estimates_service).toHaveLength(estimates_service.length);
 });

@@ -50,8 +50,13 @@ export class EventsService extends OfflineCrudService {
     this.core.on('logout').subscribe(() => (this.jobId = undefined));
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       const step = entry.isTaken ? undefined : stepOf(entry);
-      const takeBack = () => step && this.takeBack(step).catch(console.error);
-      this.takingBack = this.takingBack.then(takeBack);
+      const form = entry.list === 'formSubmitted' && !entry.item._submitionId && entry.item._fid;
+      const takeBack = async () => {
+        if (!step) return;
+        if (form) await this.forms.forgetFilled(step.job, form);
+        await this.takeBack(step);
+      };
+      this.takingBack = this.takingBack.then(takeBack).catch(console.error);
     });
   }
 

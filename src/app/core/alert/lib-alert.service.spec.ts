@@ -1,3 +1,4 @@
+import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AlertOptions, AlertService } from './alert.service';
@@ -10,6 +11,8 @@ describe('LibAlertService', () => {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     alert = TestBed.inject(LibAlertService);
     await alert.show({ timeout: 0 }); // the first one waits for its code
+    // a rendering that real timers have begun would draw the next alert late
+    await TestBed.inject(ApplicationRef).whenStable();
     vi.useFakeTimers();
   });
 

@@ -46,6 +46,9 @@ interface AgendaState extends ChosenDays {
 /** Milliseconds for which a job stays framed in the list after a tap on its pin. */
 const FRAMED_FOR = 2000;
 
+/** Days after today whose jobs are on the device: from a Friday until Monday. */
+const DAYS_AHEAD = 3;
+
 /** The crew's jobs of a day or of several, above their map. */
 @Component({
   selector: 'fieldworker-agenda',
@@ -80,7 +83,10 @@ export class FieldworkerAgendaComponent {
     load: async (from, to) => {
       const first = from === this.agenda.today() ? addDays(from, -1) : from;
       if (!(await this.events.refresh(first, to))) return undefined;
-      if (this.hasToday(from, to)) await this.events.refreshBegun(from, to);
+      if (this.hasToday(from, to)) {
+        await this.events.refreshBegun(from, to);
+        void this.loadAhead();
+      }
       return this.stored(from, to);
     },
   });
@@ -133,6 +139,13 @@ export class FieldworkerAgendaComponent {
         if (job) this.page().frame(job.id, FRAMED_FOR);
       });
     });
+  }
+
+  /** Keeps the plan of the next days on the device: the crew may set out from a yard without network. */
+  private async loadAhead(): Promise<void> {
+    if (this.isTodayOnly()) return;
+    const today = this.agenda.today();
+    await this.events.refresh(addDays(today, 1), addDays(today, DAYS_AHEAD));
   }
 
   private hasToday(from: Day, to: Day): boolean {

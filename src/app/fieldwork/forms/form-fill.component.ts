@@ -277,6 +277,24 @@ export class FormFillComponent {
     if (result.end === 'refused') this.refusal.set(result.message || this.text('a.somethingWrong'));
     if (corrected) this.refused.set((await this.submits.refused(this.visit())) ?? corrected);
     this.takeNewer();
+    if (result.end === 'refused') await this.lookForChanges(form);
+  }
+
+  /**
+   * Looks whether the company has changed the form since it was opened, as the refusal may concern a new question. If it
+   * has replaced a job's form, the crew's next try opens the other one.
+   */
+  private async lookForChanges({ form_id }: FormDescriptor): Promise<void> {
+    const now = await this.forms.fetchDefinition(form_id);
+    const { jobForm, jobId } = this.visit();
+    const job = now || !jobForm ? undefined : await this.events.event(jobId!);
+    if (job) await this.events.refresh(dateOf(job), dateOf(job));
+    const shown = this.shown()?.definition;
+    if (!now || !shown || this.isBusy || this.destroyRef.destroyed) return;
+    if (JSON.stringify(now.components) === JSON.stringify(shown.components)) return;
+    this.renderer()?.settle();
+    this.newer = now;
+    this.takeNewer();
   }
 
   /** Leaves the form without sending it. */

@@ -60,18 +60,27 @@ export class FormSubmitService {
 
   /**
    * Finds the company's form for a URL. Undefined when there is none, or when the refused form that the URL names has
-   * left the queue. A refused form that the company has deleted is still known.
+   * left the queue. A refused form that the company has deleted is still known, and a job's sent form is the one that was
+   * filled, also after the company has replaced it.
    */
   async find(visit: FormVisit, refused?: RefusedForm): Promise<FormDescriptor | undefined> {
     if (visit.refusedAt && !refused) return undefined;
     const found = await this.forms.find(visit);
-    if (!refused || found?.form_id === refused.item._fid) return found;
+    if (!refused) return found && { ...found, ...(await this.sentForm(visit)) };
+    if (found?.form_id === refused.item._fid) return found;
     const { _fid, title = '', report } = refused.item;
     const { used_as, entity } = (report?.body ?? {}) as Partial<FormDescriptor>;
     return {
       ...{ form_id: _fid, form_title: title, mandatory: false },
       ...{ used_as: used_as ?? null, entity: entity ?? 'general' },
     };
+  }
+
+  /** The id of the job's form that the user wants to change. */
+  private async sentForm(visit: FormVisit): Promise<Partial<FormDescriptor>> {
+    const { jobForm, jobId, submissionId } = visit;
+    const sent = jobForm && submissionId && (await this.events.event(jobId!))?.forms?.[jobForm];
+    return sent && sent.submission_id === submissionId ? { form_id: sent.form_id } : {};
   }
 
   /**
@@ -131,9 +140,10 @@ export class FormSubmitService {
     if (form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
     if (form.entity === 'clock') await this.forms.noteClockForm(form.form_id);
     if (!jobId || submissionId) return;
-    await this.forms.noteFilled(jobId, form.form_id);
     const job = await this.events.event(jobId);
     const now = DateTz.getDateTimeInTz(this.company.timezone());
     if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));
+    // last, as the app may end before: a filled form doesn't open again, and its job couldn't go on
+    await this.forms.noteFilled(jobId, form.form_id);
   }
 }

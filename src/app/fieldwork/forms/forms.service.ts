@@ -181,6 +181,13 @@ export class FormsService {
     await this.store.setJson(JOB_FORMS, { ...Object.fromEntries(kept), [jobId]: filled });
   }
 
+  /** Lets a job's form be filled again, after the user has given up the one that was queued. */
+  async forgetFilled(jobId: number, formId: string): Promise<void> {
+    const known = await this.jobForms();
+    const filled = (known[jobId] ?? []).filter((id) => id !== formId);
+    await this.store.setJson(JOB_FORMS, { ...known, [jobId]: filled });
+  }
+
   // ── definitions ──
 
   /** Reads a form's definition from the cache, which may be outdated. */

@@ -36,8 +36,10 @@ import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { OpenJobService } from './open-job.service';
 import {
+  isPutOff,
   type KeptUse,
   newValues,
+  onItsDay,
   summaryOf,
   type SummaryValues,
   timeFault,
@@ -141,16 +143,22 @@ export class JobSummaryComponent {
     };
   }
 
-  private knownValues({ event_report, pdfs }: JobRecord): SummaryValues {
+  private knownValues(job: JobRecord): SummaryValues {
     return untracked(() =>
-      valuesOf(event_report, {
-        isEntered: !!pdfs.report || this.open.hasWaitingSummary(),
+      valuesOf(job.event_report, {
+        isEntered: this.isEntered(job),
         otherStarts: this.open.otherStarts(),
         otherRides: this.open.otherRides(),
         clockedOutAt: this.tracker.clockedOutAt(),
         clockedInAt: this.tracker.clockedInAt(),
+        putOffTo: isPutOff(job) ? job.start : undefined,
       }),
     );
+  }
+
+  /** Whether the leader has entered the job's times before, so that their day is known. */
+  private isEntered({ pdfs }: JobRecord): boolean {
+    return !!pdfs.report || this.open.hasWaitingSummary();
   }
 
   protected restored(): void {
@@ -231,18 +239,20 @@ export class JobSummaryComponent {
   protected async save(): Promise<void> {
     const { config, entry } = this.form();
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const fault = timeFault(this.data(), entry, now);
+    const seen = this.data();
+    const job = this.isEntered(seen) ? seen : onItsDay(seen, entry, now);
+    const fault = timeFault(job, entry, now);
     if (fault) {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();
     }
-    const { id, services } = this.data();
+    const { id, services } = job;
     const form = this.shownForm();
     this.isSending.set(true);
     const done = this.completesLines()
       ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
       : [];
-    const report = await this.open.stop(summaryOf(this.data(), entry), done);
+    const report = await this.open.stop(summaryOf(job, entry), done);
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);

@@ -1,5 +1,13 @@
 import type { WorkReport } from '../job.model';
-import { newValues, summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
+import {
+  isPutOff,
+  newValues,
+  onItsDay,
+  summaryOf,
+  type SummaryValues,
+  timeFault,
+  valuesOf,
+} from './stop-summary';
 
 const at = (rideTime: string, startWork: string, finishWork: string): SummaryValues => ({
   ...{ rideTime, startWork, finishWork, details: '' },
@@ -63,6 +71,84 @@ it('takes the day on which the work began, also when the office has moved the jo
     ev_start_work: `${day} 08:00`,
     ev_end_work: `${day} 09:00`,
     ev_date: next,
+  });
+});
+
+describe('a job that was started on Thursday', () => {
+  const report = { ev_start_travel: `${day} 08:30:00`, ev_start_work: `${day} 08:58:00` };
+  const finishedAt = (ev_end_work: string, start = `${next} 08:00:00`) => ({
+    ...jobOf(next, { ...report, ev_end_work }),
+    ...{ date: start.slice(0, 10), start },
+  });
+
+  it.each([
+    ['and put off to Friday has the times of Friday', '08:10', '11:00', next],
+    ['and put off by mistake has those of Thursday', '08:58', '16:00', day],
+  ])('%s', (_, startWork, finishWork, expected) => {
+    const now = `${next} 11:05:00`;
+    const job = finishedAt(`${next} 11:00:00`);
+    const values = at('08:00', startWork, finishWork);
+    const known = { putOffTo: job.start };
+    expect(valuesOf(job.event_report, known)).toMatchObject(at('', '', '11:00'));
+    expect(valuesOf(job.event_report, { ...known, isEntered: true })).toMatchObject(
+      at('08:30', '08:58', '11:00'),
+    );
+    const moved = onItsDay(job, values, now);
+    expect(timeFault(moved, values, now)).toBeUndefined();
+    expect(summaryOf(moved, values)).toMatchObject({
+      ev_start_travel: `${expected} 08:00`,
+      ev_start_work: `${expected} ${startWork}`,
+      ev_end_work: `${expected} ${finishWork}`,
+    });
+  });
+
+  it.each([
+    ['was finished before it was put off', `${day} 15:00:00`, undefined],
+    ['stays where it is', `${next} 07:00:00`, `${day} 09:00:00`],
+    ['was planned for the evening of the same day', `${day} 22:30:00`, `${day} 21:30:00`],
+    ['ends at night', `${next} 02:00:00`, `${day} 20:00:00`],
+  ])('keeps its times if it %s', (_, end, start) => {
+    expect(isPutOff(finishedAt(end, start))).toBe(false);
+  });
+});
+
+it.each([
+  ['is of the planned day if it would be still to come', '07:01', '12:00', '07:05', day],
+  ['is of the planned day if it had ended before the tap', '13:00', '12:00', '13:05', day],
+  ['is of the next day if the crew came back then', '09:30', '12:00', '12:05', next],
+])(
+  'work that is only started on the day after the plan %s',
+  (_, tap, finishWork, time, expected) => {
+    const report = { ev_start_travel: `${next} ${tap}:00`, ev_start_work: `${next} ${tap}:00` };
+    const job = {
+      ...jobOf(day, { ...report, ev_end_work: `${next} ${time}:00` }),
+      start: `${day} 10:30:00`,
+    };
+    const values = at('09:30', '10:30', finishWork);
+    const now = `${next} ${time}:30`;
+    const moved = onItsDay(job, values, now);
+    expect(timeFault(moved, values, now)).toBeUndefined();
+    expect(summaryOf(moved, values)).toMatchObject({
+      ev_start_travel: `${expected} 09:30`,
+      ev_start_work: `${expected} 10:30`,
+      ev_end_work: `${expected} 12:00`,
+    });
+  },
+);
+
+it('takes work that is done in the night after the plan past midnight', () => {
+  const report = { ev_start_travel: `${next} 19:30:00`, ev_start_work: `${next} 20:00:00` };
+  const job = {
+    ...jobOf(day, { ...report, ev_end_work: '2026-06-02 01:00:00' }),
+    start: `${day} 08:00:00`,
+  };
+  const values = at('19:30', '20:00', '01:00');
+  const now = '2026-06-02 01:05:00';
+  const moved = onItsDay(job, values, now);
+  expect(timeFault(moved, values, now)).toBeUndefined();
+  expect(summaryOf(moved, values)).toMatchObject({
+    ev_start_work: `${next} 20:00`,
+    ev_end_work: '2026-06-02 01:00',
   });
 });
 
@@ -143,6 +229,42 @@ it.each([
 );
 
 it.each([
+  ['started another one', { otherStarts: [`${day} 08:02:00`] }],
+  [
+    'set out for another one',
+    { otherRides: [`${day} 08:02:00`], otherStarts: [`${day} 08:30:00`] },
+  ],
+])('leaves out the times of a job if the crew %s two minutes later', (_, others) => {
+  const taps = { ev_start_travel: `${day} 08:00:00`, ev_start_work: `${day} 08:00:00` };
+  const report = { ...taps, ev_end_work: `${day} 15:00:00` };
+  // the second tap may be the mistake: then the crew has left at noon, and finishes the job only now
+  expect(valuesOf(report, others)).toMatchObject(at('', '', ''));
+  expect(valuesOf(report, { ...others, isEntered: true })).toMatchObject(
+    at('08:00', '08:00', '15:00'),
+  );
+});
+
+it('keeps the times of a short job at whose end the crew sets out for the next one', () => {
+  const taps = { ev_start_travel: `${day} 08:00:00`, ev_start_work: `${day} 08:00:00` };
+  const report = { ...taps, ev_end_work: `${day} 08:09:00` };
+  const others = { otherRides: [`${day} 08:07:00`] };
+  expect(valuesOf(report, others)).toMatchObject(at('08:00', '08:00', '08:09'));
+});
+
+it.each([
+  ['after the work', '07:10', '09:30', '09:32', ''],
+  ['on arrival at a job of a few minutes', '09:10', '09:30', '09:32', '09:30'],
+  ['on arrival after a long ride', '08:30', '09:30', '09:50', '09:30'],
+])('proposes the start only if it was tapped %s', (_, ride, start, end, expected) => {
+  const [ev_start_travel, ev_start_work, ev_end_work] = [ride, start, end].map(
+    (time) => `${day} ${time}:00`,
+  );
+  const report = { ev_start_travel, ev_start_work, ev_end_work };
+  expect(valuesOf(report)).toMatchObject(at(ride, expected, end));
+  expect(valuesOf(report, { isEntered: true })).toMatchObject(at(ride, start, end));
+});
+
+it.each([
   [
     'jobs before and after it',
     { otherStarts: [`${day} 06:30:00`, `${day} 13:00:00`] },
@@ -150,6 +272,7 @@ it.each([
     '12:00',
   ],
   ['a job for which the ride was called off', { otherStarts: [`${day} 07:30:00`] }, '', '12:00'],
+  ['the wrong job, started just before it', { otherStarts: [`${day} 08:58:00`] }, '07:00', '12:00'],
   ['a job to which the crew drove on', { otherStarts: [`${day} 10:15:00`] }, '07:00', ''],
   ['a ride to another job', { otherRides: [`${day} 11:30:00`] }, '07:00', ''],
   [

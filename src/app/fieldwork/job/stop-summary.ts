@@ -16,6 +16,10 @@ const HALF_A_DAY = 12 * 3600;
 const HALF_AN_HOUR = 1800;
 /** By how many seconds a crew may tell the next client that it is on its way before it leaves. */
 const READY_TO_LEAVE = 600;
+/** Seconds in which a crew sees that it has started the wrong job. */
+const WRONG_TAP = 600;
+/** Seconds within which a crew taps "Start work" and "Finish work" if it does both only at the end. */
+const BOTH_TAPS = 300;
 /** Time before which a start counts as one at night. */
 const NIGHT_ENDS = '05:00';
 
@@ -56,6 +60,8 @@ export interface Surroundings {
   clockedOutAt?: string;
   /** When the leader has clocked in today for the last time. Empty if they are clocked out, or at work since yesterday. */
   clockedInAt?: string;
+  /** When the job begins by the plan, if the office has put it off to another day after its start (`isPutOff`). */
+  putOffTo?: string;
 }
 
 /**
@@ -64,19 +70,53 @@ export interface Surroundings {
  * "Finish work", and finishes the job in the evening: when did it end?
  */
 export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryValues {
-  const { ev_start_travel: ride, ev_start_work: start, ev_end_work: end } = report;
   const { isEntered, otherStarts = [] } = known;
-  const wasElsewhere = (from = '', to = '') =>
-    !isEntered && !!from && otherStarts.some((time) => from < time && time < to);
-  const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start);
-  const isOldEnd = !isEntered && (isForgotten(report, known) || wasElsewhere(start, end));
+  const { ev_end_work: end } = report;
+  const putOffTo = isEntered ? undefined : known.putOffTo;
+  const isLeftOut = !!putOffTo || (!isEntered && mayBeMistake(report, known));
+  const [ride, start] = isLeftOut ? ['', ''] : [report.ev_start_travel, report.ev_start_work];
+  const wasElsewhere = (from = '', to = '', longerThan = 0) =>
+    !isEntered &&
+    !!from &&
+    otherStarts.some((time) => from < time && secondsBetween(time, to) > longerThan);
+  const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start, WRONG_TAP);
+  const since = putOffTo || report.ev_start_work;
+  const isOldEnd = !isEntered && (isForgotten(since, end, known) || wasElsewhere(since, end));
   return {
     rideTime: isOldRide ? '' : timeOfDay(ride),
-    startWork: timeOfDay(start),
+    startWork: !isEntered && wasStartedAtEnd(report) ? '' : timeOfDay(start),
     finishWork: isOldEnd ? '' : timeOfDay(end),
     workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
     details: report.ev_description ?? '',
   };
+}
+
+/**
+ * Whether the crew may have started this job by mistake: Diego taps "Start work" on the job of the afternoon, and a minute
+ * later he does so on the right one, or sets out for it. As the second tap may be the mistake as well, a late end isn't sure
+ * either.
+ */
+function mayBeMistake(
+  { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
+  { otherStarts = [], otherRides = [] }: Surroundings,
+): boolean {
+  const isSoon = (time: string) => start < time && secondsBetween(start, time) < WRONG_TAP;
+  // after a short job, the crew only sets out for the next one
+  const hasGoneOn = (time: string) => secondsBetween(time, end) > READY_TO_LEAVE;
+  return [...otherRides, ...otherStarts].some((time) => isSoon(time) && hasGoneOn(time));
+}
+
+/**
+ * Whether the crew had forgotten to start the job on its arrival: Diego sets out at 07:10, and taps "Start work" and "Finish
+ * work" one after the other at 09:30. Only he can say when the ride ended and the work began.
+ */
+function wasStartedAtEnd({
+  ev_start_travel: ride = '',
+  ev_start_work: start = '',
+  ev_end_work: end = '',
+}: WorkReport): boolean {
+  if (!ride || !start || end < start) return false;
+  return secondsBetween(start, end) < BOTH_TAPS && secondsBetween(ride, start) > HALF_AN_HOUR;
 }
 
 /**
@@ -110,7 +150,8 @@ export function newValues(
  * make 21 hours of it. A crew that works through the night may end it in the morning, though.
  */
 function isForgotten(
-  { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
+  start = '',
+  end = '',
   { otherRides = [], clockedOutAt = '', clockedInAt = '' }: Surroundings,
 ): boolean {
   if (!start) return false;
@@ -176,9 +217,54 @@ function daysOf(job: Dated, times: Times) {
   };
 }
 
+type Planned = Pick<JobRecord, 'date' | 'start' | 'end' | 'event_report'>;
+
 /**
- * The translation key of what is wrong with the times, or undefined. `now` is "YYYY-MM-DD HH:mm:ss". An end may lie up to half
- * an hour after that, as leaders round up and the clocks of two devices differ. A recorded end always counts.
+ * Whether the office has put the job off to a later day after the crew had started it: rain ends the work on Thursday, and
+ * the crew finishes it on Friday. The report is about the day that the plan names, so only the leader can say when they began
+ * on that day.
+ */
+export function isPutOff({ date, start, event_report }: Planned): boolean {
+  const { ev_start_work: begun, ev_end_work: end = '' } = event_report;
+  if (!begun || begun.slice(0, 10) >= date) return false;
+  return secondsBetween(begun, start) > HALF_A_DAY && end.slice(0, 10) >= date;
+}
+
+/**
+ * Whether the crew had forgotten to start the job on the day for which it was planned: Diego sets out on Monday, and taps
+ * "Start work" and "Finish work" on Tuesday at 07:00. Work until 12:00 was that of Monday then, as is any that had ended
+ * before the tap.
+ */
+function wasStartForgotten(
+  { start, end, event_report }: Planned,
+  { startWork, finishWork }: Times,
+  now: string,
+): boolean {
+  // a crew that has worked past midnight wasn't there on the planned day, which ends before that
+  if (startWork > finishWork) return false;
+  const begun = event_report.ev_start_work ?? '';
+  const day = begun.slice(0, 10);
+  if (day <= end.slice(0, 10) || secondsBetween(start, begun) < HALF_A_DAY) return false;
+  return finishWork < timeOfDay(begun) || isToCome(`${day} ${finishWork}`, now);
+}
+
+/**
+ * The job without the recorded times that are of another day than the entered ones, so that these count for the day of the
+ * plan. After the office has put the job off, an end that would be still to come there is one of the first day, on which the
+ * crew had only forgotten to finish.
+ */
+export function onItsDay<T extends Planned>(job: T, times: Times, now: string): T {
+  if (wasStartForgotten(job, times, now)) return { ...job, event_report: {} };
+  if (!isPutOff(job) || isToCome(`${job.date} ${times.finishWork}`, now)) return job;
+  return { ...job, event_report: { ev_end_work: job.event_report.ev_end_work } };
+}
+
+/** Up to half an hour counts as now, as leaders round up and the clocks of two devices differ. */
+const isToCome = (time: string, now: string) => secondsBetween(now, time) > HALF_AN_HOUR;
+
+/**
+ * The translation key of what is wrong with the times, or undefined. `now` is "YYYY-MM-DD HH:mm:ss". An end may not be
+ * still to come, but a recorded one always counts.
  */
 export function timeFault(
   job: Dated & Pick<JobRecord, 'services'>,
@@ -193,8 +279,7 @@ export function timeFault(
   if (startWork > finishWork && !next) return 'a.startWorkTimeMustLessFinishTime';
   const end = summaryOf(job, values).ev_end_work;
   const isRecorded = !!job.event_report.ev_end_work?.startsWith(end);
-  const isToCome = secondsBetween(now, end) > HALF_AN_HOUR;
-  return isToCome && !isRecorded ? 'a.finishWorkGreaterThanNow' : undefined;
+  return isToCome(end, now) && !isRecorded ? 'a.finishWorkGreaterThanNow' : undefined;
 }
 
 export function summaryOf(

@@ -59,6 +59,7 @@ describe('a Photos field', () => {
       all.push(...server.match(`${COMPANY}/leads/preupload`));
       expect(all.length).toBe(count);
     });
+    TestBed.tick(); // the form has noticed what it waits for
     return all;
   }
 

@@ -13,9 +13,11 @@ import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
 import { latinDigits } from '../../../core/text';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
+import { prepareDates } from './date-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
 import {
+  forgetHiddenDefaults,
   type HiddenAnswers,
   hiddenAnswersOf,
   keepHiddenAnswers,
@@ -108,10 +110,14 @@ function plainValue(values: unknown, path: string): string {
   return isText ? String(found) : '';
 }
 
-const visibleOf = (values: Loose): Visible =>
-  Object.fromEntries(
-    VISIBLE.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
+/** What a script may read of the renderer's values. Of the form's definition, these are its `properties`. */
+function visibleOf(values: Loose): Visible {
+  const { properties } = (values['form'] ?? {}) as Loose;
+  const visible: Loose = { ...values, form: { properties } };
+  return Object.fromEntries(
+    VISIBLE.filter((name) => visible[name] !== undefined).map((name) => [name, visible[name]]),
   );
+}
 
 /** Runs a JSON logic rule in the sandbox, as it could call the page's functions here. Returns null when it fails. */
 function runLogic(rule: unknown, values: Loose): { returned: unknown } | null | undefined {
@@ -144,7 +150,9 @@ class SandboxEvaluator extends DefaultEvaluator {
       typeof expression === 'string'
         ? runScript(expression, values, result, isFilledIn)
         : runLogic(expression, values);
-    if (run) return run.returned;
+    // For the renderer, null is a condition that has failed, and its field is shown. `show = data.size && data.size > 10` is
+    // undefined as long as the size is missing: then the field stays hidden.
+    if (run) return result ? (run.returned ?? null) : run.returned;
     // after a failed script, a value stays as it is; for all else the renderer takes null for a failure
     return result === 'value' ? values['value'] : null;
   }
@@ -342,6 +350,7 @@ function prepare(): void {
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
   keepHiddenAnswers();
+  prepareDates();
   prepareFiles();
   prepareLists();
   prepareNumbers();
@@ -437,6 +446,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   const draw = async () => {
     await form.setForm(definition);
     if (Object.keys(data).length) {
+      forgetHiddenDefaults();
       // the renderer completes the rows that it is given
       await form.setSubmission({ data: deepCopy(data) });
       clearNumbers(form, isMissingIn(data));

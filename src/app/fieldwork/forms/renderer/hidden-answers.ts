@@ -46,10 +46,18 @@ export type HiddenAnswers = Record<string, Answer>;
  * The answers of hidden fields, by their record and key: the renderer makes the fields of a table anew when a column
  * appears.
  */
-const hidden = new WeakMap<object, Map<string, Answer>>();
+let hidden = new WeakMap<object, Map<string, Answer>>();
 
 export const hiddenAnswersOf = ({ data }: Webform): HiddenAnswers =>
   Object.fromEntries(hidden.get(data) ?? []);
+
+/**
+ * Forgets what an empty form has hidden, before it is filled with earlier answers: these were default values, and would
+ * replace the answer of each field that is shown now.
+ */
+export function forgetHiddenDefaults(): void {
+  hidden = new WeakMap();
+}
 
 /** Takes up the answers of hidden fields from a form that was left. */
 export function takeUpHiddenAnswers({ data }: Webform, answers: HiddenAnswers): void {

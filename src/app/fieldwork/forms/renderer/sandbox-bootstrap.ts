@@ -66,7 +66,9 @@ export default `(() => {
   const call = (script, values, limit) => {
     deadline = now() + limit;
     try {
-      return stringify([apply(script, undefined, values)]);
+      const returned = apply(script, undefined, values);
+      // a list would make null of them
+      return stringify(returned === undefined || returned !== returned ? [] : [returned]);
     } finally {
       deadline = Infinity; // a library that is loaded later has its own time
     }

@@ -29,6 +29,9 @@ describe('ScriptSandbox', () => {
     ['return applyLogic({ "*": [{ var: "data.a" }, 4] }, { data })', 8],
     ['return applyLogic({ _sum: { _map: [{ var: "data.rows" }, "hours"] } }, { data })', 7.5],
     ['return input === "x" ? true : "Not this"', 'Not this'],
+    ['return data.none && data.none > 5', undefined],
+    ['return data.none - data.a', undefined],
+    ['return null', null],
   ])('%s', (script, returned) => {
     const data = { a: 2, b: 3, day: '2026-01-31T00:00:00Z', rows: [{ hours: 3 }, { hours: 4.5 }] };
     expect(run(script, { data, row: { list: [1, 2] }, input: 'y' })).toEqual({ returned });

@@ -36,7 +36,16 @@ const JOIN = `if (globalThis.jsonLogic && globalThis._)
   for (const name of _.functions(_)) jsonLogic.add_operation('_' + name, _[name]);`;
 
 /** Names of the values that a script may read. Each is a copy of the form's data. */
-export const VISIBLE = ['data', 'row', 'value', 'input', 'rowIndex', 'items', 'date'] as const;
+export const VISIBLE = [
+  'data',
+  'row',
+  'value',
+  'input',
+  'rowIndex',
+  'items',
+  'date',
+  'form',
+] as const;
 export type Visible = Partial<Record<(typeof VISIBLE)[number], unknown>>;
 
 /** Maximum milliseconds for one run of a script. */
