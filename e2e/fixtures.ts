@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import {
   type BrowserContext,
   expect,
@@ -66,8 +67,11 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   context: async ({ context }, use, info) => {
     // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
     context.on('page', (page) => {
-      const hovered = page.locator('.qix-alert-in:hover').first();
-      const takeOff = () => page.mouse.move(0, 0);
+      const hovered = page.locator('.qix-alert-in:hover, .qix-alert-progress:hover').first();
+      const takeOff = async () => {
+        await page.mouse.move(0, 0);
+        await setTimeout(300); // its time goes on until the test tries again
+      };
       void page.addLocatorHandler(hovered, takeOff, { noWaitAfter: true });
     });
     // the app fetches more files in idle time than a page lists by default

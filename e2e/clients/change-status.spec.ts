@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { addDays, today } from '../../server/core/clock.ts';
+import type { Task } from '../../server/estimatorhome/records.ts';
+import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 import { Books, loseAnswer } from './books.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Change status' });
@@ -66,6 +69,60 @@ test('a lead is declined for a reason, unless the server refuses or the network 
   await press(page, 'Cancel');
   await expect(status).toHaveText('No go');
   await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
+test('who declines a lead or its estimate, or deletes it, can cancel its visit too, to which the estimator would still drive', async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const book = async (lead_id: number | undefined, client_id: number, days = 1) => {
+    const start_date = addDays(today(), days);
+    const times = { start_date, start_time: '11:00', end_time: '11:30' };
+    const visit = {
+      category: 1,
+      assigned_id: 2,
+      description: 'Look',
+      client_id,
+      lead_id,
+      ...times,
+    };
+    return (await office.ask<{ task_id: number }>('/tasks/create_task', visit)).task_id;
+  };
+  const state = async (id: number) =>
+    (await office.get<{ task: Task }>(`/tasks/fetch/${id}`)).task.task_status;
+  const question = page.getByText('Still planned for this client');
+
+  const declined = await book(20071, 10014);
+  const past = await book(20071, 10014, -1);
+  await open(page, 'lead/20071', '#leadStatus');
+  await dialog(page).getByLabel('No go').check();
+  await press(page, 'Apply');
+  // Olivia has one tomorrow, and what is over stays as it was
+  await expect(question).toContainText(/Tobias Lindqvist[^,]*(, [^,]*Appointment [^,]*){2}$/);
+  expect(await state(declined)).toBe('new');
+  await answer(page, 'Yes');
+  await expect.poll(() => state(declined)).toBe('cancelled');
+  expect(await state(past)).toBe('new');
+
+  // booked from the client's profile, where a visit needs no lead
+  const discussed = await book(undefined, 10046);
+  await page.goto('/estimator/client/project/estimate/20046');
+  await page.locator('#estimateStatus').click();
+  await dialog(page).getByLabel('Declined').check();
+  await press(page, 'Apply');
+  await expect(question).toContainText('Sofia Marinescu');
+  await answer(page, 'Yes');
+  await expect.poll(() => state(discussed)).toBe('cancelled');
+
+  const deleted = await book(20068, 10036);
+  await page.goto('/estimator/client/project/lead/20068');
+  await page.locator('#leadMenu').click();
+  await press(page, 'Delete');
+  await answer(page, 'Yes');
+  await expect(question).toContainText('Orchard Street Dental');
+  await answer(page, 'Yes');
+  await expect.poll(() => state(deleted)).toBe('cancelled');
 });
 
 test('the lists have a new status without network too', async ({ page, context }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
@@ -58,6 +58,14 @@ test('a lead that was sold since is neither put back nor deleted without a word'
     expect(await projectOf(marcus, lead_id)).toMatchObject({ workorder: { lead_id } });
 });
 
+/** Confirms the estimate 20046-E, and plans its work for May 6, 2031. */
+async function confirmAndPlan(office: StoryOffice): Promise<void> {
+  await office.ask('/estimates/update_status', { estimate_id: 30045, status_id: 6 });
+  const { workorder, estimates_service } = (await projectOf(office, 20046))!;
+  const line = { workorder_id: workorder!.id, estimate_service_id: estimates_service[0]!.id };
+  await office.addJob(await office.addCrew('Elm Street'), 8, line);
+}
+
 test('an estimate that was confirmed since loses its work order and its visits only after a yes', async ({
   page,
   company,
@@ -66,10 +74,7 @@ test('an estimate that was confirmed since loses its work order and its visits o
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/project/estimate/20046');
   await page.locator('#estimateStatus').click();
-  await marcus.ask('/estimates/update_status', { estimate_id: 30045, status_id: 6 });
-  const { workorder, estimates_service } = (await projectOf(marcus, 20046))!;
-  const line = { workorder_id: workorder!.id, estimate_service_id: estimates_service[0]!.id };
-  await marcus.addJob(await marcus.addCrew('Elm Street'), 8, line);
+  await confirmAndPlan(marcus);
 
   await page.getByRole('radio', { name: 'Sent', exact: true }).check();
   await press(page, 'Apply');
@@ -79,6 +84,48 @@ test('an estimate that was confirmed since loses its work order and its visits o
   await press(page, 'Yes');
   await expect(page.locator('#estimateStatus')).toHaveText('Sent');
   expect((await projectOf(marcus, 20046))!.workorder).toBeUndefined();
+});
+
+test('whoever puts work on hold is told for which days its crews are still planned', async ({
+  page,
+  company,
+}) => {
+  await confirmAndPlan(await new StoryOffice(company.port, 'marcus.lind').signIn());
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20046');
+  await page.locator('#woStatus').click();
+  await page.getByRole('radio', { name: 'On hold' }).check();
+  await press(page, 'Apply');
+  await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
+});
+
+test('whoever changes or finishes planned work is told if its jobs lack a line, or have none left to do', async ({
+  page,
+  company,
+}) => {
+  await confirmAndPlan(await new StoryOffice(company.port, 'marcus.lind').signIn());
+  await signIn(page, 'olivia.hart');
+  const ids = 'client_id=10046&lead_id=20046&estimate_id=30045';
+  await page.goto(`/estimator/estimate/create?type=estimate&${ids}`);
+  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await page.locator('#servSave').click();
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, "Not in the crews' planned jobs yet: Stump grinding (05/06/2031)");
+
+  await page.goto('/estimator/client/project/workorder/20046');
+  await page.locator('#serviceToogle0').click();
+  await page.locator('#serviceStatus0').click();
+  await page.getByRole('radio', { name: 'Declined' }).check();
+  await press(page, 'Apply');
+  const needless = 'Crews are still planned for this work: 05/06/2031';
+  await expectTold(page, needless);
+
+  await page.reload();
+  await page.locator('#woStatus').click();
+  await page.getByRole('radio', { name: 'Finished' }).check();
+  await press(page, 'Apply');
+  await answer(page, 'Yes');
+  await expectTold(page, needless);
 });
 
 test('with a work order go its invoices, but not those that money was paid on, and nothing without network', async ({

@@ -94,6 +94,9 @@ test('what was paid since invoices were listed counts in their list without netw
   await books.pay(Number(Object.keys(due).find((id) => due[Number(id)])), 800);
   await row(page, '20010-I-2').locator('.row-open').click();
   await expect(page.locator('client-project-calculation')).toContainText('$ 72.40');
+  // the app may end once the device has it
+  const isKept = /^\["quorvin_invoice_.*"totalDue":72\.4\b/;
+  await expect.poll(() => keysWith(page, isKept)).not.toEqual([]);
 
   await goOffline(context, appUrl);
   await page.goto('/estimator/invoice/list');
@@ -138,6 +141,27 @@ test('some lines of a work order are invoiced once, with their share of the disc
   await expect(dialog).toBeHidden();
   await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
   await expect(page.locator('#prTabInvoice')).toContainText('2');
+});
+
+test('whoever adds a line to an estimate that is invoiced reads that no invoice has it, and invoices it', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20013');
+  await page.locator('#estimateMenu').click();
+  await choose(page, 'Edit');
+  await choose(page, 'Stump grinding');
+  await page.locator('#servSave').click();
+  await page.locator('#estimateSubmit').click();
+  const saved = page.locator('estimate-navigate');
+  await expect(saved).toContainText('with Invoice 20013-I');
+  await expect(saved).toContainText('Not on an invoice yet: Stump grinding');
+
+  await choose(page, 'Create partial invoice');
+  await page.getByRole('dialog').getByRole('checkbox', { name: 'Stump grinding' }).check();
+  await page.locator('#createBtn').click();
+  await expect(page).toHaveURL(/project\/invoice\/20013\/50026$/);
+  await expect(page.locator('client-project-calculation')).toContainText('$ 248.60');
 });
 
 test('a line that was checked and then declined by a colleague stays off the invoice', async ({

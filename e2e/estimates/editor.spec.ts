@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
+import { skipAroundMidnight } from '../fieldwork/midnight.ts';
 import { answer, expect, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -264,6 +265,7 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   company,
   appUrl,
 }) => {
+  skipAroundMidnight();
   const [, job] = await todaysJobs(company); // it is in progress
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job!));
@@ -283,7 +285,7 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   await expect(line).toContainText('Waiting to be sent');
   await page.locator('#jobFinishWork').click();
   for (const time of ['Ride time', 'Start work', 'Finish work'])
-    await page.getByLabel(time).fill('06:30');
+    await page.getByLabel(time).fill('00:02');
   await page.getByLabel('Work is done').check();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(page.getByText('What to do next?')).toBeVisible();

@@ -257,3 +257,25 @@ test('a new line outlasts an app that ends while its first photo is in the edito
   await tab.goBack();
   await expect(lines(tab)).toHaveCount(1);
 });
+
+test('an estimate waits for the photo that was being marked in one of its lines when the app ended', async ({
+  page,
+  context,
+}) => {
+  await addService(page, 'Crown cleaning');
+  await total(page).fill('100');
+  await page.locator('line-files #fileSelect').setInputFiles(await photo(page, 'oak.jpg'));
+  await expect(page.locator('#ieCloseBtn')).toBeVisible();
+  await expect.poll(() => keysWith(page, /typed_pictures.*oak.jpg/)).not.toEqual([]);
+  await expect.poll(() => keysWith(page, /estimateDraft.*Crown cleaning/i)).not.toEqual([]);
+  await page.close();
+
+  const tab = await context.newPage();
+  await tab.goto(EDITOR);
+  await tab.locator('#estimateSubmit').click();
+  await saveInEditor(tab);
+  await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
+  await tab.getByRole('button', { name: 'Save' }).click();
+  await tab.locator('#estimateSubmit').click();
+  await expect(tab.locator('estimate-navigate strong')).toContainText('is created');
+});

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
@@ -209,6 +210,43 @@ test('a drawing that was finished without network joins the estimate that anothe
   await expect.poll(async () => (await drawn())?.elements).toContain('objects');
   await expect.poll(() => isHeld(page)).toBe(false);
 });
+
+for (const isReopened of [false, true])
+  test(`a drawing that is made after a desk has saved the draft joins the estimate${isReopened ? ' when that is opened' : ''}`, async ({
+    page,
+    company,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    const lead = { client_id: 10036, lead_id: 20068 };
+    interface Answer {
+      lead: { estimate?: Estimate };
+    }
+    const lines = async () =>
+      (await laptop.ask<Answer>('/estimates/getDraftEstimate', lead)).lead.estimate
+        ?.estimates_service;
+    await page.goto(NEW);
+    await button(page, 'Crown cleaning').click();
+    await page.locator('#servTotal').fill('500');
+    await button(page, 'Save').click();
+    await expect.poll(lines).toHaveLength(1);
+    const draft = { ...lead, estimates_service: await lines() };
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', draft);
+
+    await takeScreenAndDraw(page);
+    await expectStored(page);
+    if (isReopened) {
+      await expect.poll(() => keysWith(page, 'partedAt')).not.toEqual([]);
+      await page.goto(NEW);
+    } else {
+      await page.locator('#estimateSubmit').click();
+      await button(page, 'Yes').click();
+    }
+    await expect(page).toHaveURL(/estimate_id=/);
+    await expect(way(page, 'Edit')).toBeVisible();
+    await saveEstimate(page);
+    const saved = await laptop.get<{ data: Estimate }>(`/estimates/fetch/${estimate_id}`);
+    expect(saved.data.files).toEqual([expect.stringContaining('scheme')]);
+  });
 
 test('two people draw on one scheme: the second one says whose drawing stays', async ({
   page,

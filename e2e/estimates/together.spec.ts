@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import type { Company } from '../company.ts';
@@ -6,7 +6,7 @@ import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, expectDrawn, goOffline, goOnline, pdf, photo } from '../media/strip.ts';
+import { add, expectDrawn, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it at a desk.
@@ -43,6 +43,12 @@ async function readDraft(office: Office): Promise<Estimate> {
   return answer.lead.estimate ?? ({ estimates_service: [] as Line[] } as Estimate);
 }
 
+/** Saves the estimate for `LEAD` at a desk, with these lines, and gives its id. */
+async function saveNew(office: Office, estimates_service: object[]): Promise<number> {
+  const save = { ...LEAD, estimates_service };
+  return (await office.ask<{ estimate_id: number }>('/estimates/save', save)).estimate_id;
+}
+
 /** Saves a colleague's change of an estimate, with all of the estimate, as the editor does. */
 async function saveAtDesk(
   office: Office,
@@ -56,14 +62,19 @@ async function saveAtDesk(
   await office.ask('/estimates/save', { ...body, ...more });
 }
 
+/** Cuts the network once the app has loaded and sent all that it can. */
+async function loseNetwork(page: Page, appUrl: string): Promise<void> {
+  await page.waitForLoadState('networkidle');
+  await goOffline(page.context(), appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+}
+
 /** Signs Olivia in, opens an editor, and then cuts the network. */
 async function openOffline(page: Page, appUrl: string, editor: string): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto(editor);
   await expect(page.getByLabel('Crew notes')).toBeVisible();
-  await page.waitForLoadState('networkidle');
-  await goOffline(page.context(), appUrl);
-  await expect(offlineNote(page)).toBeVisible();
+  await loseNetwork(page, appUrl);
 }
 
 async function addLine(page: Page, service: string, price: string): Promise<void> {
@@ -274,6 +285,24 @@ test('an estimate in which a colleague has changed a price goes to the client on
   const total = total_with_tax.toLocaleString('en-US', { minimumFractionDigits: 2 });
   for (const { text } of (await company.outbox()).slice(0, 2)) expect(text).toContain(total);
   await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
+test('who gives up the messages about an estimate that costs something else by now is asked once', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Send SMS').check();
+  await saveAtDesk(marcus, 30042, ([line]) => void Object.assign(line!, { service_price: 1600 }));
+  const sent = (await company.outbox()).length;
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('#usWaiting')).toContainText('2');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  expect(await company.outbox()).toHaveLength(sent);
 });
 
 test('what two tabs save of one estimate without network is all kept', async ({
@@ -693,10 +722,9 @@ test('an estimate that was made without network joins the one that a colleague h
 }) => {
   const marcus = await atDesk(company);
   await estimateOffline(page, appUrl);
-  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
-  });
+  const estimate_id = await saveNew(marcus, [
+    { service_name: 'Stump grinding', service_price: 250, tempId: 1 },
+  ]);
   await goOnline(context);
   await correctRefused(page);
   await expectTold(page, 'Your discount is not in it: $ 40.00');
@@ -768,10 +796,7 @@ test('what was typed into a draft without network joins the estimate that a coll
   const told = page.locator('estimate-navigate strong');
   await expect(told).toContainText('is created');
   const [crown, brush] = await drafted();
-  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service: [crown, { ...brush, service_price: 90 }],
-  });
+  const estimate_id = await saveNew(marcus, [crown, { ...brush, service_price: 90 }]);
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');
 
@@ -942,10 +967,7 @@ test('whoever makes a deleted estimate anew after a colleague has done so choose
   await setPrice(page, 'Crown cleaning', '550');
   const [line] = (await read(marcus, id)).estimates_service;
   await marcus.ask('/estimates/delete', { id });
-  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service: [{ ...line, id: undefined }],
-  });
+  const estimate_id = await saveNew(marcus, [{ ...line, id: undefined }]);
 
   await page.locator('#estimateSubmit').click();
   await expectTold(page, 'There is no such estimate');
@@ -974,10 +996,9 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
   await page.locator('estimate-files input[type=file]').setInputFiles(await photo(page, 'oak.jpg'));
   await save.waitFor();
   await page.goto('/estimator/dashboard');
-  const { estimate_id } = await marcus.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service: [{ service_name: 'Stump grinding', service_price: 250, tempId: 1 }],
-  });
+  const estimate_id = await saveNew(marcus, [
+    { service_name: 'Stump grinding', service_price: 250, tempId: 1 },
+  ]);
   await page.goto(NEW);
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await save.click();
@@ -987,6 +1008,33 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
     .toMatchObject([{ name: 'oak.jpg' }]);
 });
 
+/**
+ * Begins a draft, and adds a photo to it and one to its line without network. Returns the user's laptop, which can save the draft
+ * as it was before.
+ */
+async function takePhotos(page: Page, port: number, context: BrowserContext, appUrl: string) {
+  const laptop = await new Office(port, 'olivia.hart').signIn();
+  await beginEstimate(page);
+  const drafted = async () => (await readDraft(laptop)).estimates_service;
+  await expect.poll(drafted).toHaveLength(1);
+  await loseNetwork(page, appUrl);
+  await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
+  await page.locator('estimate-line').getByText('Crown cleaning').click();
+  await add(page.locator('photos'), await photo(page, 'crown.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(page.locator('estimate-line')).toBeVisible();
+  // from now on the app may end
+  await expect.poll(() => keysWith(page, 'crown.jpg')).toContain('quorvin_uploadRequests');
+  const saveDraft = async () => saveNew(laptop, await drafted());
+  return { laptop, saveDraft };
+}
+
+/** What `takePhotos` has added, as the server stores it. */
+const TAKEN = {
+  client_files: [{ name: 'oak.jpg' }],
+  estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+};
+
 for (const isEnded of [false, true])
   test(`photos that a phone had not sent when its draft was saved at a desk follow to the estimate by themselves, ${isEnded ? 'after the app has ended' : 'from another screen'}`, async ({
     page,
@@ -994,39 +1042,146 @@ for (const isEnded of [false, true])
     context,
     appUrl,
   }) => {
-    const laptop = await new Office(company.port, 'olivia.hart').signIn();
-    await beginEstimate(page);
-    const drafted = async () => (await readDraft(laptop)).estimates_service;
-    await expect.poll(drafted).toHaveLength(1);
-    await page.waitForLoadState('networkidle');
-    await goOffline(context, appUrl);
-    await expect(offlineNote(page)).toBeVisible();
-    await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
-    await page.locator('estimate-line').getByText('Crown cleaning').click();
-    await add(page.locator('photos'), await photo(page, 'crown.jpg'));
-    await page.getByRole('button', { name: 'Save', exact: true }).click();
-    await expect(page.locator('estimate-line')).toBeVisible();
+    const { laptop, saveDraft } = await takePhotos(page, company.port, context, appUrl);
     // the user doesn't open the estimate there again
     if (isEnded) await page.goto('/estimator/dashboard');
     else await page.getByRole('link', { name: 'Dashboard' }).click();
     await expect(page).toHaveURL(/dashboard/);
-    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-      ...LEAD,
-      estimates_service: await drafted(),
-    });
+    const estimate_id = await saveDraft();
 
     await goOnline(context);
-    const photos = {
-      client_files: [{ name: 'oak.jpg' }],
-      estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
-    };
-    await expect.poll(() => read(laptop, estimate_id)).toMatchObject(photos);
+    await expect.poll(() => read(laptop, estimate_id)).toMatchObject(TAKEN);
     // the estimate is as it was saved, and has each photo once
     await page.goto(NEW);
     await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
     await save(page);
-    expect(await read(laptop, estimate_id)).toMatchObject(photos);
+    expect(await read(laptop, estimate_id)).toMatchObject(TAKEN);
   });
+
+test('a photo that a phone is just sending when its draft is saved at a desk follows, too', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const { laptop, saveDraft } = await takePhotos(page, company.port, context, appUrl);
+  await page.getByRole('link', { name: 'Dashboard' }).click();
+  await expect(page).toHaveURL(/dashboard/);
+  const saved = Promise.withResolvers<number>();
+  await page.route(
+    '**/estimates/preupload',
+    async (route) => {
+      saved.resolve(await saveDraft());
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  await goOnline(context);
+  const estimate_id = await saved.promise;
+  await expect.poll(() => read(laptop, estimate_id)).toMatchObject(TAKEN);
+});
+
+for (const [what, call, change, result] of [
+  [
+    'photo',
+    'setEstimateDraftField',
+    async (page: Page) => add(page.locator('estimate-files'), await photo(page, 'oak.jpg')),
+    { client_files: [{ name: 'oak.jpg' }] },
+  ],
+  [
+    'price',
+    'setEstimateDraftService',
+    (page: Page) => setPrice(page, 'Crown cleaning', '550'),
+    { estimates_service: [{ service_price: 550 }] },
+  ],
+] as const)
+  test(`a ${what} that reaches the draft too late, as a desk has just saved that, joins the estimate`, async ({
+    page,
+    company,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    await beginEstimate(page);
+    await expect.poll(async () => (await readDraft(laptop)).estimates_service).toHaveLength(1);
+    await page.waitForLoadState('networkidle');
+    const saved = Promise.withResolvers<number>();
+    const answered = page.waitForResponse(`**/estimates/${call}`);
+    await page.route(
+      `**/estimates/${call}`,
+      async (route) => {
+        saved.resolve(await saveNew(laptop, (await readDraft(laptop)).estimates_service));
+        await route.continue();
+      },
+      { times: 1 },
+    );
+    await change(page);
+    const estimate_id = await saved.promise;
+    await answered;
+    // the phone has looked whether the server still has the draft
+    await expect.poll(() => keysWith(page, 'partedAt')).not.toEqual([]);
+
+    await page.goto(NEW);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await expect(page.getByText('Your draft was added')).toBeVisible();
+    await save(page);
+    expect(await read(laptop, estimate_id)).toMatchObject(result);
+  });
+
+for (const isChanged of [false, true])
+  test(`what was deleted at a desk before it saved a phone's draft stays deleted on the phone${isChanged ? ', whose later changes join the estimate' : ''}`, async ({
+    page,
+    company,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    const files = page.locator('estimate-files');
+    // the draft is older than the estimate
+    await page.clock.install({ time: Date.now() - 10 * 60_000 });
+    await beginEstimate(page);
+    await addLine(page, 'Brush hauling', '90');
+    for (const name of ['oak.jpg', 'elm.jpg']) await add(files, await photo(page, name));
+    type Draft = Estimate & { pre_uploaded_client_files?: { name: string }[] };
+    const draft = async (): Promise<Draft> => readDraft(laptop);
+    await expect.poll(async () => (await draft()).pre_uploaded_client_files).toHaveLength(2);
+    const { estimates_service, pre_uploaded_client_files: photos = [] } = await draft();
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+      ...LEAD,
+      estimates_service: estimates_service.slice(0, 1),
+      pre_uploaded_client_files: photos.filter(({ name }) => name === 'oak.jpg'),
+    });
+
+    if (isChanged) {
+      await setPrice(page, 'Crown cleaning', '550');
+      await add(files, await photo(page, 'ash.jpg'));
+      await expect(files.locator('[aria-busy]')).toHaveCount(0);
+    }
+    await page.goto(NEW);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await expect(page.locator('estimate-line')).toHaveCount(1);
+    await expect(page.locator('estimate-line')).toContainText(isChanged ? '550.00' : '500.00');
+    await expect(files.getByRole('button', { name: /\.jpg/ })).toHaveCount(isChanged ? 2 : 1);
+    await expect(files.getByRole('button', { name: 'elm.jpg' })).toHaveCount(0);
+  });
+
+test('a tab that was left open on a draft takes over the prices with which a phone has saved that', async ({
+  page,
+  company,
+}) => {
+  const phone = await new Office(company.port, 'olivia.hart').signIn();
+  // the draft is older than the estimate
+  await page.clock.install({ time: Date.now() - 10 * 60_000 });
+  await beginEstimate(page);
+  const drafted = async () => (await readDraft(phone)).estimates_service;
+  await expect.poll(drafted).toHaveLength(1);
+  const [line] = await drafted();
+  const estimate_id = await saveNew(phone, [{ ...line, service_price: 600 }]);
+
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+  await expect(page.locator('estimate-line')).toContainText('600.00');
+  await save(page);
+  expect(brief(await read(phone, estimate_id))).toEqual(['Crown cleaning 600']);
+});
 
 test('photos of a draft without lines follow to the estimate that its user has made at a desk', async ({
   page,
@@ -1039,10 +1194,9 @@ test('photos of a draft without lines follow to the estimate that its user has m
   await page.getByRole('link', { name: 'Dashboard' }).click();
   await expect(page).toHaveURL(/dashboard/);
   const laptop = await new Office(company.port, 'olivia.hart').signIn();
-  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service: [{ service_name: 'Pruning', service_price: 70, tempId: 1 }],
-  });
+  const estimate_id = await saveNew(laptop, [
+    { service_name: 'Pruning', service_price: 70, tempId: 1 },
+  ]);
   await goOnline(context);
   await expect
     .poll(async () => (await read(laptop, estimate_id)).client_files)
@@ -1056,36 +1210,107 @@ for (const isFromList of [false, true])
     context,
     appUrl,
   }) => {
-    const laptop = await new Office(company.port, 'olivia.hart').signIn();
-    await beginEstimate(page);
-    const drafted = async () => (await readDraft(laptop)).estimates_service;
-    await expect.poll(drafted).toHaveLength(1);
-    await page.waitForLoadState('networkidle');
-    await goOffline(context, appUrl);
-    await expect(offlineNote(page)).toBeVisible();
-    await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
-    await page.locator('estimate-line').getByText('Crown cleaning').click();
-    await add(page.locator('photos'), await photo(page, 'crown.jpg'));
-    await page.getByRole('button', { name: 'Save', exact: true }).click();
-    await expect(page.locator('estimate-line')).toBeVisible();
-    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-      ...LEAD,
-      estimates_service: await drafted(),
-    });
+    const { laptop, saveDraft } = await takePhotos(page, company.port, context, appUrl);
+    const estimate_id = await saveDraft();
 
     await page.goto('/estimator/dashboard');
     await goOnline(context);
     await expect(offlineNote(page)).toBeHidden();
     await page.goto(isFromList ? editorOf(estimate_id, 20068, 10036) : NEW);
     await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    // also if the user only looks at the estimate
+    await expect.poll(() => read(laptop, estimate_id)).toMatchObject(TAKEN);
     await save(page);
+    expect(await read(laptop, estimate_id)).toMatchObject(TAKEN);
+  });
+
+for (const isOnline of [false, true])
+  test(`what a phone has changed in a draft joins the estimate that a desk had made of it, ${isOnline ? 'with' : 'without'} network`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    const changeCrown = async (price: string, name: string) => {
+      await page.locator('estimate-line').getByText('Crown cleaning').click();
+      await page.getByLabel('Total:').fill(price);
+      await add(page.locator('photos'), await photo(page, name));
+      await page.getByRole('button', { name: 'Save', exact: true }).click();
+      await expect(page.locator('estimate-line').first()).toBeVisible();
+    };
+    await beginEstimate(page);
+    await addLine(page, 'Brush hauling', '90');
+    await changeCrown('510', 'oak.jpg');
+    const drafted = async () => (await readDraft(laptop)).estimates_service;
+    const uploaded = { service_price: 510, pre_uploaded_files: [{ name: 'oak.jpg' }] };
+    await expect.poll(drafted).toMatchObject([uploaded, {}]);
+    await page.waitForLoadState('networkidle');
+    const saveDraft = async () => saveNew(laptop, await drafted());
+
+    const early = isOnline && (await saveDraft());
+    if (!isOnline) await loseNetwork(page, appUrl);
+    await changeCrown('650', 'crown.jpg');
+    await page.getByLabel('Crew notes').fill('Beware of the dog');
+    await add(page.locator('estimate-files'), await photo(page, 'elm.jpg'));
+    if (isOnline) await expect(page.locator('estimate-files [aria-busy]')).toHaveCount(0);
+    await page.getByRole('link', { name: 'Dashboard' }).click();
+    await expect(page).toHaveURL(/dashboard/);
+    const estimate_id = early || (await saveDraft());
+    if (!isOnline) await goOnline(context);
+    const photos = async () => (await read(laptop, estimate_id)).client_files;
+    if (!isOnline) await expect.poll(photos).toMatchObject([{ name: 'elm.jpg' }]);
+
+    await page.goto(NEW);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await expectTold(page, 'Your draft was added');
+    await expect(page.locator('estimate-line').first()).toContainText('650.00');
+    await page.locator('#estimateSubmit').click();
+    await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
     await expect
       .poll(() => read(laptop, estimate_id))
       .toMatchObject({
-        client_files: [{ name: 'oak.jpg' }],
-        estimates_service: [{ files: [{ name: 'crown.jpg' }] }],
+        estimate_crew_notes: 'Beware of the dog',
+        client_files: [{ name: 'elm.jpg' }],
+        estimates_service: [
+          { service_price: 650, files: [{ name: 'oak.jpg' }, { name: 'crown.jpg' }] },
+          { service_price: 90 },
+        ],
       });
   });
+
+test('a draft that was left without network reaches the desk by itself, and keeps its new photos on the phone', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  await beginEstimate(page);
+  const drafted = async () => brief(await readDraft(laptop));
+  await expect.poll(drafted).toEqual(['Crown cleaning 500']);
+  await loseNetwork(page, appUrl);
+  await page.locator('estimate-line').getByText('Crown cleaning').click();
+  await page.getByLabel('Total:').fill('650');
+  await add(page.locator('photos'), await photo(page, 'crown.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await addLine(page, 'Brush hauling', '90');
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.goto('/estimator/dashboard');
+
+  await goOnline(context);
+  await expect.poll(drafted).toEqual(['Crown cleaning 650', 'Brush hauling 90']);
+  await expect
+    .poll(() => readDraft(laptop))
+    .toMatchObject({
+      estimate_crew_notes: 'Beware of the dog',
+      estimates_service: [{ pre_uploaded_files: [] }, {}],
+    });
+  await page.goto(NEW);
+  await expect
+    .poll(() => readDraft(laptop))
+    .toMatchObject({ estimates_service: [{ pre_uploaded_files: [{ name: 'crown.jpg' }] }, {}] });
+});
 
 test('a price that reaches the draft while another device saves it with the old one is asked about', async ({
   page,
@@ -1098,10 +1323,7 @@ test('a price that reaches the draft while another device saves it with the old 
   const { estimates_service } = await readDraft(laptop);
   await setPrice(page, 'Crown cleaning', '800');
   await expect.poll(drafted).toEqual(['Crown cleaning 800']);
-  const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
-    ...LEAD,
-    estimates_service,
-  });
+  const estimate_id = await saveNew(laptop, estimates_service);
 
   await page.locator('#estimateSubmit').click();
   await answer(page, 'Yes');
@@ -1115,6 +1337,62 @@ test('a price that reaches the draft while another device saves it with the old 
   expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 800']);
 });
 
+for (const isReplaced of [false, true])
+  test(`a line that was ${isReplaced ? 'replaced by another' : 'deleted'} in a draft without network leaves the estimate that a desk has made of it`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    await beginEstimate(page);
+    if (!isReplaced) await addLine(page, 'Brush hauling', '90');
+    const drafted = async () => brief(await readDraft(laptop));
+    const lines = ['Crown cleaning 500', 'Brush hauling 90'];
+    await expect.poll(drafted).toEqual(isReplaced ? lines.slice(0, 1) : lines);
+    await loseNetwork(page, appUrl);
+    await page.locator('#estimateLineMenu0').click();
+    await page.getByRole('button', { name: 'Delete', exact: true }).click();
+    await answer(page, 'Yes');
+    if (isReplaced) await addLine(page, 'Brush hauling', '90');
+    await expect(page.locator('estimate-line')).toContainText(['Brush hauling']);
+    await page.goto('/estimator/dashboard');
+
+    const { estimates_service } = await readDraft(laptop);
+    const estimate_id = await saveNew(laptop, estimates_service);
+    await goOnline(context);
+    await page.goto(NEW);
+    await expectTold(page, 'Your draft was added');
+    await expect(page.locator('estimate-line')).toHaveCount(1);
+    await save(page);
+    expect(brief(await read(laptop, estimate_id))).toEqual(['Brush hauling 90']);
+  });
+
+test('a photo that was being marked in a line when the app ended joins the estimate that a desk has made of the draft', async ({
+  page,
+  company,
+  context,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  await beginEstimate(page);
+  await expect.poll(async () => brief(await readDraft(laptop))).toEqual(['Crown cleaning 500']);
+  await page.locator('estimate-line').getByText('Crown cleaning').click();
+  await page.locator('line-files #fileSelect').setInputFiles(await photo(page, 'oak.jpg'));
+  await expect(page.locator('#ieCloseBtn')).toBeVisible();
+  await expect.poll(() => keysWith(page, /typed_pictures.*oak.jpg/)).not.toEqual([]);
+  await page.close();
+  const estimate_id = await saveNew(laptop, (await readDraft(laptop)).estimates_service);
+
+  const tab = await context.newPage();
+  await tab.goto(editorOf(estimate_id, LEAD.lead_id, LEAD.client_id));
+  await tab.locator('#estimateSubmit').click();
+  await saveInEditor(tab);
+  await tab.getByRole('button', { name: 'Save', exact: true }).click();
+  await save(tab);
+  const [line] = (await read(laptop, estimate_id)).estimates_service;
+  expect(line.files.map(({ name }) => name)).toEqual(['oak.jpg']);
+});
+
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({
   page,
   company,
@@ -1124,10 +1402,13 @@ test('one draft on two devices: what is typed or picked after the other one has 
   await beginEstimate(page);
   await addLine(page, 'Brush hauling', '90');
   await giveDiscount(page, '10');
+  const sent = page.waitForResponse((reply) => !!reply.request().postData()?.includes('"Dog"'));
+  // after that, the phone looks whether the server still has the draft
+  const isHeard = sent.then(() => page.waitForResponse('**/estimates/getDraftEstimate'));
   await page.getByLabel('Crew notes').fill('Dog');
+  await isHeard;
   const drafted = async () => brief(await draft());
   await expect.poll(drafted).toEqual(['Crown cleaning 500', 'Brush hauling 90']);
-  await expect.poll(async () => (await draft()).estimate_crew_notes).toBe('Dog');
   const { estimates_service, discount } = await draft();
   const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
     ...{ ...LEAD, discount, estimate_crew_notes: 'Dog' },

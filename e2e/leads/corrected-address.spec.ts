@@ -244,4 +244,21 @@ test('who corrects the house number in a lead can correct the client too, and th
   await expect.poll(placeOfVisit).toBe('134 Birch Avenue');
   await page.goto('/estimator/client/profile/10010?tab=1');
   await expect(page.locator('#clientAddress')).toContainText('134 Birch Avenue');
+
+  // the pencil beside a project's address is nearer than the lead's menu
+  await page.locator('#clientTabProjects').click();
+  await page.getByRole('button', { name: 'Edit: Address' }).first().click();
+  const map = page.getByRole('dialog');
+  await map.getByRole('combobox').fill('9 elm');
+  await page.getByRole('option', { name: /^9 Elm Street/ }).click();
+  await choose(page, 'Set location');
+  await expect(page.getByText("This is still the client's own address")).toContainText(
+    /Rosa Álvarez.*134 Birch Avenue/,
+  );
+  await answer(page, 'Yes');
+  await expect(page.getByText("Still at the client's former address")).toContainText('Appointment');
+  await answer(page, 'Yes');
+  await expect.poll(placeOfVisit).toBe('9 Elm Street');
+  await page.locator('#clientTabInfo').click();
+  await expect(page.locator('#clientAddress')).toContainText('9 Elm Street');
 });

@@ -119,6 +119,7 @@ test('a job form that is refused after it has waited is corrected, and goes befo
   const send = page.getByRole('button', { name: 'Send', exact: true });
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job));
+  await expect(page.locator('#jobStartWork')).toBeVisible();
   await expect.poll(() => keysWith(page, 'Job site safety'), { timeout: 60_000 }).not.toEqual([]);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);

@@ -422,8 +422,9 @@ test('who books lines that a colleague has planned for another day since is aske
   await expect(planned).toContainText(/Job 20018-W, .*04:00 PM - 05:00 PM/);
   await planned.getByRole('button', { name: 'Cancel' }).click();
   expect(await plan()).toHaveLength(4);
-  // now the user knows
+  // now the user knows, as the screen shows it
   await open();
+  await expect(page.locator('workorder-jobs')).toContainText('04:00 PM - 05:00 PM');
   await save();
   await expect.poll(plan).toHaveLength(5);
   await expect(planned).toHaveCount(0);

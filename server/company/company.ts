@@ -72,10 +72,10 @@ export const companyDomain: Domain = {
   seed: (store) => void store.add(settings, firstSettings()),
 };
 
-/** First day of the open accounting period: the first of last month, as "YYYY.MM.DD". */
+/** First day of the open accounting period, as "YYYY.MM.DD". Two whole months before this one are open. */
 function lockedUntil(): string {
   const [year = 0, month = 0] = today().split('-').map(Number);
-  return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 10).replaceAll('-', '.');
+  return new Date(Date.UTC(year, month - 3, 1)).toISOString().slice(0, 10).replaceAll('-', '.');
 }
 
 const hst = tax('HST', 13);

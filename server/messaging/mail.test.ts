@@ -203,6 +203,14 @@ test('a template is filled from its record, and leaves out what the record lacks
   assert.match(invoice.email_template_text, new RegExp(`${invoices.at(-1)!.invoice_no}\\b`));
   assert.ok(invoice.email_template_text.includes(invoices.at(-1)!.portal_link));
 
+  // who has paid too much doesn't owe a negative amount
+  const overpaid = (await estimate(30008)).invoices.find(({ total_due }) => total_due < 0)!;
+  const letter = { id: 30008, invoice_id: overpaid.id, system_label: 'invoice_for_tree_services' };
+  assert.match(
+    (await template(letter)).email_template_text,
+    /Of \$ 567\.00, <b>\$ 0\.00<\/b> is due/,
+  );
+
   const job = await template({ system_label: 'tree_services_schedule', id: 1766750000000 });
   assert.equal(job.email_template_title, 'Your tree work is planned');
   const onTheWay = await template({ template_id: 13, client_id: 10001 });

@@ -64,7 +64,7 @@ function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
     '[NUMBER]':
       estimate && (invoice ? invoiceNo(estimate.lead, invoice.part) : estimateNo(estimate.lead)),
     '[TOTAL]': sums && money(sums.total_with_tax),
-    '[OPEN]': sums && money(sums.total_due),
+    '[OPEN]': sums && money(Math.max(0, sums.total_due)), // below 0 when the client has paid too much
     '[DUE]': invoice && longDay(invoice.due),
     '[LINK]': invoice
       ? `${web}portal/invoices/${invoice.portalCode}`

@@ -19,7 +19,10 @@ export interface WorkingEstimate {
   _id?: number;
   /** Id of the estimate's save from the first try on, by which the server knows a retry. */
   temporaryId?: number;
-  /** Whether the server has refused the draft because its lead has an estimate, perhaps from the user's other device. */
+  /**
+   * Whether the draft is known to be unsaved although its lead has an estimate, perhaps from the user's other device: the server has
+   * refused it, or it was changed after that.
+   */
   isRefused?: boolean;
   clientId: number;
   /** Id of the lead; temporary for one that was made without network. */

@@ -54,8 +54,11 @@ export class LeadMenuService {
   private readonly stages = injectLazy(
     async () => (await import('../clients/projects/project-stages.service')).ProjectStagesService,
   );
+  private readonly planned = injectLazy(
+    async () => (await import('../clients/planned-visits.service')).PlannedVisits,
+  );
   private readonly moves = injectLazy(
-    async () => (await import('../clients/client-create/moved-projects.service')).MovedProjects,
+    async () => (await import('../clients/moved-projects.service')).MovedProjects,
   );
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
@@ -217,8 +220,10 @@ export class LeadMenuService {
   }
 
   private async delete(lead: LeadModel, options: LeadMenuOptions): Promise<void> {
-    const entries = await this.menuEntries();
+    const [entries, planned] = await Promise.all([this.menuEntries(), this.planned()]);
+    const visits = planned.of(lead._id);
     if (!(await this.leads.delete(lead._id))) return entries.loadOpen(lead);
+    void planned.cancel(visits);
     await entries.forget(lead);
     const leaves = options.delete?.navigateToClientProfile;
     // its project is no step to go back to

@@ -1,4 +1,5 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../core/core.service';
 
 /**
  * The total to which each estimate comes by its last save, if a question before that has named it. The messages after the save
@@ -7,6 +8,12 @@ import { Service } from '@angular/core';
 @Service()
 export class AgreedTotals {
   private readonly totals = new Map<number, number>();
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.totals.clear());
+  }
 
   /** Notes the total that a question names. Without the user's yes there is no save, and so no message. */
   note(estimateId: unknown, total: number): void {

@@ -81,7 +81,8 @@ export class MessageSenderService {
    */
   private readonly unanswered = new Map<string, string>();
   private notSent?: AlertOptions;
-  private lastQuestion: Promise<unknown> = Promise.resolve();
+  /** The question about a message after a save that is open. It ends with whether the message was given up. */
+  private question?: { estimate: unknown; isGivenUp: Promise<boolean> };
 
   constructor() {
     this.core.on('logout').subscribe(() => this.unanswered.clear());
@@ -206,18 +207,24 @@ export class MessageSenderService {
   /** Asks whether a message goes out that follows the save of an estimate, if that costs something else than the user saw. */
   private askAfterSave(call: Call, seen: Payload[]): Promise<Payload | undefined> {
     if (!seen.some(isUnwritten)) return Promise.resolve(undefined);
+    const estimate = mailIn(call.body).entityId;
+    const before = this.question;
     const ask = async () => {
+      // an e-mail and a text message about the same estimate ask once
+      if ((await before?.isGivenUp) && before?.estimate === estimate) return undefined;
       if (!(await this.merge.hasClash(call, seen))) return this.merge.bodyNow(call, seen);
       const action = this.translate.instant('b.sendEmailSms');
       const settled = await this.merge.settle(call, seen, action);
       const total = settled?.seen.at(-1)?.total;
-      if (typeof total === 'number') this.agreed.note(mailIn(call.body).entityId, total);
+      if (typeof total === 'number') this.agreed.note(estimate, total);
       return settled?.body;
     };
-    // an e-mail and a text message about the same estimate ask once
-    const question = this.lastQuestion.then(ask);
-    this.lastQuestion = question.catch(() => undefined);
-    return question;
+    const answer = ask();
+    const isGivenUp = answer.then((body) => !body).catch(() => false);
+    const question = (this.question = { estimate, isGivenUp });
+    return answer.finally(() => {
+      if (this.question === question) this.question = undefined;
+    });
   }
 
   /** What is noted of a message while it waits. */

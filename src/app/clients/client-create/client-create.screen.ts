@@ -23,7 +23,7 @@ import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
-import { MovedProjects } from './moved-projects.service';
+import { MovedProjects } from '../moved-projects.service';
 
 /** The address's `step` for the lead: "back" leads from it to the client, and a reload or a PDF back to the lead. */
 const LEAD_STEP = 'lead';

@@ -14,6 +14,7 @@ import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
 import { UxService } from '../../company/ux.service';
+import { PlannedJobs } from '../../workorders/planned-jobs.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { FINISH, type FinishedEstimate, openWork } from './decisions/shared-finish.service';
@@ -40,6 +41,7 @@ export class ProjectStagesService {
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
   private readonly leads = inject(LeadService);
+  private readonly planned = inject(PlannedJobs);
   private readonly projects = inject(ProjectService);
   private readonly lastSave = inject(LastSaveService);
   private readonly translate = inject(TranslateService);
@@ -126,6 +128,7 @@ export class ProjectStagesService {
         id = Number((reply as { invoice_id?: number }).invoice_id) || undefined;
       },
     });
+    if (outcome === 'taken') void this.planned.tellNeedless(workorderId);
     return { outcome, id };
   }
 

@@ -14,16 +14,19 @@ import { mayChangeStatus } from '../../clients/projects/status/may-change-status
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../company/config.service';
+import type { EstimateModel } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateService } from '../estimate.service';
 import { LastSaveService } from '../saving/last-save.service';
 import type { NavigationInfo } from '../saving/navigation-info';
 import type { SaveType } from '../working-estimate.model';
+import { linesNotInvoiced } from './not-invoiced';
 
 const EDITOR = '/estimator/estimate/create';
 const SCHEDULE = '/estimator/schedule';
@@ -53,7 +56,7 @@ const action = (id: string, icon: string, label: string, click: () => unknown): 
 /** The screen after a save: it shows what was saved, and offers the usual next steps. */
 @Component({
   selector: 'estimate-navigate',
-  imports: [IconComponent, RouterLink, TranslatePipe],
+  imports: [ColonPipe, IconComponent, RouterLink, TranslatePipe],
   templateUrl: './estimate-navigate.screen.html',
   styleUrl: './estimate-navigate.screen.css',
   encapsulation: ViewEncapsulation.None,
@@ -107,6 +110,11 @@ export class EstimateNavigateComponent {
     return invoice?.totalDue ?? workorder?.totalDue ?? estimate?.calculation.totalDue ?? 0;
   });
 
+  protected readonly notInvoiced = computed(() => {
+    const { invoice, estimate } = this.saved();
+    return linesNotInvoiced(invoice, estimate);
+  });
+
   protected readonly records = computed((): RecordLink[] => {
     const { estimate_no, workorder_no, invoice_no } = this.info()!;
     const { estimate, workorder, invoice } = this.saved();
@@ -157,6 +165,7 @@ export class EstimateNavigateComponent {
         action('openInvPDF', 'pdf', 'b.invPDF', () => this.invoices.showPdf(id)),
         action('openSendEmail', 'mail', email, () => this.openSendEmail()),
         mayChange && this.statusChange('openChangeStatus', record),
+        !!this.notInvoiced() && this.partialInvoice(estimate!, this.info()?.workorder_id),
       ],
     };
     const edit = action('openEdit', 'edit', 'b.edit', () => this.openEdit());
@@ -239,6 +248,14 @@ export class EstimateNavigateComponent {
     };
     return action(id, 'status', 'e.changeStatus', () =>
       this.dialogs.openChangeStatusModal(options),
+    );
+  }
+
+  private partialInvoice(estimate: EstimateModel, workorderId?: number): Action | false {
+    if (!workorderId) return false;
+    const leadId = this.leadId();
+    return action('openPartialInvoice', 'dollar-sign', 'b.createPartialInvoice', () =>
+      this.dialogs.openCreatePartialInvoiceModal({ estimate, leadId, workorderId }),
     );
   }
 

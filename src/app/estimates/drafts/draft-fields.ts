@@ -1,5 +1,11 @@
 import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
 
+/** The name under which the list of the estimate's own files is sent. */
+export const FILES = 'pre_uploaded_client_files';
+
+/** Fields that a draft and a save name alike. */
+export const SHARED_FIELDS = ['estimate_office_notes', 'estimate_crew_notes', 'discount'];
+
 const names = {
   officeNotes: 'estimate_office_notes',
   crewNotes: 'estimate_crew_notes',

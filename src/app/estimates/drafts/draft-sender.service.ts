@@ -5,12 +5,28 @@ import { ServiceCatalogService } from '../../company/catalogue/service-catalog.s
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import type { CallPath, ReadPath } from '../../offline/calls';
+import { serverPathOf } from '../../offline/queue/save-body';
 import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { changeOf, Draft, forgetSent, isDisputed, isLineSent, isSent, unsentFields } from './draft';
+import {
+  changeOf,
+  Draft,
+  forgetSent,
+  hasArrived,
+  isDisputed,
+  isLineSent,
+  isSent,
+  type Parting,
+  partingOf,
+  unsentFields,
+} from './draft';
 import { DraftJoining } from './draft-joining.service';
-import { addFilesOf, FILES } from './merge-drafts';
+import { FILES } from './draft-fields';
+import { addFilesOf } from './merge-drafts';
+
+/** The fields that name files, which only the editor uploads to a draft. */
+const FILE_FIELDS = [FILES, 'estimate_pdf_files', 'presave_scheme'];
 
 interface DraftIds {
   estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
@@ -29,7 +45,9 @@ export class DraftSender {
   private readonly state = inject(EstimateState);
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
   /** The drafts for which an urgent job waits. */
-  private readonly urgent = new WeakSet<DraftIds>();
+  private readonly urgent = new Set<DraftIds>();
+  /** The drafts that were left and have let an urgent job of another one go first. */
+  private readonly interrupted = new WeakSet<DraftIds>();
   private readonly stopped = new WeakSet<DraftIds>();
 
   /** Reads the server's draft. The answer has no `data` if there is none. */
@@ -61,33 +79,64 @@ export class DraftSender {
     return turn;
   }
 
+  /** Tells once that `send` has ended early for a draft that was left, as the user was saving another estimate. */
+  takeInterruption(draft: DraftIds): boolean {
+    return this.interrupted.delete(draft);
+  }
+
   /**
    * Sends what the server's draft lacks; call it `inTurn`. True when nothing is missing any more. What the server
-   * refuses is retried the next time. `noted` is called after each answer.
+   * refuses is retried the next time. `noted` is called after each answer. `isLeft`: nobody has the draft open, so that its photos
+   * stay on the device.
    */
-  async send(draft: Draft, noted: () => void): Promise<boolean> {
+  async send(draft: Draft, noted: () => void, isLeft = false): Promise<boolean> {
     // another device may have gone on with it
     const { data, failure } = await this.read(draft);
     if (failure) return false;
     if (data) await this.joining.joinContent(draft, data);
+    // another device has saved it, so that nothing would arrive: its next opening joins it with the estimate
+    else if (isLeft && hasArrived(draft.progress)) return false;
     else forgetSent(draft);
+    const before = partingOf(draft.progress);
     const tried = new Set<ServiceModel>();
     const isNext = (line: ServiceModel) =>
-      !isLineSent(draft, line) && !isDisputed(draft, line.tempId!) && !tried.has(line);
+      !isLineSent(draft, line) &&
+      !isDisputed(draft, line.tempId!) &&
+      !tried.has(line) &&
+      !(isLeft && changeOf(draft.progress, line.tempId!).lacksPhotos);
     while (!this.urgent.has(draft) && (await this.sendRemoved(draft))) {
+      if (isLeft && this.urgent.size) {
+        this.interrupted.add(draft);
+        break;
+      }
       const { estimate } = draft;
       const line = estimate.items.find(isNext);
       if (!line) {
-        await this.sendFields(draft);
+        await this.sendFields(draft, isLeft);
         noted();
         break;
       }
       tried.add(line);
-      const goesOn = await this.sendLine(draft, line);
+      const goesOn = await this.sendLine(draft, line, isLeft);
       noted();
       if (!goesOn) break;
     }
+    if (!this.urgent.has(draft) && (await this.lookAgain(draft, before))) noted();
     return isSent(draft);
+  }
+
+  /**
+   * Looks whether the server still has the draft. If another device has saved it meanwhile, the calls since `before` have reached
+   * nothing, though they were answered. True if this changes what is known of the draft.
+   */
+  private async lookAgain({ estimate, progress }: Draft, before: Parting): Promise<boolean> {
+    if (!hasArrived(progress)) return false;
+    const { data, failure } = await this.read({ estimate });
+    if (failure || !data === !!progress.parted) return false;
+    if (!data) Object.assign(progress, before);
+    // nobody had saved it: the earlier calls were lost on a bad line
+    else for (const name of ['parted', 'partedAt'] as const) delete progress[name];
+    return true;
   }
 
   /** Removes deleted lines on the server. False if that failed: later lines would go to the wrong place. */
@@ -112,25 +161,27 @@ export class DraftSender {
   }
 
   /** Sends one line. False when there is no use in trying the next one. */
-  private async sendLine(draft: Draft, line: ServiceModel): Promise<boolean> {
+  private async sendLine(draft: Draft, line: ServiceModel, isLeft: boolean): Promise<boolean> {
     const { clientId, leadId } = draft.estimate;
     const crew = (id: number) => this.catalogue.crew(id);
     const id = line.tempId!;
     const { time } = changeOf(draft.progress, id);
     // a new line may be lost on its way: then no other device has deleted it
     (draft.progress.seen ??= {})[id] ??= [null];
-    const answered = noteSending(draft, { [id]: this.joining.rowOf(line, draft.estimate) });
+    const sent = isLeft ? withoutHeldPhotos(line) : line;
+    const answered = noteSending(draft, { [id]: this.joining.rowOf(sent, draft.estimate) });
     const { failure } = await this.change(draft, '/estimates/setEstimateDraftService', {
-      estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
+      estimates_service: itemForBackend(sent, { clientId, leadId, isKnown: false, crew }),
     });
     if (!failure) answered();
     const last = changeOf(draft.progress, id);
-    if (!failure && last.time === time) draft.progress.lines[id] = { ...last, isSent: true };
+    const state = sent === line ? { isSent: true } : { lacksPhotos: true };
+    if (!failure && last.time === time) draft.progress.lines[id] = { ...last, ...state };
     return !failure || (failure === 'refused' && !isTemporaryId(leadId));
   }
 
-  private async sendFields(draft: Draft): Promise<void> {
-    if (FILES in unsentFields(draft)) {
+  private async sendFields(draft: Draft, isLeft: boolean): Promise<void> {
+    if (!isLeft && FILES in unsentFields(draft)) {
       const { data, failure } = await this.read(draft);
       if (failure) return;
       addFilesOf(draft, data?.pre_uploaded_client_files ?? []);
@@ -138,7 +189,9 @@ export class DraftSender {
     }
     const sent = { ...draft.progress.fields };
     const body = Object.fromEntries(
-      Object.entries(unsentFields(draft)).filter(([name]) => !isDisputed(draft, name)),
+      Object.entries(unsentFields(draft)).filter(
+        ([name]) => !isDisputed(draft, name) && !(isLeft && FILE_FIELDS.includes(name)),
+      ),
     );
     if (!Object.keys(body).length) return;
     const answered = noteSending(draft, body);
@@ -166,6 +219,20 @@ export class DraftSender {
       ...body,
     });
   }
+}
+
+/**
+ * A line without the photos that only this device has, or the line itself if there are none. Only the editor uploads them to a
+ * draft.
+ */
+function withoutHeldPhotos(line: ServiceModel): ServiceModel {
+  const files = line.files.filter(
+    ({ file, filepath }) => serverPathOf(filepath) || serverPathOf(file),
+  );
+  const items = line.items?.map(withoutHeldPhotos);
+  const isWhole =
+    files.length === line.files.length && !items?.some((own, i) => own !== line.items![i]);
+  return isWhole ? line : { ...line, files, ...(items && { items }) };
 }
 
 /** Notes what the server may have from now on. The returned function notes that it has it. */

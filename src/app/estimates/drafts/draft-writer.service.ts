@@ -31,12 +31,13 @@ export class DraftWriter {
     });
   }
 
-  /** Schedules the writing of a draft. The promise ends after it. */
-  write(draft: Draft): Promise<void> {
-    draft.estimate.createdAt = newDate({
-      tz: this.config.timezone(),
-      asFormat: 'yyyy-MM-dd HH:mm',
-    });
+  /** Schedules the writing of a draft. The promise ends after it. `isUsed`: its date is that of the user's last work on it. */
+  write(draft: Draft, isUsed = true): Promise<void> {
+    if (isUsed)
+      draft.estimate.createdAt = newDate({
+        tz: this.config.timezone(),
+        asFormat: 'yyyy-MM-dd HH:mm',
+      });
     this.unwritten.set(draft, Symbol());
     this.writing ??= new Promise((resolve) => setTimeout(resolve, PAUSE)).then(() =>
       this.writeNow(),

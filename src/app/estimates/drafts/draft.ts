@@ -1,7 +1,9 @@
 import { deepClone } from '../../core/records';
+import { serverPathOf } from '../../offline/queue/save-body';
+import type { FileModel } from '../../company/models/file.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { draftFieldsOf } from './draft-fields';
+import { draftFieldsOf, FILES, SHARED_FIELDS } from './draft-fields';
 
 /** An estimate that isn't saved yet. The server and the device each keep one for a lead. */
 export interface Draft {
@@ -29,6 +31,8 @@ export interface Progress {
    * before that.
    */
   parted?: Record<string, unknown[]>;
+  /** The time of the last change that the server had before it was gone. */
+  partedAt?: number;
   /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
   disputed?: string[];
   /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
@@ -39,6 +43,8 @@ export interface LineChange {
   time: number;
   /** Whether the server has the line as it is. */
   isSent?: boolean;
+  /** Whether the server has all of the line but photos that only this device has. */
+  lacksPhotos?: boolean;
   /** Whether the line was removed. This is noted for good, as another tab may still have the line. */
   isRemoved?: boolean;
 }
@@ -82,14 +88,96 @@ export const isSent = (draft: Draft) =>
   !draft.progress.removed.length &&
   !Object.keys(unsentFields(draft)).length;
 
+/** Whether the server has had any of the draft's lines or photos. */
+export const wasSent = ({ lines, seen = {} }: Progress): boolean =>
+  [...Object.keys(lines), FILES].some((key) => seen[key]?.some(Boolean));
+
+/**
+ * Whether the server has answered that it has any of them. On a bad line, the calls may have been lost on their way, or only
+ * their answers.
+ */
+export const hasArrived = ({ lines, seen = {} }: Progress): boolean =>
+  [...Object.keys(lines), FILES].some((key) => !!seen[key]?.[0]);
+
+/**
+ * Whether the user has gone on with the draft after another device got it: Olivia corrects a price in a garden without network,
+ * and saves the estimate at her desk with the old one.
+ */
+export function isAhead({ estimate, progress }: Draft): boolean {
+  const { lines, partedAt, removed, parted = progress.seen } = progress;
+  if (hasLateField(progress, SHARED_FIELDS)) return true;
+  // the other device may have saved a removed line only if the server had it
+  const wasThere = (id: number | string) => !!parted?.[id]?.some(Boolean);
+  if (partedAt !== undefined)
+    return Object.entries(lines).some(
+      ([id, { time, isRemoved }]) => time > partedAt && (!isRemoved || wasThere(id)),
+    );
+  const isHeard = ({ isSent, lacksPhotos }: LineChange) => !!isSent || !!lacksPhotos;
+  const areHeard = estimate.items.every(({ tempId }) => isHeard(changeOf(progress, tempId!)));
+  return wasSent(progress) && (!areHeard || removed.some(wasThere));
+}
+
+/** Whether the user has changed the estimate's own photos after another device got the draft. */
+export const hasLateFiles = ({ progress }: Draft): boolean => hasLateField(progress, [FILES]);
+
+/** Whether the user has drawn the scheme after another device got the draft. */
+export const hasLateDrawing = ({ progress }: Draft): boolean =>
+  hasLateField(progress, ['presave_scheme']);
+
+const hasLateField = (progress: Progress, names: string[]): boolean =>
+  names
+    .flatMap((name) => progress.fields[name] ?? [])
+    .some((field) =>
+      progress.partedAt === undefined
+        ? 'value' in field && wasSent(progress)
+        : field.time > progress.partedAt,
+    );
+
+/** What is noted of a draft that another device has saved. */
+export type Parting = Pick<Progress, 'parted' | 'partedAt'>;
+
+/** What is to be noted if another device saves the draft as the server has it now. */
+export function partingOf({ fields, lines, seen }: Progress): Parting {
+  const sentFields = Object.values(fields).filter((field) => !('value' in field));
+  const sentLines = Object.values(lines).filter((line) => line.isSent || line.lacksPhotos);
+  const times = [...sentFields, ...sentLines].map(({ time }) => time);
+  return { parted: { ...seen }, partedAt: Math.max(0, ...times) };
+}
+
+/** How long another device may take to hear of a change, in milliseconds. The clocks of two devices may differ, too. */
+const HEARD_AFTER = 2 * 60_000;
+
+/**
+ * The lines and files of the draft that the server had before another device made an estimate of it at `savedAt`: `tempId`s, and
+ * `uuid`s and paths. What the estimate lacks of them was deleted on that device.
+ */
+export function sharedBefore(
+  { estimate, progress }: Omit<Draft, 'key'>,
+  savedAt: number,
+): Set<unknown> {
+  const { parted = {}, partedAt = 0 } = progress.parted ? progress : partingOf(progress);
+  const isHeard = (time: number) => time <= partedAt && time + HEARD_AFTER < savedAt;
+  const ids = estimate.items.map(({ tempId }) => tempId!);
+  const files = isHeard(partedAt) ? ((parted[FILES]?.[0] ?? []) as FileModel[]) : [];
+  return new Set<unknown>([
+    ...ids.filter((id) => parted[id]?.[0] && isHeard(changeOf(progress, id).time)),
+    ...files.flatMap(keysOf),
+  ]);
+}
+
+/** What tells a file from others. The lead's files have another `uuid` on each device. */
+export const keysOf = ({ uuid, filepath }: FileModel): string[] =>
+  [uuid ?? '', serverPathOf(filepath)].filter(Boolean);
+
 /** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
   const { lines, seen = {} } = progress;
   progress.disputed = [];
   // what is sent from now on may reach no draft, so only the first time tells what the server had
-  if (Object.keys(lines).some((id) => seen[id]?.some(Boolean))) progress.parted ??= { ...seen };
+  if (!progress.parted && wasSent(progress)) Object.assign(progress, partingOf(progress));
   for (const [id, change] of Object.entries(lines)) {
     delete change.isSent;
+    delete change.lacksPhotos;
     delete seen[id];
   }
 }

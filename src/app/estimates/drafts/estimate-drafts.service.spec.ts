@@ -13,6 +13,7 @@ import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
+import { isAhead } from './draft';
 import { DraftJoining } from './draft-joining.service';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDrafts } from './estimate-drafts.service';
@@ -30,6 +31,8 @@ function start() {
     answer: {} as Answer<unknown> | Promise<Answer<unknown>>,
     lines: [{ tempId: 2 }, { tempId: 3 }],
     files: [] as FileModel[],
+    hasCatalogue: true,
+    hasDraft: true,
     /** The leads that were made without network, with the ids that the server has given them. */
     settled: [] as { item: { name: string; id: number } }[],
     /** The changes since `heard` was last called, each as one word. */
@@ -42,7 +45,12 @@ function start() {
   };
   const post = async (path: string, body: Record<string, unknown>) => {
     calls.push([path.split('/').at(-1)!, body]);
-    if (!path.endsWith('getDraftEstimate')) return server.answer;
+    if (!path.endsWith('getDraftEstimate')) {
+      const answer = await server.answer;
+      server.hasDraft ||= !answer.failure;
+      return answer;
+    }
+    if (!server.hasDraft) return {};
     const { lines: estimates_service, files: pre_uploaded_client_files } = server;
     return { data: { lead: { estimate: { estimates_service, pre_uploaded_client_files } } } };
   };
@@ -64,7 +72,10 @@ function start() {
       { provide: EstimatePricing, useValue: {} },
       { provide: FileService, useValue: files },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
-      { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
+      {
+        provide: ServiceCatalogService,
+        useValue: { crew: none, getAllServices: none, loaded: () => server.hasCatalogue },
+      },
       { provide: TranslateService, useValue: {} },
       { provide: WaitingWorkService, useValue: { read: async () => server.settled } },
     ],
@@ -154,13 +165,66 @@ it('sends its files with those of another device, but not those that were remove
     estimate.clientFiles = files;
     void drafts.setDraftField({ [name]: files });
     await drafts.flush();
-    expect(server.calls.at(-1)![1][name]).toEqual(estimate.clientFiles);
+    const [, sent] = server.calls.filter(([, body]) => name in body).at(-1)!;
+    expect(sent[name]).toEqual(estimate.clientFiles);
     return estimate.clientFiles;
   };
   server.files = [ash];
   expect(await send(oak)).toEqual([oak, ash]);
   server.files = [oak, ash, elm];
   expect(await send(ash)).toEqual([ash, elm]);
+});
+
+it('sends a draft that was left once the catalogue is there, by which its lines name their crews', async () => {
+  const { drafts, estimate, server } = start();
+  await drafts.saveDraft();
+  TestBed.inject(EstimateState).open({ ...estimate, leadId: 8 });
+  server.hasCatalogue = false;
+  await drafts.sendLeft();
+  expect(server.heard()).toEqual([]);
+  server.hasCatalogue = true;
+  await drafts.sendLeft();
+  expect(server.heard()).toEqual(['Prune']);
+});
+
+it('sends a draft that was left again after its first call was lost, which nobody has saved then', async () => {
+  const { drafts, estimate, server } = start();
+  drafts.setDraftItem(estimate.items[0]);
+  await drafts.saveDraft();
+  const { createdAt } = estimate;
+  vi.setSystemTime(Date.now() + 24 * 3600_000);
+  TestBed.inject(EstimateState).open({ ...estimate, leadId: 8 });
+  Object.assign(server, { hasDraft: false, answer: { failure: 'silence' } });
+  await drafts.sendLeft();
+  expect(server.heard()).toEqual(['Prune']);
+  server.answer = {};
+  await drafts.sendLeft();
+  expect(server.heard()).toEqual(['Prune', 'Fell', 'Grind']);
+
+  const [stored] = await drafts.all();
+  expect(isAhead(stored)).toBe(false);
+  // its date is that of the user's last work on it
+  expect(stored.estimate.createdAt).toBe(createdAt);
+});
+
+it('lets the save of another estimate go before the rest of a draft that was left', async () => {
+  const { drafts, estimate, server } = start();
+  for (const line of estimate.items) drafts.setDraftItem(line);
+  await drafts.saveDraft();
+  const other = { ...estimate, leadId: 8, items: [lineOf(4, 'Spray')] };
+  const draft = drafts.begin(other);
+  TestBed.inject(EstimateState).open(other);
+  let answer = (_: Answer<unknown>): void => undefined;
+  server.answer = new Promise((resolve) => (answer = resolve));
+  const sending = drafts.sendLeft();
+  await vi.advanceTimersByTimeAsync(0);
+  void drafts.flush();
+  const heard = async () => server.heard();
+  const saving = TestBed.inject(DraftSender).inTurn(draft, heard, true);
+  answer({});
+  expect(await saving).toEqual(['Prune']);
+  await sending;
+  expect(server.heard()).toEqual(['Fell', 'Grind']);
 });
 
 it('leaves a saved estimate alone, and one whose draft was removed', async () => {

@@ -1,9 +1,10 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
-import { deepClone, newTemporaryId } from '../../core/records';
+import { deepClone, isTemporaryId, newTemporaryId } from '../../core/records';
 import { createMutex } from '../../core/mutex';
 import { rowOf } from '../../offline/calls';
 import { FileService } from '../../offline/files/file.service';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
@@ -33,6 +34,7 @@ export class EstimateDrafts {
   private readonly sender = inject(DraftSender);
   private readonly files = inject(FileService);
   private readonly config = inject(ConfigService);
+  private readonly catalogue = inject(ServiceCatalogService);
   private readonly core = inject(CoreService);
 
   private readonly drafts = new Map<number, Draft>();
@@ -49,6 +51,7 @@ export class EstimateDrafts {
     this.core.on('online').subscribe(() => {
       const draft = this.draftOf();
       if (draft && this.config.online() && !isSent(draft)) void this.send(draft);
+      void this.sendLeft();
     });
     this.documents.writtenElsewhere$.subscribe((leadId) => {
       const [before, following] = [this.followed, this.followOtherTab(leadId)];
@@ -139,6 +142,27 @@ export class EstimateDrafts {
     await Promise.all(saved.map(({ estimate }) => this.removeEstimateDrafts(estimate)));
   }
 
+  /**
+   * Sends what the server lacks of the drafts that the user has left without network, as they may go on at a desk. Photos stay on
+   * the device: they follow to the estimate once it is saved.
+   */
+  async sendLeft(): Promise<void> {
+    const left = (await this.documents.all().catch(() => [])).filter((draft) => {
+      const { clientId, leadId, isRefused } = draft.estimate;
+      return !isSent(draft) && !isRefused && !isTemporaryId(leadId) && !isTemporaryId(clientId);
+    });
+    // without the catalogue, which comes late on a slow line, the lines would lose their crews
+    if (left.length) await this.catalogue.getAllServices();
+    for (const { estimate } of left) {
+      const { leadId } = estimate;
+      if (!this.config.online() || !this.catalogue.loaded()) return;
+      const draft = await this.find(leadId);
+      if (!draft || this.state.isOpen(draft.estimate)) continue;
+      do await this.send(draft, true).catch(console.error);
+      while (this.sender.takeInterruption(draft));
+    }
+  }
+
   // ── changes ──
 
   /**
@@ -192,16 +216,17 @@ export class EstimateDrafts {
    * Sends what the server's draft lacks. The tabs take turns, and each begins with what the one before has written: a
    * late call with an older price would undo what another tab has sent since.
    */
-  private async send(draft: Draft): Promise<boolean> {
+  private async send(draft: Draft, isLeft = false): Promise<boolean> {
     const isDone = () => isSent(draft) || !this.draftOf(draft.estimate);
     if (isDone()) return true;
     return this.sender.inTurn(draft, () =>
       this.inTurnOfTabs('estimate_drafts', async () => {
         await this.followed;
         if (isDone()) return true;
-        const isWhole = await this.sender.send(draft, () => {
-          if (this.draftOf(draft.estimate)) void this.writer.write(draft);
-        });
+        const noted = () => {
+          if (this.draftOf(draft.estimate)) void this.writer.write(draft, !isLeft);
+        };
+        const isWhole = await this.sender.send(draft, noted, isLeft);
         await this.writer.writeNow();
         return isWhole;
       }),

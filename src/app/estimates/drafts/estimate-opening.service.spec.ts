@@ -4,9 +4,11 @@ import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { HttpService } from '../../core/http.service';
 import { LeadService } from '../../leads/lead.service';
+import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { SyncService } from '../../offline/sync.service';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { AskService } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -44,7 +46,7 @@ function start(copy?: object, answerToEstimate?: object) {
   const getFormattedEstimateDraft = () => ({ officeNotes: 'Gate', items: [], clientFiles: [] });
   TestBed.configureTestingModule({
     providers: [
-      { provide: AlertService, useValue: {} },
+      { provide: AlertService, useValue: { info: none } },
       { provide: AskService, useValue: { post, get: async () => answerToEstimate } },
       { provide: ClientService, useValue: { fetch: async (_id: number) => ({ _id }) } },
       { provide: ConfigService, useValue: config },
@@ -63,9 +65,10 @@ function start(copy?: object, answerToEstimate?: object) {
       },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },
+      { provide: ReplayService, useValue: { sync: none } },
       { provide: ServiceCatalogService, useValue: { loaded: () => true, crew: none } },
       { provide: SyncService, useValue: { waitingSave: none } },
-      { provide: TranslateService, useValue: {} },
+      { provide: TranslateService, useValue: { instant: String } },
       { provide: UxService, useValue: { getFormattedEstimateDraft } },
       {
         provide: WaitingWorkService,
@@ -156,4 +159,32 @@ it('keeps a photo that is picked while a colleague’s estimate takes the place 
   answer();
   const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
   expect(estimate).toMatchObject({ _id: 30, clientFiles: [{ uuid: 'p1' }] });
+});
+
+it.each([
+  ['while the estimate was read', true],
+  ['before the app was started again', false],
+])('shows a photo once that was sent to the estimate %s', async (_, isSentNow) => {
+  const sent = { uuid: 'other', file: 'uploads/oak.jpg', filepath: 'uploads/oak.jpg' };
+  const copy = { _id: 30, officeNotes: '', items: [], files: [sent], tax: {} };
+  const { answer, drafts } = start(copy);
+  const draft = blankEstimate(client, lead, company);
+  const photo = { uuid: 'p1', file: 'oak.jpg', projectFileData: { entityType: 'estimate' } };
+  draft.clientFiles = [photo];
+  draft.items = [{ tempId: 1, type: 'service', files: [] } as unknown as ServiceModel];
+  drafts.begin(draft);
+  const saved = { ...(lead as object), estimate: { _id: 30 } } as unknown as LeadModel;
+  vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(saved);
+  const queue = isSentNow ? [{ item: { files: [photo] } }] : [];
+  vi.spyOn(TestBed.inject(WaitingWorkService), 'read').mockImplementation(
+    async (list) => (list === 'uploadRequests' ? queue : []) as never,
+  );
+  vi.spyOn(TestBed.inject(AskService), 'get').mockImplementation(async () => {
+    const stored = { filepath: 'uploads/oak.jpg' };
+    if (isSentNow) TestBed.inject(HeldFilesService).ended$.next({ file: photo as never, stored });
+    return { failure: 'silence' };
+  });
+  answer();
+  const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate).toMatchObject({ items: [{ tempId: 1 }], clientFiles: [{ uuid: 'other' }] });
 });

@@ -11,6 +11,7 @@ import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { isUnanswered } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -27,15 +28,25 @@ import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { correctRecipients } from '../recipients';
 import { isKnown, tagNames } from '../saving/estimate-payload';
+import { schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, forgetSent, type Progress } from './draft';
+import {
+  Draft,
+  forgetSent,
+  hasLateDrawing,
+  hasLateFiles,
+  isAhead,
+  type Progress,
+  sharedBefore,
+} from './draft';
 import { draftFieldsOf } from './draft-fields';
 import { DraftSender } from './draft-sender.service';
 import { EstimateChanges } from './estimate-changes.service';
 import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
-import { addDrafted, addHeldFiles, leftDiscount } from './merge-drafts';
+import { JoinedFiles } from './joined-files.service';
+import { addDrafted, addHeldFiles, dropFollowed, leftDiscount } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
@@ -55,7 +66,9 @@ export class EstimateOpening {
   private readonly drafts = inject(EstimateDrafts);
   private readonly documents = inject(EstimateDraftDocuments);
   private readonly joining = inject(DraftJoining);
+  private readonly joined = inject(JoinedFiles);
   private readonly sender = inject(DraftSender);
+  private readonly replay = inject(ReplayService);
   private readonly saved = inject(SavedEstimates);
   private readonly leads = inject(LeadService);
   private readonly clients = inject(ClientService);
@@ -362,6 +375,10 @@ export class EstimateOpening {
     const id = (isTemporaryId(given) && (await this.saved.idFor(clientId, lead))) || given;
     const kept = await this.changes.find(leadId, id, isJob);
     const shown = await this.saved.waitingMark(clientId, leadId);
+    const own = isJob ? undefined : await this.drafts.find(leadId);
+    const waiting = [...(held ?? []), ...(await this.waitingFiles())];
+    const isHere = (uuid: string) => waiting.includes(uuid) || this.joined.isSent(uuid);
+    if (own) dropFollowed(own.estimate, isHere);
     const draft = kept || isJob ? undefined : await this.refusedDraft(leadId, id, client, lead);
     const drafted = draft && (await this.saved.readDrafted(id, draft.estimate, draft.progress));
     const opened = drafted || (await this.saved.read(id, clientId, leadId, lead, kept));
@@ -388,6 +405,7 @@ export class EstimateOpening {
     lead: LeadModel,
   ): Promise<{ estimate: WorkingEstimate; progress?: Progress } | undefined> {
     const draft = await this.drafts.find(leadId);
+    if (draft && isAhead(draft)) draft.estimate.isRefused = true;
     if (draft?.estimate.isRefused) return draft;
     const queued = isTemporaryId(id) ? undefined : await this.saved.refusedNew(client._id, leadId);
     if (!queued) return undefined;
@@ -411,14 +429,26 @@ export class EstimateOpening {
    */
   private async addDrafted(estimate: WorkingEstimate, held?: string[]): Promise<void> {
     const { clientId, leadId } = estimate;
-    const draft = (await this.drafts.find(leadId))?.estimate;
-    if (draft) addHeldFiles(estimate, draft, held ?? (await this.waitingFiles()));
+    const found = await this.drafts.find(leadId);
+    const draft = found?.estimate;
+    const waiting = await this.waitingFiles();
+    if (draft) addHeldFiles(estimate, draft, held ?? waiting);
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
-    const isDraftMissing = !!draft && addDrafted(estimate, draft, draft.isRefused);
+    const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
+    const isDraftMissing =
+      !!draft && addDrafted(estimate, draft, draft.isRefused || hasLateFiles(found!), shared);
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
     // another device has saved the draft without the drawing, which only this one has: `setDraftScheme` takes it over
-    const isDrawn = !!draft && !!(await this.joining.heldScheme(estimate));
-    if (draft && !isDraftMissing && !isUnsaved && !isDrawn)
+    const isHeld = !!draft && !!(await this.joining.heldScheme(estimate));
+    // or it was drawn later, and the server has got it without an estimate that names it
+    const isLate =
+      !!draft && !estimate.scheme.result && hasLateDrawing(found!) && !!schemePath(draft.scheme);
+    if (isLate) estimate.scheme = { ...draft.scheme };
+    const isDrawn = isHeld || isLate;
+    // the replay finds the estimate of a photo by the draft that names it, also if the user only looks at the estimate
+    const hasFiles = !!draft && this.joined.follow(estimate, draft, waiting);
+    if (hasFiles) void this.replay.sync();
+    if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !hasFiles)
       await this.drafts.removeEstimateDrafts(draft);
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true)))
       return isDrawn ? this.tellDrafted(estimate) : undefined;

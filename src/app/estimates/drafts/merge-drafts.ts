@@ -8,11 +8,9 @@ import { allLines } from '../lines/line-order';
 import { isPicked } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import type { SavedEstimate } from './opened-estimate';
-import { changeOf, Draft, Progress } from './draft';
+import { changeOf, Draft, keysOf, Progress } from './draft';
+import { FILES } from './draft-fields';
 import { createPayloadForDraftFilesWithPdf } from './draft-files';
-
-/** The name under which the list of the estimate's own files is sent. */
-export const FILES = 'pre_uploaded_client_files';
 
 /** The fields that are merged with the server's draft member by member, by the names under which they are sent. */
 export const mergedFields = {
@@ -46,17 +44,10 @@ export function addFilesOf({ estimate, progress }: Draft, files: FileModel[]): v
   const own = estimate.clientFiles;
   const known = new Set([...(progress.files ?? []), ...own.flatMap(keysOf)]);
   progress.files = [...new Set([...known, ...files.flatMap(keysOf)])];
+  locateFiles(own, files);
   const change = progress.fields[FILES];
   if (!change || !('value' in change)) return;
 
-  const isUploaded = ({ filepath }: FileModel) => !!serverPathOf(filepath);
-  for (const file of own.filter((file) => !isUploaded(file))) {
-    // the other device may have uploaded it since this one heard of it
-    Object.assign(
-      file,
-      files.filter(isUploaded).find(({ uuid }) => uuid === file.uuid),
-    );
-  }
   const isNew = (file: FileModel) => !keysOf(file).some((key) => known.has(key));
   // the drawing of the scheme is a field of its own
   own.push(...files.filter((file) => isNew(file) && !isScheme(file.filepath)));
@@ -64,9 +55,19 @@ export function addFilesOf({ estimate, progress }: Draft, files: FileModel[]): v
     progress.fields[name] = { time: change.time, value: deepClone(value) };
 }
 
-/** What tells a file from others. The lead's files have another `uuid` on each device. */
-const keysOf = ({ uuid, filepath }: FileModel): string[] =>
-  [uuid ?? '', serverPathOf(filepath)].filter(Boolean);
+/**
+ * Notes where the server has files that another device has uploaded since this one heard of them. Olivia opens a draft at her desk
+ * while her phone still sends its photos: until then, the draft names them by their places on the phone.
+ */
+export function locateFiles(own: FileModel[], others: FileModel[]): void {
+  const isUploaded = ({ filepath }: FileModel) => !!serverPathOf(filepath);
+  for (const file of own.filter((file) => !isUploaded(file))) {
+    Object.assign(
+      file,
+      others.filter(isUploaded).find(({ uuid }) => !!uuid && uuid === file.uuid),
+    );
+  }
+}
 
 /**
  * Merges another tab's version of the draft into this one. True when that version lacks a change of this tab, and so has to
@@ -100,20 +101,27 @@ function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boo
  * Adds to a saved estimate the lines, notes and files that the user had drafted for its lead before they heard of it.
  * False when it has all these lines, as after a save of their own. Only a draft that the server has refused is known to
  * be unsaved: files are added from it even when there are no new lines. Otherwise a file that the estimate lacks may have
- * been deleted since the save. Discount and tax are those of the whole estimate, and stay.
+ * been deleted since the save. Discount and tax are those of the whole estimate, and stay. `shared`: see `sharedBefore`.
  */
 export function addDrafted(
   estimate: WorkingEstimate,
   draft: SavedEstimate,
   isRefused = false,
+  shared = new Set<unknown>(),
 ): boolean {
   const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
-  const items = (draft.items ?? []).filter(
-    ({ _id, tempId }) => !_id && !(tempId && known.has(tempId)),
+  const isKnownLine = ({ tempId }: ServiceModel) => !!tempId && known.has(tempId);
+  const drafted = draft.items ?? [];
+  // a colleague may also have made an estimate of their own, without this draft
+  const deleted = drafted.some(isKnownLine) ? shared : new Set();
+  const items = drafted.filter(
+    (line) => !line._id && !isKnownLine(line) && !deleted.has(line.tempId),
   );
   const isKnown = ({ filepath }: FileModel) =>
     estimate.clientFiles.some((file) => file.filepath === filepath);
-  const picked = (draft.clientFiles ?? []).filter((file) => isPicked(file) && !isKnown(file));
+  const picked = (draft.clientFiles ?? []).filter(
+    (file) => isPicked(file) && !isKnown(file) && !keysOf(file).some((key) => deleted.has(key)),
+  );
   if (!items.length && !(isRefused && picked.length)) return false;
   estimate.items.push(...deepClone(items));
 
@@ -145,6 +153,17 @@ export function addHeldFiles(
     const line = lines.find((one) => !!tempId && one.tempId === tempId);
     line?.files.push(...files.filter(isMissing));
   }
+}
+
+/**
+ * Removes files from a draft that an earlier run of the app has sent to its saved estimate: that has them by their paths on the
+ * server. `isHere` tells, by its `uuid`, a file that still waits or has just been sent.
+ */
+export function dropFollowed(draft: WorkingEstimate, isHere: (uuid: string) => boolean): void {
+  const isLeft = ({ uuid = '', file, filepath }: FileModel) =>
+    !!(serverPathOf(filepath) || serverPathOf(file)) || isHere(uuid);
+  draft.clientFiles = draft.clientFiles.filter(isLeft);
+  for (const line of allLines(draft.items)) line.files = line.files.filter(isLeft);
 }
 
 /** The discount of a draft that was added to a saved estimate, if that has another one. */
@@ -201,6 +220,7 @@ function takeOver(
   progress.removed = [...new Set([...others.removed, ...progress.removed])];
   progress.files = [...new Set([...(others.files ?? []), ...(progress.files ?? [])])];
   progress.parted ??= others.parted;
+  progress.partedAt ??= others.partedAt;
   const seen = [progress.seen ?? {}, others.seen ?? {}];
   progress.seen = Object.fromEntries(
     seen.flatMap(Object.keys).map((key) => {

@@ -135,7 +135,9 @@ export function withChanges(
       line._id ? other._id === line._id : !!line.tempId && other.tempId === line.tempId;
     const known = lines.find(isIt);
     const picked = copies.find(isIt)?.files.filter(({ isNew }) => isNew) ?? [];
-    const files = [...(known?.files ?? []), ...line.files];
+    const saved = known?.files ?? [];
+    const isAdded = (file: MediaFile) => !saved.some((one) => isSameFile(one, file));
+    const files = [...saved, ...line.files.filter(isAdded)];
     return {
       ...known,
       ...line,

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { deepClone, isRecord, isTemporaryId } from '../../core/records';
+import { instantIn } from '../../core/zones';
 import { mergeThree } from '../../offline/merge/three-way';
 import { Payload, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
@@ -27,7 +28,8 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import { signedTotal } from '../saving/signed-total';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
-import type { Progress } from './draft';
+import { type Progress, sharedBefore } from './draft';
+import { SHARED_FIELDS } from './draft-fields';
 import type { KeptChanges } from './estimate-changes.service';
 import {
   blankEstimate,
@@ -52,9 +54,6 @@ export interface Opened {
   /** The versions that the user knew when they made changes that were never sent, as in `KeptChanges.seen`. */
   versions?: Payload[];
 }
-
-/** Fields that a draft and a save name alike. */
-const SHARED_FIELDS = ['estimate_office_notes', 'estimate_crew_notes', 'discount'];
 
 /** Reads saved estimates for the editor, from the server or from the device. */
 @Service()
@@ -133,8 +132,9 @@ export class SavedEstimates {
   async readDrafted(
     id: number,
     draft: WorkingEstimate,
-    { seen: known = {}, fields = {}, lines = {}, parted }: Partial<Progress> = {},
+    progress: Progress = { fields: {}, lines: {}, removed: [] },
   ): Promise<Opened | undefined> {
+    const { seen: known = {}, fields, lines, parted, partedAt = Infinity } = progress;
     const blank = blankEstimate(draft.client, draft.lead, this.company());
     // a copy, as reading a save marks its files as those of the saved estimate
     const [save, begun] = [draft, blank].map((it) => this.snapshotOf(it));
@@ -154,25 +154,34 @@ export class SavedEstimates {
       const value = knownOf(name);
       return isRecord(value) && !value['discount_amount'] ? undefined : (value ?? begun[name]);
     };
-    const rows = linesOf(draft.items);
-    // The other device may not have heard of this one's last changes when it saved: what the user has typed here never gives
-    // way without a question. That is what the second version is for, which lacks it.
-    const seen = [false, true].map((isWithoutTyped): Payload => {
-      const isLeftOut = (line: Payload) =>
-        isWithoutTyped && parted && lines[Number(line.tempId)]?.time !== 0;
+    // a line that was removed here, and that the other device has saved
+    const removed = Object.keys(lines).filter((id) => lines[Number(id)].isRemoved && knownOf(id));
+    const rows = [
+      ...linesOf(draft.items),
+      ...removed.map((id): Payload => ({ tempId: Number(id) })),
+    ];
+    const isDrawnHere = bringsDrawing(save) || (fields['presave_scheme']?.time ?? 0) > partedAt;
+    // The other device may not have heard of this one's last changes when it saved: what the user has typed here then never
+    // gives way without a question. That is what the second version is for, which lacks it.
+    const versionOf = (isWithoutTyped: boolean, shared: Set<unknown>): Payload => {
+      const isLeftOut = ({ tempId }: Payload) =>
+        isWithoutTyped && parted && !shared.has(tempId) && lines[Number(tempId)]?.time !== 0;
       const names = SHARED_FIELDS.filter((name) => !(isWithoutTyped && name in fields));
       return {
         ...begun,
-        // the other device had the drawing too, unless it was made here without network
-        ...(!bringsDrawing(save) && { presave_scheme: save.presave_scheme }),
+        // the other device had the drawing too, unless it was made here without network or later
+        ...(!isDrawnHere && { presave_scheme: save.presave_scheme }),
         ...Object.fromEntries(names.map((name) => [name, fieldOf(name)])),
         estimates_service: rows.map((line) =>
           isLeftOut(line) ? line : ((knownOf(String(line.tempId)) as Payload) ?? line),
         ),
       };
+    };
+    const opened = await this.renewed({ ...save, estimate_id: id }, (created) => {
+      const shared = sharedBefore({ estimate: draft, progress }, this.instantOf(created));
+      return [false, true].map((isWithoutTyped) => versionOf(isWithoutTyped, shared));
     });
-    const opened = await this.renewed({ ...save, estimate_id: id }, seen);
-    const ids = new Set(draft.items.map(({ tempId }) => tempId));
+    const ids = new Set(rows.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
     const items = opened.saved.items?.filter(({ _id }) => _id);
     return { ...opened, saved: { ...opened.saved, items } };
@@ -222,9 +231,13 @@ export class SavedEstimates {
    * Merges the user's earlier changes with what the server has now. Where a colleague has changed the same, the user's
    * value shows, and the next save asks. `versions`: the estimate as the user knew it. Undefined without an answer.
    */
-  private async renewed(save: Payload, versions: Payload[]): Promise<Opened | undefined> {
+  private async renewed(
+    save: Payload,
+    known: Payload[] | ((created: unknown) => Payload[]),
+  ): Promise<Opened | undefined> {
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${save.estimate_id}`);
     if (!answer.data) return undefined;
+    const versions = known instanceof Function ? known(answer.data.date_created) : known;
     const now = await this.bodyOf(answer.data, answer.reply);
     const all = { seen: versions, mine: save, theirs: now };
     const open = (body: Payload) => openSave(body, all);
@@ -245,6 +258,11 @@ export class SavedEstimates {
       ? versions.map((version) => ({ ...version, signed_total }))
       : [now];
     return { saved: withChanges(before, changed, copy), before, seen, versions: seen };
+  }
+
+  /** The time at which an estimate was made, as the server names it in the company's zone. */
+  instantOf(created?: unknown): number {
+    return instantIn(this.config.timezone(), Date.parse(`${String(created)}Z`.replace(' ', 'T')));
   }
 
   /** Makes the editor's estimate from a saved one. */

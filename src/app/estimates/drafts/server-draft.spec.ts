@@ -156,6 +156,20 @@ it('joins notes, and keeps a discount beside another tax', () => {
   });
 });
 
+it('learns where photos are that another device has uploaded since it heard of them', () => {
+  const onPhone = { uuid: 'p1', name: 'oak.jpg', filepath: 'quorvin/user_1/service65/oak.jpg' };
+  const uploaded = { ...onPhone, filepath: 'uploads/oak.jpg' };
+  const draft = newDraft('key', { leadId: 2, clientFiles: [], ...begun, items: [] } as never);
+  for (const file of [onPhone, uploaded]) {
+    const items = [lineOf('A', { files: [{ ...file } as ServiceModel['files'][number]] })];
+    const server = { items, clientFiles: [{ ...file }] };
+    takeFiles(draft, server, { pre_uploaded_client_files: server.clientFiles });
+    takeFromServer(draft, server, {}, form);
+  }
+  const { clientFiles, items } = draft.estimate;
+  for (const files of [clientFiles, items[0].files]) expect(files).toMatchObject([uploaded]);
+});
+
 it('shows the present map of its trees when its list of files still names the former one', () => {
   const [photo, former, map] = ['oak.jpg', '1_tree_inventory_map.png', '2_tree_inventory_map.png'];
   const fileOf = (name: string) => ({ uuid: name, name, filepath: `uploads/${name}` });

@@ -9,8 +9,8 @@ import { allLines } from '../lines/line-order';
 import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, type Draft, isLineSent, isUnsent } from './draft';
-import { draftFieldsOf } from './draft-fields';
-import { addFilesOf, FILES, joinFiles, mergedFields } from './merge-drafts';
+import { draftFieldsOf, FILES } from './draft-fields';
+import { addFilesOf, joinFiles, locateFiles, mergedFields } from './merge-drafts';
 
 /** Converts a line to the form in which it is sent, and back. */
 export interface LineForm {
@@ -33,9 +33,14 @@ export function takeFromServer(
   const { estimate, progress } = draft;
   // while the server has a draft, nobody has saved it
   delete progress.parted;
+  delete progress.partedAt;
   const items = server.items ?? [];
   const named = new Set(items.flatMap(({ tempId }) => tempId ?? []));
   nameLines(items, estimate.leadId);
+  const [ownFiles, theirFiles] = [estimate.items, items].map((lines) =>
+    allLines(lines).flatMap(({ files }) => files),
+  );
+  locateFiles(ownFiles, theirFiles);
 
   const told = Object.fromEntries(
     Object.entries(mergedFields).flatMap(([name, field]) =>

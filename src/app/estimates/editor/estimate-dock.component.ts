@@ -11,12 +11,14 @@ import { questionAbout } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
+import { UnsavedPicturesService } from '../../media/file-input/unsaved-pictures.service';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../company/ux.service';
 import { saveAndSend } from '../../messaging/save-and-send';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
+import { formerUpload, lineUpload } from '../line-editor/line-files';
 import { allLines } from '../lines/line-order';
 import { SignedTotalService } from '../saving/signed-total.service';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -72,6 +74,7 @@ export class EstimateDockComponent {
   private readonly http = inject(HttpService);
   private readonly location = inject(Location);
   private readonly mail = inject(EstimateMail);
+  private readonly pictures = inject(UnsavedPicturesService);
   private readonly progress = inject(FileUploadProgressService);
   private readonly router = inject(Router);
   private readonly signedTotal = inject(SignedTotalService);
@@ -137,8 +140,25 @@ export class EstimateDockComponent {
   }
 
   private async isSure(estimate: WorkingEstimate): Promise<boolean> {
+    if (await this.openLineWithPicture(estimate)) return false;
     const question = await this.questionBefore(estimate);
     return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
+  }
+
+  /**
+   * Opens the line of which a picture was in the image editor when the app ended: there it comes back, and else the saved
+   * estimate would lack it without a word. False if there is none.
+   */
+  private async openLineWithPicture(estimate: WorkingEstimate): Promise<boolean> {
+    const lines = allLines(estimate.items).filter(({ type }) => type !== 'bundle');
+    const uploads = lines.flatMap((line) =>
+      [lineUpload(line, estimate), formerUpload(line, estimate) ?? []]
+        .flat()
+        .map((request) => ({ line, request })),
+    );
+    const left = await this.pictures.firstLeft(uploads.map(({ request }) => request));
+    const found = uploads.find(({ request }) => request === left);
+    return !!found && this.estimates.openLine(found.line);
   }
 
   /**

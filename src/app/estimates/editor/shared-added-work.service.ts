@@ -11,13 +11,19 @@ import { UxService } from '../../company/ux.service';
 
 const NAMES = { isInvoiced: 'x.workIsInvoiced' } satisfies MemberNames<SharedAddedWork>;
 
-/** What a crew has seen when it adds work: whether all that was sold is invoiced already. */
-export function seenWork(lines: ServiceModel[]) {
+/**
+ * What a crew expects when it adds work: the office still has something to invoice. Its screen doesn't show invoices,
+ * so that one that was made before it was opened is news, too.
+ */
+export const BILLED_LATER = { isInvoiced: false };
+
+/** Whether all that was sold is invoiced already. */
+function invoicing(lines: ServiceModel[]): typeof BILLED_LATER {
   const sold = lines.filter(({ _id, statusId }) => _id && statusId !== DECLINED);
   return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId) };
 }
 
-/** Adds a crew's work to an estimate. If the office has invoiced it since, nobody would bill that work: the crew is told. */
+/** Adds a crew's work to an estimate. If the office has invoiced it already, nobody would bill that work: the crew is told. */
 @Service()
 export class SharedAddedWork implements SharedRecord {
   private readonly translate = inject(TranslateService);
@@ -32,7 +38,7 @@ export class SharedAddedWork implements SharedRecord {
     // the server may have it, and only its answer was lost
     const added = listIn<Payload>(body.estimates_service).map(({ tempId }) => tempId);
     const isThere = isTried && items.some(({ tempId }) => tempId && added.includes(tempId));
-    return isThere ? seen.at(-1) : { ...seenWork(items), about: client?.name };
+    return isThere ? seen.at(-1) : { ...invoicing(items), about: client?.name };
   }
 
   describe(): ClashText {

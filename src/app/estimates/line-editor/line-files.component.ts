@@ -15,7 +15,7 @@ import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { ConfigService } from '../../company/config.service';
 import { addFiles, completeFile, lineDirectory, removeFile } from '../drafts/picked-files';
 import { sameLine } from '../lines/line-order';
-import { lineUpload } from './line-files';
+import { formerUpload, lineUpload } from './line-files';
 import { LinePart } from './line-part.base';
 
 /** The line's photos, documents and recordings. They are uploaded at once, or held until there is a network. */
@@ -27,6 +27,7 @@ import { LinePart } from './line-part.base';
     [photos]="files()"
     [upload]="true"
     [uploadRequest]="uploadRequest()"
+    [formerRequest]="formerRequest()"
     [directory]="directory(line())"
     [audioRecord]="!line().TI"
     [allowedFileTypes]="{ audio: true, doc: true, pdf: true, txt: true, video: true }"
@@ -65,6 +66,10 @@ export class LineFilesComponent extends LinePart {
   protected readonly uploadRequest = computed(() => {
     const estimate = this.estimates.estimate();
     return estimate && lineUpload(this.line(), estimate);
+  });
+  protected readonly formerRequest = computed(() => {
+    const estimate = this.estimates.estimate();
+    return estimate && formerUpload(this.line(), estimate);
   });
 
   /** The line's files, as a new list when an upload has ended, as the strip otherwise keeps its own. */

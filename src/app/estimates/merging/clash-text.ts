@@ -53,12 +53,16 @@ const COSTS: [label: string, say: Say][] = [
 
 const CHOICES = { mandatory: 'e.mandatory', selected: 'e.optionalSelected', other: 'e.optional' };
 
-/** How a line's other fields are described. A group of `estimateShape` stands under its first member. */
+/** Whether the client has to take a line. */
+const choice: Say = ({ optional, isDeclined }, { text }) => {
+  if (!Number(optional)) return text(isDeclined ? 'e.declined' : CHOICES.mandatory);
+  return text(isDeclined ? CHOICES.other : CHOICES.selected);
+};
+
+/** How a line's other fields are described. A group of `estimateShape` stands under its first member that differs. */
 const MEMBERS: Record<string, Say | undefined> = {
-  optional: ({ optional, isDeclined }, { text }) => {
-    if (!Number(optional)) return text(isDeclined ? 'e.declined' : CHOICES.mandatory);
-    return text(isDeclined ? CHOICES.other : CHOICES.selected);
-  },
+  optional: choice,
+  isDeclined: choice,
   non_taxable: (line, { text }) => text(line.non_taxable ? 'e.nonTaxable' : 'e.taxable'),
   is_view_in_pdf: (line, { text }) => text(line.is_view_in_pdf ? 'e.showInPDF' : 'e.hideInPDF'),
   suggest_schedule_date: (line, { date }) => date(line.suggest_schedule_date),

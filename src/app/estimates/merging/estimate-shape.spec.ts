@@ -158,6 +158,16 @@ it('gives a bundle one price, whoever saves first, and asks once for its quantit
   expect(listIn(mixed[0].bundles_services)[0]).not.toHaveProperty('pieces');
 });
 
+it('tells a recommended line from an optional one in its question', () => {
+  const [before, recommended, optional] = [{}, { optional: 1 }, { optional: 1, service_status: 1 }];
+  const [seen, mine, theirs] = [before, recommended, optional].map((it) => save([line(1, it)]));
+  const { clashes } = merge([seen], mine, theirs);
+  const words = { text: String } as Partial<Words> as Words;
+  expect(clashes.map((clash) => clashText(clash, words))).toMatchObject([
+    { mine: 'e.optionalSelected', theirs: 'e.optional' },
+  ]);
+});
+
 it('asks before a line goes that was done or planned since', () => {
   const done = save([line(1), line(2, { service_status: 2 })]);
   for (const theirs of [done, withPlan(seen, new Map([[2, '2031-05-06']]))]) {

@@ -12,6 +12,7 @@ import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
+import { PlannedJobs } from '../../workorders/planned-jobs.service';
 import { DraftJoining } from '../drafts/draft-joining.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
@@ -26,7 +27,7 @@ import { itemForBackend, LineOptions, LinePayload } from './item-for-backend';
 import { GoneEstimates } from './gone-estimates.service';
 import { LastSaveService } from './last-save.service';
 import { navigationInfo, waitingInfo } from './navigation-info';
-import { countedLines } from './saved-sums';
+import { countedLines, isDeclined } from './saved-sums';
 import { WaitingEstimates } from './waiting-estimates.service';
 
 /** Ids of the records that a save has made on the server. A save that waits on the device gives none. */
@@ -55,6 +56,7 @@ export class EstimateSaving {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly lastSave = inject(LastSaveService);
+  private readonly planned = inject(PlannedJobs);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly editor = inject(EditorNavigation);
@@ -141,6 +143,8 @@ export class EstimateSaving {
     const seenInQueue = drafted
       ? (seen ?? [{}]).map((version) => ({ ...version, ...drafted }))
       : seen;
+    // crews can be planned only for an estimate that the server has
+    const added = isKnown(estimate) ? newLines(estimate) : [];
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seenInQueue, shown),
       seen,
@@ -162,7 +166,9 @@ export class EstimateSaving {
     this.clients.forgetDetails();
     await this.drafts.removeEstimateDrafts(estimate);
     if (this.state.isOpen(estimate)) await this.lastSave.keep(info);
-    return isWaiting ? {} : savedBy(made);
+    if (isWaiting) return {};
+    if (made.workorder_id) void this.planned.tellMissing(made.workorder_id, added);
+    return savedBy(made);
   }
 
   /** The id that all records of a save bear on the device. A save that replaces a waiting one keeps its id. */
@@ -228,6 +234,10 @@ export class EstimateSaving {
     return this.translate.instant(key);
   }
 }
+
+/** The names of the lines that this save adds, without those that the client doesn't want. */
+const newLines = ({ items }: WorkingEstimate): string[] =>
+  items.filter((line) => !line._id && !isDeclined(line)).map(({ name }) => name ?? '');
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
   estimateId: estimate_id,

@@ -1,7 +1,10 @@
+import { formatDate } from '../../core/dates';
 import type { AddressInfo } from '../../maps/address.model';
+import type { ConfigService } from '../../company/config.service';
 import type { TaskCategory } from '../../company/configuration.model';
 import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
+import type { TaskModel } from '../../company/models/task.model';
 
 /** The values of the task form, by the keys of its fields. Hidden fields keep their values. */
 export interface TaskValues {
@@ -36,6 +39,12 @@ export const STATUS_NAMES: Record<string, string> = {
   cancelled: 'c.canceled',
   done: 'c.done',
 };
+
+/** Names a task in a question: "Appointment 03/15/2026". */
+export function taskName(config: ConfigService, { category, startDate }: TaskModel): string {
+  const name = config.taskCategories().find(({ id }) => id === category)?.name;
+  return [name, formatDate(config, startDate, 'date')].filter(Boolean).join(' ');
+}
 
 /** The default category; if none is marked as such, the first. */
 export const defaultCategory = (categories: TaskCategory[]): TaskCategory | undefined =>

@@ -100,6 +100,8 @@ export class FileInputComponent {
    * editor; "" keeps nothing. By default they belong to the record of `uploadRequest`.
    */
   readonly keptAs = input<string>();
+  /** The request that uploaded files to the record before it was saved for the first time, if it had another name then. */
+  readonly formerRequest = input<UploadRequest>();
   /**
    * Called when an upload has ended, also after the user has left the screen, with whether the server has taken the
    * file. Not called for a removed file.
@@ -195,7 +197,8 @@ export class FileInputComponent {
    */
   private async resume(place: string): Promise<void> {
     const request = this.keptAs() === undefined && this.uploadRequest();
-    const places = request ? await this.unsaved.placesOf(request) : [place];
+    const requests = [request || [], this.formerRequest() ?? []].flat();
+    const places = request ? await this.unsaved.placesOf(...requests) : [place];
     for (const batch of await this.unsaved.find(places)) {
       if (this.destroyRef.destroyed || place !== this.place()) this.unsaved.leave(batch);
       else await this.reopen(batch);

@@ -122,6 +122,21 @@ export class UnsavedPicturesService {
     return [];
   }
 
+  /**
+   * Finds the first of these records whose pictures were left in the editor, or are still to be uploaded. They come back when its
+   * own screen opens.
+   */
+  async firstLeft(requests: UploadRequest[]): Promise<UploadRequest | undefined> {
+    if (!(await this.kept.hasAny(pictures('')))) return undefined;
+    for (const request of requests) {
+      for (const place of await this.placesOf(request)) {
+        if (!this.isOpen(place)) await this.load(place);
+        if (this.at(place).some(({ isLeft }) => isLeft)) return request;
+      }
+    }
+    return undefined;
+  }
+
   /** Reads what was left at a place, as what is stored there next would overwrite it. */
   private load(place: string): Promise<void> {
     const known = this.loading.get(place);
@@ -159,14 +174,17 @@ export class UnsavedPicturesService {
   }
 
   /** The places of a record's files: that of its present ids, and that of the temporary ones it may have had before. */
-  async placesOf(request: UploadRequest): Promise<string[]> {
+  async placesOf(...requests: UploadRequest[]): Promise<string[]> {
     const known = await this.work.read(IDS_LIST).catch(() => []);
     const former = known.flatMap(({ item: { name, id } }) =>
       id ? [[`${kindOf(name)}_${id}`, Number(idOf(name))]] : [],
     );
-    const { requestUrl: path, requestPayload: body } = request;
-    const before = withServerIds({ path, body }, Object.fromEntries(former));
-    return [...new Set([placeOf(request), placeOf({ ...request, requestPayload: before.body })])];
+    const places = requests.flatMap((request) => {
+      const { requestUrl: path, requestPayload: body } = request;
+      const before = withServerIds({ path, body }, Object.fromEntries(former));
+      return [placeOf(request), placeOf({ ...request, requestPayload: before.body })];
+    });
+    return [...new Set(places)];
   }
 
   private recordOfUnread(file: File): UnsavedPicture {

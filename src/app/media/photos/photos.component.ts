@@ -98,6 +98,8 @@ export class PhotosComponent {
   readonly directory = input('');
   /** Name of the form that the files are for; see `FileInputComponent`. */
   readonly keptAs = input<string>();
+  /** See `FileInputComponent`. */
+  readonly formerRequest = input<UploadRequest>();
   readonly allowedFileTypes = input<AllowedFileTypes>();
   readonly galleryActions = input<Partial<GalleryActions>>();
   /** Whether each file shows the stage of its project; `entityType` is that of added ones. */

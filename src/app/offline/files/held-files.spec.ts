@@ -426,6 +426,21 @@ describe('held files', () => {
     expect([server.paths, device.replay.waiting()]).toEqual([['/leads/preupload'], []]);
   });
 
+  it.each([
+    ['the crew may not see its project', [403, 403]],
+    ['the line breaks right after', [{ status: true, data: {} }, 0]],
+  ])('of a draft count as sent although %s', async (_, replies) => {
+    answers['/project/details/20001'] = replies;
+    const upload = request('/estimates/services/preupload', { ...LEAD, serviceId: 4 });
+    await add([pickedFile('a.png')], upload, 'service4');
+    await device.online(true);
+    expect(answers['/project/details/20001']).toEqual([]);
+    expect(server.bodiesOf('/estimates/services/preupload')).toHaveLength(1);
+    const [{ note }] = await TestBed.inject(HeldFilesService).waiting();
+    expect(note).toMatchObject({ path: 'uploads/a.png' });
+    expect(note).not.toHaveProperty('refusal');
+  });
+
   it('of a line go ahead of its save, which names them; a failed one follows it', async () => {
     const upload = request('/estimates/services/preupload', { ...LEAD, serviceId: 4 });
     await add(

@@ -71,17 +71,27 @@ export class ImageUploadSyncService {
     // first upload that was answered, only the record tells that.
     if (!contents && !note.path && !(await this.find(entry, call)))
       throw new Refused(this.translate.instant('x.fileLost'));
-    if (contents) await this.sendContents(entry, call, ids, contents);
-    if (!contents || !isPreUpload(call.path)) await this.files.remove(isSent, note.owner);
+    const filepath = contents && (await this.sendContents(entry, call, ids, contents));
+    if (!filepath || !isPreUpload(call.path)) {
+      await this.files.remove(isSent, note.owner);
+      return;
+    }
+    // Another device may have saved the draft during the upload, and so without this file. If nobody can tell, the file is on the
+    // server all the same.
+    const followed = await this.followDraft(entry, ids, filepath).catch(() => entry);
+    if (followed !== entry) await this.send(followed, ids);
   }
 
-  /** Uploads a file, with what was drawn on it, hides it from the client if need be, and tells the screens. */
+  /**
+   * Uploads a file, with what was drawn on it, hides it from the client if need be, and tells the screens. Gives the file's path on
+   * the server.
+   */
   private async sendContents(
     entry: FileEntry,
     call: Call,
     ids: ServerIds,
     contents: Contents,
-  ): Promise<void> {
+  ): Promise<string> {
     const { item, note } = entry;
     const [file] = item.files;
     const stored = await this.store(entry, call, contents);
@@ -93,6 +103,7 @@ export class ImageUploadSyncService {
     const filepath = isNewPicture ? note.path! : stored.filepath;
     if (this.courier.canSend(note.owner))
       this.files.ended$.next({ file, stored: { ...stored, filepath } });
+    return stored.filepath;
   }
 
   /**
@@ -139,9 +150,10 @@ export class ImageUploadSyncService {
 
   /**
    * Directs a draft's file to the estimate that another device has made of the draft, if there is one: Olivia takes photos in a
-   * garden, and saves the estimate at her desk before her phone has sent them. Gives the entry as it is then.
+   * garden, and saves the estimate at her desk before her phone has sent them. Gives the entry as it is then. `uploaded`: where the
+   * server has the file, if that was just sent to the draft.
    */
-  async followDraft(entry: FileEntry, ids: ServerIds): Promise<FileEntry> {
+  async followDraft(entry: FileEntry, ids: ServerIds, uploaded?: string): Promise<FileEntry> {
     const { path, item, note } = entry;
     const { lead_id } = withServerIds(entry, ids).body;
     const isOfDraft = rowOf(path).uploads === 'draft' && !!lead_id && !isTemporaryId(lead_id);
@@ -151,7 +163,7 @@ export class ImageUploadSyncService {
       .get<Project>(note.owner, `/project/details/${lead_id}`)
       .catch(noneIfRefused);
     const { estimate_id, client_id, estimates_service, user } = project?.data?.estimate ?? {};
-    if (!estimate_id) return entry;
+    if (!estimate_id || (uploaded && JSON.stringify(project).includes(uploaded))) return entry;
     const save = { estimates_service };
     const lines = linesOf(save);
     // the line of a photo may be gone, or only on this device

@@ -115,6 +115,11 @@ export class KeptInputService {
     });
   }
 
+  /** Whether anything is kept for a form whose name begins like this, in any tab. */
+  async hasAny(begin: string): Promise<boolean> {
+    return (await this.store.keys(`typed_${begin}`)).length > 0;
+  }
+
   async drop(form: string): Promise<boolean> {
     const key = this.keyOf(form);
     if (!key) return false;

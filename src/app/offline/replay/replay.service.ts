@@ -381,7 +381,7 @@ export class ReplayService {
     try {
       // Each version of an entry is tried once at most, so this always ends.
       while (await this.sendRound(run));
-      if (run.isServerThere && (await this.followDrafts(owner))) while (await this.sendRound(run));
+      if (run.isServerThere && (await this.followDrafts(run))) while (await this.sendRound(run));
     } catch (error) {
       console.error('Error while sync: ', error);
       run.isUnfinished = true;
@@ -401,11 +401,17 @@ export class ReplayService {
    * Lets the files of drafts that other devices have saved meanwhile follow to these estimates. What a screen waits for, or the
    * server has already, comes with the user's own save. True if there may be something to send.
    */
-  private async followDrafts(owner: string): Promise<boolean> {
+  private async followDrafts(run: Run): Promise<boolean> {
+    const { owner } = run;
     if (!owner || this.followedFor === owner) return false;
     this.followedFor = owner;
     const { loose, waiting, isOnFirstTry } = await this.look(owner);
     const files = loose.filter((entry) => !isOnFirstTry(entry));
+    // a first try may be that of a page that has just been closed
+    if (files.length < loose.length) {
+      this.followedFor = '';
+      run.isUnfinished = true;
+    }
     if (!files.length) return false;
     const isInDraft = await readDrafts(this.store);
     try {

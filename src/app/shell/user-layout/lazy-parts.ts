@@ -29,7 +29,8 @@ export async function fetchLazyParts(): Promise<void> {
   }
   await Promise.all([
     fetchFlags(),
-    import('../../clients/client-create/moved-projects.service'),
+    import('../../clients/moved-projects.service'),
+    import('../../clients/planned-visits.service'),
     import('../../clients/projects/project-menu-entries.service'),
     import('../../clients/projects/project-stages.service'),
     import('../../clients/projects/project.service'),

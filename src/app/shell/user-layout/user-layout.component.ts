@@ -114,6 +114,10 @@ export class UserLayoutComponent {
     void prefetch(companyData);
     const wforms = inject(WFormService);
     void prefetch(() => wforms.fetchKinds()); // every form must open without network
+    const drafts = injectLazy(
+      async () => (await import('../../estimates/drafts/estimate-drafts.service')).EstimateDrafts,
+    );
+    void prefetch(async () => (await drafts()).sendLeft());
     const phones = inject(PhoneViewService);
     void whenIdle().then(() => phones.load()); // must be available without network
     const texts = inject(TextsService);

@@ -8,6 +8,7 @@ import {
   type WritableSignal,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { injectLazy } from '../../../core/inject-lazy';
 import { listWhile } from '../../../core/list-while';
 import { ModalService } from '../../../core/modal/modal.service';
 import { overRestart } from '../../../core/over-restart';
@@ -99,6 +100,9 @@ export class ClientProfileProjectsComponent {
   private readonly leadMenus = inject(LeadMenuService);
   private readonly leadService = inject(LeadService);
   private readonly modal = inject(ModalService);
+  private readonly moves = injectLazy(
+    async () => (await import('../../moved-projects.service')).MovedProjects,
+  );
   private readonly stages = inject(ProjectStagesService);
   private readonly workorderMenus = inject(WorkorderMenuService);
   protected readonly config = inject(ConfigService);
@@ -210,6 +214,8 @@ export class ClientProfileProjectsComponent {
     const additionalInfo = picked.additionalInfo || project.additionalInfo;
     const { city, state, zip, country } = picked;
     const [latitude, longitude] = [String(picked.latitude), String(picked.longitude)];
+    const addressInfo = { ...picked, address, additionalInfo };
+    const clientId = this.profile.clientId();
     const outcome = await this.save(
       project,
       {
@@ -223,10 +229,13 @@ export class ClientProfileProjectsComponent {
         longitude,
         addressName: undefined,
       },
-      { addressInfo: { ...picked, address, additionalInfo } },
+      { addressInfo },
     );
+    if (outcome === 'failed') return;
     // the client's addresses follow
     if (outcome === 'taken') this.refresh();
+    const moves = await this.moves();
+    await moves.followLead({ _id: project._id, addressInfo }, project, clientId);
   }
 
   protected contactOf({ projectContact, projectContactId }: ClientProject) {

@@ -9,6 +9,7 @@ import { COMPLETED } from '../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { ConfigService } from '../../../company/config.service';
 import type { ServiceModel } from '../../../company/models/service.model';
+import { PlannedJobs } from '../../../workorders/planned-jobs.service';
 import type { ProjectStage } from '../project.model';
 import { ProjectService } from '../project.service';
 import { ProjectLineDetailsComponent } from './project-line-details.component';
@@ -61,6 +62,7 @@ const FIRST = 10;
 export class ClientProjectEstimateItemsComponent {
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
+  private readonly planned = inject(PlannedJobs);
   private readonly projects = inject(ProjectService);
   private readonly signedTotal = inject(SignedTotalService);
 
@@ -99,6 +101,8 @@ export class ClientProjectEstimateItemsComponent {
       onChange: (statusId: number) => {
         this.projects.update((project) => withStatus(project, item._id, statusId));
         void this.projects.load();
+        const workorderId = this.projects.workorder()?._id;
+        if (workorderId && statusId) void this.planned.tellNeedless(workorderId);
       },
     });
   }

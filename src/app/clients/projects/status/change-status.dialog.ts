@@ -20,15 +20,18 @@ import { ChangesService } from '../../../offline/changes.service';
 import type { RecordCache } from '../../../offline/cache/record-cache.store';
 import { refusalMessage } from '../../../offline/replay/outcome';
 import { ConfigService } from '../../../company/config.service';
+import { PlannedJobs } from '../../../workorders/planned-jobs.service';
 import { WorkorderCache } from '../../../workorders/workorder-cache.service';
 import { InvoiceCache } from '../../invoices/invoice-cache.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
 import { PaymentDraft } from '../../payments/payment-draft.service';
+import { PlannedVisits } from '../../planned-visits.service';
 import { ProjectDecisions } from '../decisions/project-decisions.service';
 import { FINISH, openWork } from '../decisions/shared-finish.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
 import {
+  isWaiting,
   mayUndo,
   needsReason,
   reasonIn,
@@ -180,6 +183,16 @@ export class ChangeStatusModalComponent {
     await this.changeCached(status, reason ?? 0).catch(console.error);
     this.onStatusChanged()?.(status, reason);
     if (this.type() === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
+    // only leads and estimates can be declined
+    if (this.chosen()?.declined) {
+      const planned = this.injector.get(PlannedVisits);
+      void planned.cancel(planned.of(this.leadId()));
+    }
+    if (this.type() === 'workorder') {
+      const planned = this.injector.get(PlannedJobs);
+      if (isWaiting(this.chosen()!)) void planned.tellPlanned(this.entityId());
+      if (this.chosen()?.finished) void planned.tellNeedless(this.entityId());
+    }
     this.close()();
   }
 

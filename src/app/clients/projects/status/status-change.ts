@@ -13,7 +13,7 @@ export type Status = Named &
   Partial<
     Pick<LeadStatus, 'estimated' | 'declined'> &
       Pick<EstimateStatus, 'confirmed'> &
-      Pick<WorkorderStatus, 'finished'> &
+      Pick<WorkorderStatus, 'default' | 'finished'> &
       Pick<InvoiceStatus, 'completed'>
   >;
 
@@ -34,6 +34,10 @@ export const reasonIn = (reasons: Named[], chosen?: number | null): Named | unde
  */
 export const mayUndo = (type: ProjectStage, to: Status): boolean =>
   type === 'workorder' ? !to.finished : type !== 'invoice' || !to.completed;
+
+/** Whether a work order with this status waits for something, such as a permit or the client's word. */
+export const isWaiting = ({ confirmed, default: isUsual, finished }: Status): boolean =>
+  !confirmed && !isUsual && !finished;
 
 /** The path and the body of the request that changes a status. */
 export function statusRequest(

@@ -1,4 +1,4 @@
-import { Component, input, signal } from '@angular/core';
+import { Component, input, model } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -67,7 +67,7 @@ import type { WorkorderScheduleModel } from '../../../company/models/workorder.m
 })
 export class WorkorderJobsComponent {
   readonly schedules = input.required<WorkorderScheduleModel[]>();
-  protected readonly isOpen = signal(false);
+  readonly isOpen = model(false);
 
   protected isOneDay({ startDate, endDate }: WorkorderScheduleModel): boolean {
     return startDate?.slice(0, 10) === endDate?.slice(0, 10);

@@ -13,6 +13,7 @@ import {
 import { Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
+import { WorkorderJobsComponent } from '../../../clients/projects/workorder-tab/workorder-jobs.component';
 import { AlertService } from '../../../core/alert/alert.service';
 import { LocalStorageService } from '../../../core/local-storage.service';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -67,6 +68,7 @@ type EventId = ScheduleEventModel['_id'];
     PhotosComponent,
     SliderComponent,
     TranslatePipe,
+    WorkorderJobsComponent,
     WTextareaComponent,
   ],
   templateUrl: './workorder-appointment-team.component.html',
@@ -141,6 +143,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   );
   protected readonly booked = computed(
     () => this.saved().find(({ _id }) => _id === this.selectedId())?.servicesId ?? [],
+  );
+  /** The work order's jobs beside this one: who doesn't see them would send a second crew to the same work. */
+  protected readonly otherJobs = computed(() =>
+    (this.workorder()?.schedules ?? []).filter(({ _id }) => _id !== this.selectedId()),
   );
   protected readonly allowEdit = computed(() => {
     const event = this.selectedEvent();

@@ -1,29 +1,29 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { READING_TIME } from '../../core/alert/alert.model';
-import { AlertService } from '../../core/alert/alert.service';
-import { DateTz, formatDate } from '../../core/dates';
-import { plain, questionAbout } from '../../core/text';
-import { ConfigService } from '../../company/config.service';
-import type { LeadModel } from '../../company/models/lead.model';
-import type { ServiceModel } from '../../company/models/service.model';
-import type { TaskModel } from '../../company/models/task.model';
-import { TaskService } from '../../estimatorhome/task/task.service';
-import { isFreeLine } from '../../estimates/lines/line-states';
+import { READING_TIME } from '../core/alert/alert.model';
+import { AlertService } from '../core/alert/alert.service';
+import { DateTz } from '../core/dates';
+import { plain, questionAbout } from '../core/text';
+import { ConfigService } from '../company/config.service';
+import type { LeadModel } from '../company/models/lead.model';
+import type { ServiceModel } from '../company/models/service.model';
+import { taskName } from '../estimatorhome/task/task-rules';
+import { TaskService } from '../estimatorhome/task/task.service';
+import { isFreeLine } from '../estimates/lines/line-states';
 import {
   type AddressPart,
   type GivenAddress,
   isElsewhere,
   readAddress,
-} from '../../formengine/controls/address/address-rules';
-import type { LeadFormRecord } from '../../leads/lead-form.model';
-import { LeadService } from '../../leads/lead.service';
-import type { AddressInfo } from '../../maps/address.model';
-import type { ClientFormRecord } from '../client-payload';
-import { ClientService } from '../client.service';
-import { leadsFilter } from '../profile/projects/leads-filter';
+} from '../formengine/controls/address/address-rules';
+import type { LeadFormRecord } from '../leads/lead-form.model';
+import { LeadService } from '../leads/lead.service';
+import type { AddressInfo } from '../maps/address.model';
+import type { ClientFormRecord } from './client-payload';
+import { ClientService } from './client.service';
+import { leadsFilter } from './profile/projects/leads-filter';
 
-/** Moves a client's projects and visits along when the user corrects the client's address. */
+/** Moves a client's projects and visits along when the user corrects the client's address, and the client with a corrected lead. */
 @Service()
 export class MovedProjects {
   private readonly alert = inject(AlertService);
@@ -60,20 +60,19 @@ export class MovedProjects {
         hasWorkLeft(lead) && isLeft(lead) && isCorrected(newPlaceOf(lead), readAddress(lead)),
     );
     const today = DateTz.getDateInTz(this.config.timezone());
-    const isOtherStreet = isMoved || !isSameText(now, before, 'address');
+    const isOther = isOtherStreet(now, before);
     // a visit for a project is where that is, and the others have no additional information
     const visits = (client.tasks ?? []).filter(
       (task) =>
-        isOtherStreet &&
-        task.status === 'new' &&
-        !task.leadId &&
-        task.startDate >= today &&
-        isLeft(task),
+        isOther && task.status === 'new' && !task.leadId && task.startDate >= today && isLeft(task),
     );
-    const names = [...projects.map(({ no }) => no), ...visits.map((visit) => this.nameOf(visit))];
+    const names = [
+      ...projects.map(({ no }) => no),
+      ...visits.map((visit) => taskName(this.config, visit)),
+    ];
     if (!names.length) return;
     const text = this.translate.instant('a.changeAddressThereToo');
-    const place = isOtherStreet ? before.address : before.additionalInfo;
+    const place = isOther ? before.address : before.additionalInfo;
     const question = questionAbout(text, ...names, place);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
     for (const lead of projects) {
@@ -93,19 +92,12 @@ export class MovedProjects {
     clientId: number,
   ): Promise<void> {
     const before = readAddress(former);
-    const isOtherStreet = (place: AddressInfo) =>
-      !!place.address && (isElsewhere(place, before) || !isSameText(place, before, 'address'));
-    if (!before.address || !isOtherStreet(readAddress(addressInfo))) return;
+    const hasMoved = (place: AddressInfo) => !!place.address && isOtherStreet(place, before);
+    if (!before.address || !hasMoved(readAddress(addressInfo))) return;
     const client = await this.clients.fetch(clientId);
     // the user may have let a colleague's address stand
     const now = readAddress(await this.leads.fetch(_id!, false));
-    if (
-      !client ||
-      !isOtherStreet(now) ||
-      !isSameText(client, before, 'address') ||
-      isElsewhere(readAddress(client), before)
-    )
-      return;
+    if (!client || !hasMoved(now) || isOtherStreet(readAddress(client), before)) return;
     const text = this.translate.instant('a.changeClientAddressToo');
     const question = questionAbout(text, client.name, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
@@ -117,24 +109,18 @@ export class MovedProjects {
     if ((await this.clients.update(moved, seen)) !== 'failed')
       await this.follow(moved, seen.addressInfo);
   }
-
-  private nameOf({ category, startDate }: TaskModel): string {
-    const name = this.config.taskCategories().find(({ id }) => id === category)?.name;
-    return [name, formatDate(this.config, startDate, 'date')].filter(Boolean).join(' ');
-  }
 }
 
 const isSameText = (one: GivenAddress, other: GivenAddress, part: AddressPart) =>
   plain(one[part]?.trim() ?? '') === plain(other[part]?.trim() ?? '');
 
-/**
- * Whether somebody with the former address would go wrong. Also "54 Elm Street" that is "54B", "King Street" that is "King
- * Street West", and another code of the gate count.
- */
+/** Whether the street or its number differ: also "54 Elm Street" that is "54B", and "King Street" that is "King Street West". */
+const isOtherStreet = (now: AddressInfo, before: AddressInfo) =>
+  isElsewhere(now, before) || !isSameText(now, before, 'address');
+
+/** Whether somebody with the former address would go wrong. Another code of the gate counts, too. */
 const isCorrected = (now: AddressInfo, before: AddressInfo) =>
-  isElsewhere(now, before) ||
-  !isSameText(now, before, 'address') ||
-  !isSameText(now, before, 'additionalInfo');
+  isOtherStreet(now, before) || !isSameText(now, before, 'additionalInfo');
 
 /** Whether somebody still has to go there. Work that is done stays where it was done. */
 const hasWorkLeft = ({ estimate }: LeadModel) => {

@@ -1,0 +1,76 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../core/alert/alert.model';
+import { AlertService } from '../core/alert/alert.service';
+import { DateTz } from '../core/dates';
+import { areIdsEqual } from '../core/records';
+import { questionAbout } from '../core/text';
+import { ConfigService } from '../company/config.service';
+import type { LeadModel } from '../company/models/lead.model';
+import type { TaskModel } from '../company/models/task.model';
+import { taskName } from '../estimatorhome/task/task-rules';
+import { TaskService } from '../estimatorhome/task/task.service';
+import { LeadService } from '../leads/lead.service';
+import { ClientService } from './client.service';
+
+interface Planned {
+  /** The client's name. */
+  name?: string | null;
+  visits: TaskModel[];
+}
+
+/** Cancels the visits of a lead that comes to nothing, itself or with its estimate. */
+@Service()
+export class PlannedVisits {
+  private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly leads = inject(LeadService);
+  private readonly tasks = inject(TaskService);
+  private readonly translate = inject(TranslateService);
+
+  /**
+   * The client and the planned visits of a lead. Those of a deleted lead no longer name it, so ask before. A visit that was
+   * booked from the client's profile may name no lead: it is for this one, unless the client has another open project.
+   */
+  async of(leadId: number): Promise<Planned> {
+    const lead = await this.leads.fetch(leadId, false);
+    const clientId = lead?.clientId || lead?.client?._id;
+    const client = clientId ? await this.clients.fetch(clientId) : undefined;
+    const isOnly = !client?.leads?.some((one) => !areIdsEqual(one._id, leadId) && this.isOpen(one));
+    const isFor = (task: TaskModel) => (task.leadId ? areIdsEqual(task.leadId, leadId) : isOnly);
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    // an estimator may decline the lead at the visit itself
+    const isPlanned = (task: TaskModel) =>
+      task.status === 'new' && task.startDate > now && isFor(task);
+    return { name: client?.name, visits: client?.tasks?.filter(isPlanned) ?? [] };
+  }
+
+  /** Whether a lead's project goes on: it is neither declined nor finished. */
+  private isOpen({ statusId, estimate }: LeadModel): boolean {
+    const { config } = this;
+    const workorder = estimate?.workorder;
+    return !(
+      config.leadStatus(statusId).declined ||
+      (estimate && config.estimateStatus(estimate.statusId).declined) ||
+      (workorder && config.workorderStatus(workorder.statusId).finished)
+    );
+  }
+
+  /**
+   * Asks whether these visits are cancelled too. A client calls that they have chosen somebody else, Olivia declines their
+   * lead, and Marcus, who has the visit in his agenda, would drive there for nothing.
+   */
+  async cancel(planned: Promise<Planned>): Promise<void> {
+    const { name, visits } = await planned;
+    if (!visits.length) return;
+    const text = this.translate.instant('a.cancelVisitsToo');
+    const names = visits.map((visit) => taskName(this.config, visit));
+    const question = questionAbout(text, name, ...names);
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
+    for (const { _id, description } of visits) {
+      const seen = { task_status: 'new', task_desc: description ?? '' } as const;
+      await this.tasks.changeState(_id, { ...seen, task_status: 'cancelled' }, seen);
+    }
+  }
+}

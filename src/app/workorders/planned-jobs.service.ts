@@ -1,0 +1,85 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { ScheduleEvent, Team } from '../../../server/workorders/records';
+import { READING_TIME } from '../core/alert/alert.model';
+import { AlertService } from '../core/alert/alert.service';
+import { DateTz, formatDate } from '../core/dates';
+import { inOrder } from '../core/language/language';
+import { areIdsEqual } from '../core/records';
+import { AskService } from '../offline/ask.service';
+import { ConfigService } from '../company/config.service';
+import { toArray } from '../company/models/raw';
+import type { RawWorkorder } from '../company/models/workorder.model';
+import { FINISHED, IN_PROGRESS } from '../fieldwork/job.model';
+import { COMPLETED } from '../fieldwork/job-items/job-line';
+
+/** Tells whoever changes, finishes or puts off a work order that its crews' planned jobs don't fit it any more. */
+@Service()
+export class PlannedJobs {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  /**
+   * Names the days for which crews are still planned. A client calls that it doesn't suit them this week: the work order
+   * goes on hold, but its job stays in the crew's day until somebody takes it off the schedule.
+   */
+  async tellPlanned(workorderId: number): Promise<void> {
+    this.tell('a.crewsStillPlanned', await this.jobsOf(workorderId));
+  }
+
+  /**
+   * Names the days on which a crew would come for nothing, as no line of its job is left to do. A client calls that they
+   * no longer want their roots fed, and that was all that was planned for Tuesday; or a crew has done the work of two
+   * days in one.
+   */
+  async tellNeedless(workorderId: number): Promise<void> {
+    const jobs = await this.jobsOf(workorderId);
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    const isNeedless = (job: ScheduleEvent) => {
+      const statuses = (job.schedule_event_service ?? []).map((line) => line.service_status);
+      // many a crew taps "Start work" only at the end of its job, or not at all
+      const isDone = job.event_date_time <= now && statuses.includes(COMPLETED);
+      return (
+        job.event_state < IN_PROGRESS && !!statuses.length && statuses.every(Boolean) && !isDone
+      );
+    };
+    this.tell('a.crewsStillPlanned', jobs.filter(isNeedless));
+  }
+
+  /**
+   * Names new lines of a work order whose crews are planned already. A client calls that they want the stump ground, too: a
+   * crew sees only the lines of its job, and would leave without having done it.
+   */
+  async tellMissing(workorderId: number, lines: string[]): Promise<void> {
+    if (lines.length) this.tell('a.notInPlannedJobs', await this.jobsOf(workorderId), lines);
+  }
+
+  private tell(key: string, jobs: ScheduleEvent[], lines: string[] = []): void {
+    if (!jobs.length) return;
+    const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
+    const dates = [...days].map((day) =>
+      inOrder(formatDate(this.config, day, 'date'), this.config.lang()),
+    );
+    const about = lines.length ? `${lines.join(', ')} (${dates.join(', ')})` : dates.join(', ');
+    const text = `${this.translate.instant(key)} ${about}`;
+    this.alert.warning({ text, timeout: READING_TIME });
+  }
+
+  /** The jobs of a work order from today on whose crews haven't finished. */
+  private async jobsOf(workorderId: number): Promise<ScheduleEvent[]> {
+    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
+    const today = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 10);
+    const days = (data?.schedules ?? []).map((job) => (job.event_date_time ?? '').slice(0, 10));
+    const answers = await Promise.all(
+      [...new Set(days)]
+        .filter((day) => day >= today)
+        .map((day) => this.ask.get(`/schedule/teams/get/${day}`)),
+    );
+    return answers
+      .flatMap(({ reply }) => toArray((reply as { teams?: Team[] } | undefined)?.teams))
+      .flatMap(({ events }) => toArray(events))
+      .filter((job) => areIdsEqual(job.event_wo_id, workorderId) && job.event_state !== FINISHED);
+  }
+}
