@@ -4,6 +4,7 @@ import {
   expect,
   type Locator,
   type Page,
+  type Request,
   type Route,
   test as base,
 } from '@playwright/test';
@@ -67,6 +68,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   context: async ({ context }, use, info) => {
     // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
     context.on('page', (page) => {
+      watchTraffic(page);
       const hovered = page.locator('.qix-alert-in:hover, .qix-alert-progress:hover').first();
       const takeOff = async () => {
         await page.mouse.move(0, 0);
@@ -80,7 +82,8 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // The app caches what it shows a moment later: on a busy machine a test would be faster.
     const setOffline = context.setOffline.bind(context);
     context.setOffline = async (isOffline) => {
-      if (isOffline) await Promise.all(context.pages().map(settled));
+      const isSettled = (page: Page) => settled(page, 3000).catch(() => undefined); // a test may hold a request
+      if (isOffline) await Promise.all(context.pages().map(isSettled));
       await setOffline(isOffline);
     };
     await use(context);
@@ -100,9 +103,32 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   ],
 });
 
-/** Waits until a page has loaded, unless something hangs. */
-const settled = (page: Page): Promise<void> =>
-  page.waitForLoadState('networkidle', { timeout: 3000 }).catch(() => undefined);
+/** What each page has asked for and not got yet, and when its last request began or ended. */
+const traffic = new WeakMap<Page, { open: Set<Request>; last: number }>();
+
+function watchTraffic(page: Page): void {
+  const state = { open: new Set<Request>(), last: Date.now() };
+  traffic.set(page, state);
+  const note = (change: 'add' | 'delete') => (request: Request) => {
+    // the requests of the document before don't always end
+    if (change === 'add' && request.isNavigationRequest()) state.open.clear();
+    state.open[change](request);
+    state.last = Date.now();
+  };
+  page.on('request', note('add'));
+  page.on('requestfinished', note('delete'));
+  page.on('requestfailed', note('delete'));
+}
+
+/**
+ * Waits until a page has asked for nothing for half a second. Playwright's own "networkidle" tells only whether that was ever so
+ * since the document was loaded, and the app goes from screen to screen in one document.
+ */
+export async function settled(page: Page, timeout = 30_000): Promise<void> {
+  const state = traffic.get(page)!;
+  const isQuiet = () => !state.open.size && Date.now() - state.last > 500;
+  await expect.poll(isQuiet, { timeout, intervals: [100] }).toBe(true);
+}
 
 /** Reads why work on the device wasn't saved, for the report of a failed test. */
 async function refusals(context: BrowserContext): Promise<string> {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
@@ -263,7 +263,7 @@ test('an estimate that was declined since is not confirmed, nor after a time wit
   await page.goto('/estimator/client/project/estimate/20046');
   await expect(page.locator('#estimateStatus')).toHaveText('New');
   // what is still on its way would tell the user of the change
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await decline();
   await page.locator('#prTabWorkorder').click();
   await press(page, 'Yes');

@@ -1,7 +1,7 @@
 import type { ClientAddress } from '../../server/clients/records.ts';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 const SANA = 3;
@@ -36,7 +36,7 @@ test('who gives a lead to somebody, names an address or classifies work after a 
   await page.goto(`/estimator/client/profile/${whitlock}`);
   await page.getByRole('button', { name: /^Project addresses/ }).click();
   const { addresses } = (await (await loaded).json()) as { addresses: ClientAddress[] };
-  await page.waitForLoadState('networkidle'); // each screen reads its record again while it shows the cached one
+  await settled(page); // each screen reads its record again while it shows the cached one
   await marcus.ask('/leads/addresses/update', { id: addresses[0]!.id, name: 'Cottage' });
   await page.getByLabel('Address name').first().fill('Lake house');
   await expect(question).toContainText(addresses[0]!.full_address);
@@ -53,7 +53,7 @@ test('who gives a lead to somebody, names an address or classifies work after a 
     (await marcus.ask<{ estimate: Estimate }>('/project/details/20041')).estimate;
   classify.workorder_id = (await project()).workorder!.id;
   await read;
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await marcus.ask('/workorders/change_pw_certified_job', classify);
   await chosen.click();
   await page.getByRole('option', { name: /street trees/ }).click();

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Client, Contact } from '../../server/clients/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 const [whitlock, contact] = [10002, 15006];
@@ -64,7 +64,7 @@ test("a contact's title is corrected while a colleague changes the number, and t
   const dialog = page.getByRole('dialog');
   await signIn(page, 'olivia.hart');
   await page.goto(`/estimator/client/profile/${whitlock}`);
-  await page.waitForLoadState('networkidle'); // a late answer would show the colleague's change
+  await settled(page); // a late answer would show the colleague's change
   const entry = page.locator('.client-profile-entry').filter({ hasText: 'Margaret Whitlock' });
   const edit = async (title: string) => {
     await entry.getByRole('button', { name: 'Edit contact' }).click();
@@ -110,7 +110,7 @@ test('a contact whom a colleague has changed is deleted only after another quest
   const id = (await contacts()).find(({ cc_name }) => cc_name === 'Ann Bell')!.cc_id;
   await signIn(page, 'olivia.hart');
   await page.goto(`/estimator/client/profile/${whitlock}`);
-  await page.waitForLoadState('networkidle'); // a late answer would show the colleague's change
+  await settled(page); // a late answer would show the colleague's change
   const entry = (name: string) => page.locator('.client-profile-entry').filter({ hasText: name });
   const remove = async (name: string) => {
     await entry(name).getByRole('button', { name: 'Delete contact' }).click();

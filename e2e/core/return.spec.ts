@@ -1,10 +1,9 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
-import { settled } from '../shell/whole.ts';
 
 /** A colleague's change that puts a text on the user's screen. */
 type Change = (office: Office, text: string) => Promise<unknown>;

@@ -2,7 +2,16 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { answer, expect, offlineNote, saveUnpriced, signIn, signOut, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  offlineNote,
+  saveUnpriced,
+  settled,
+  signIn,
+  signOut,
+  test,
+} from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -349,7 +358,7 @@ test('a listed lead is priced without network, though its client was never looke
 }) => {
   await page.goto('/estimator/lead/list');
   await expect(page.locator('#leadListItemMenu20072-L')).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await page.locator('#leadListItemMenu20072-L').click();
   await page.getByRole('button', { name: 'Add estimate' }).click();

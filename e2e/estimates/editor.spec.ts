@@ -3,7 +3,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { skipAroundMidnight } from '../fieldwork/midnight.ts';
-import { answer, expect, saveUnpriced, signIn, test } from '../fixtures.ts';
+import { answer, expect, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -273,7 +273,7 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   await page.getByRole('button', { name: 'Additional work' }).click();
   await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await expect(page).toHaveURL(/\/fieldworker\/service/);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await add(page.locator('line-files'), await photo(page, 'stump.jpg'));
   await page.getByRole('button', { name: 'Save', exact: true }).click();

@@ -1,5 +1,5 @@
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { add, expectNames, goOffline, goOnline, pdf } from '../media/strip.ts';
 
 test('what a new client’s lead has got on site stands in its form and once in its estimate, before and after it was sent', async ({
@@ -11,7 +11,7 @@ test('what a new client’s lead has got on site stands in its form and once in 
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/create');
   await expect(next(page)).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await fillClient(page, 'Mill Lofts');

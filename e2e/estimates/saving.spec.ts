@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { answer, expect, offlineNote, saveUnpriced, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -162,7 +162,7 @@ for (const [which, address] of [
     if (address === NEW) await addBundle(page, 'Bed clean-up');
     const notes = page.getByLabel('Office notes');
     await expect(notes).toBeVisible();
-    await page.waitForLoadState('networkidle');
+    await settled(page);
     await goOffline(context, appUrl);
     await expect(offlineNote(page)).toBeVisible();
     await notes.fill('Too long');

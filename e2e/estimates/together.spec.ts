@@ -4,7 +4,7 @@ import type { Lead } from '../../server/leads/records.ts';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -64,7 +64,7 @@ async function saveAtDesk(
 
 /** Cuts the network once the app has loaded and sent all that it can. */
 async function loseNetwork(page: Page, appUrl: string): Promise<void> {
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(page.context(), appUrl);
   await expect(offlineNote(page)).toBeVisible();
 }
@@ -1102,7 +1102,7 @@ for (const [what, call, change, result] of [
     const laptop = await new Office(company.port, 'olivia.hart').signIn();
     await beginEstimate(page);
     await expect.poll(async () => (await readDraft(laptop)).estimates_service).toHaveLength(1);
-    await page.waitForLoadState('networkidle');
+    await settled(page);
     const saved = Promise.withResolvers<number>();
     const answered = page.waitForResponse(`**/estimates/${call}`);
     await page.route(
@@ -1245,7 +1245,7 @@ for (const isOnline of [false, true])
     const drafted = async () => (await readDraft(laptop)).estimates_service;
     const uploaded = { service_price: 510, pre_uploaded_files: [{ name: 'oak.jpg' }] };
     await expect.poll(drafted).toMatchObject([uploaded, {}]);
-    await page.waitForLoadState('networkidle');
+    await settled(page);
     const saveDraft = async () => saveNew(laptop, await drafted());
 
     const early = isOnline && (await saveDraft());

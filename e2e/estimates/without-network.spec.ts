@@ -4,6 +4,7 @@ import {
   expectSignedIn,
   offlineNote,
   saveUnpriced,
+  settled,
   signIn,
   test,
 } from '../fixtures.ts';
@@ -33,7 +34,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   await page.goto('/estimator/lead/list');
   const row = page.locator('#leadList .lead').filter({ hasText: CLIENT });
   await expect(row).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 

@@ -2,7 +2,7 @@ import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -343,7 +343,7 @@ test('lines are completed with their summary, also when the app ends meanwhile, 
   await expect(page.getByText(message)).toBeVisible();
   await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
   await expect(save).toBeEnabled();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(await job()).toMatchObject({ event_state: 2, estimate_services: [{ service_status: 0 }] });
 
   await context.unroute('**/jobs/stop_summary/*');
@@ -376,7 +376,7 @@ test('a job that is done without network arrives with its own times, though the 
   await signIn(page, LEADER);
   await page.goto(addressOf(job));
   await expect(state(page)).toHaveText('Scheduled');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 
@@ -421,7 +421,7 @@ test('without network both forms of a job and its summary wait, and arrive in th
   await expect(state(page)).toHaveText('Scheduled');
   // the device fetches the forms ahead
   await expect.poll(() => keysWith(page, 'Leaving the site'), { timeout: 40_000 }).not.toEqual([]);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 

@@ -1,6 +1,6 @@
 import type { Team } from '../../server/workorders/records.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -17,7 +17,7 @@ test('work on a job that the office has deleted meanwhile goes to the one that i
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job));
   await expect(page.locator('#jobStatus')).toHaveText('Scheduled');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await page.locator('#jobStartWork').click();
@@ -68,7 +68,7 @@ test('a crew finishes its work although the office has deleted the work order me
   await olivia.ask('/workorders/delete', { id: job.event_wo_id });
 
   await page.goto('/fieldworker/agenda');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await page.getByText('Yuki Nakamura').click();
   await expect(page.getByText('The work order of this job was deleted')).toBeVisible();
   await page.locator('#jobFinishWork').click();

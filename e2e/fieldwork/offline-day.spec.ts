@@ -4,6 +4,7 @@ import {
   expect,
   expectSignedIn,
   offlineNote,
+  settled,
   signIn,
   signOut,
   submitSignIn,
@@ -50,7 +51,7 @@ test('a whole day without network arrives once, in order and with its own times'
   await expect(page.locator('selector-address input').first()).not.toHaveValue('');
   for (const form of ['Job site safety', 'Leaving the site'])
     await expect.poll(() => keysWith(page, form), { timeout: 60_000 }).not.toEqual([]);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 
@@ -109,7 +110,7 @@ test('a whole day without network arrives once, in order and with its own times'
   await expectSignedIn(page);
   await page.goto(addressOf(jobs[0]!));
   await expect(state()).toHaveText('Scheduled');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(taken).toEqual([]);
   await signOut(page);
 

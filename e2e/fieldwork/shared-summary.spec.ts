@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -39,7 +39,7 @@ test('the leader writes the summary of a job on two phones', async ({
   await signIn(page, 'diego.ramos');
   await page.goto(`${address}/summary`);
   await expect(page.getByLabel('Start work')).not.toHaveValue('');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await summarize(page, '00:03', 'Done');

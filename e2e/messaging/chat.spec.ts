@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { answer, expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, holdNext, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { expectDrawn, file, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show, signInConnected } from './colleague.ts';
@@ -211,7 +211,7 @@ test('what the partner writes just before an own message is in the talk', async 
   const writer = await colleague(company, 'diego.ramos');
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   const heard = holdNext(page, '**/chat/getListUnreadMessages');
   await writer.write(olivia, 'Stop!');
   const request = await heard;
@@ -268,7 +268,7 @@ test('a talk is read without network, with its pictures', async ({ page, company
   await signIn(page, 'olivia.hart');
   await openChat(page, marcus);
   await expectDrawn(page.locator('.msg img'));
-  await page.waitForLoadState('networkidle'); // the talk is kept once it is shown
+  await settled(page); // the talk is kept once it is shown
   await company.stop();
   await page.reload();
   await expect(messages(page)).toHaveCount(5);
@@ -296,7 +296,7 @@ test('a phone in the pocket gets a push, and a message is read only once it is s
   await expect.poll(() => company.isOnline(olivia)).toBe(false);
   await writer.write(olivia, 'STOP, wrong tree!');
   expect(await herself.pushes()).toEqual([expect.stringContaining('wrong tree'), ...before]);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(await herself.unread()).toBe(2);
 
   await show(page, 'visible');

@@ -1,5 +1,5 @@
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 
 test('that the crew is on its way is told at once or not at all, and the crew hears which', async ({
   page,
@@ -15,7 +15,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await dialog.getByLabel('Send email').uncheck();
   await dialog.getByLabel('Send SMS').check();
   await expect(dialog.getByLabel('SMS text')).toHaveValue(/on its way/);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
 
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
@@ -27,7 +27,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await expect(offlineNote(page)).toBeHidden();
   // the ride has waited, the message hasn't
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(await company.outbox()).toEqual([]);
 
   // the server has it, and its answer is lost

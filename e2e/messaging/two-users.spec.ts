@@ -5,6 +5,7 @@ import {
   endSession,
   expect,
   expectSignedIn,
+  settled,
   signIn,
   signOut,
   submitSignIn,
@@ -143,7 +144,7 @@ test('signing out in the middle of a message leaves nothing of the talk to the n
   await other.goto('/profile');
   await signOut(other);
   await expect(page.getByLabel('Company ID')).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(await keysWith(page, /Only for Diego|gate code|Ramos/)).toEqual([]);
 
   await submitSignIn(page, 'marcus.lind');

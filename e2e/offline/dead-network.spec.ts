@@ -1,6 +1,6 @@
 /** The device says that it is online, and the company's server can't be reached. The page's clock is hurried on. */
 import type { Page, Request } from '@playwright/test';
-import { answer, expect, expectSignedIn, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectSignedIn, offlineNote, settled, signIn, test } from '../fixtures.ts';
 
 const SERVER = /:3000\/app\//;
 const swallow = () => undefined;
@@ -9,9 +9,9 @@ test.beforeEach(async ({ page, context }) => {
   await context.clock.install();
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/task/70014');
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await page.clock.runFor(4000); // what an idle app fetches ahead
-  await page.waitForLoadState('networkidle');
+  await settled(page);
 });
 
 const complete = (page: Page) => page.locator('#taskComplete').click();

@@ -3,7 +3,7 @@ import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const path = '/clients/get_us_autotax';
@@ -37,7 +37,7 @@ test('work that waited is sent once and in order, however many tabs are open', a
   await Promise.all(tabs.map((tab) => tab.goto('/profile')));
   const left = () => page.evaluate(() => localStorage.getItem('quorvin_post_requests'));
   await expect.poll(left, { timeout: 60_000 }).toBeNull();
-  await Promise.all(tabs.map((tab) => tab.waitForLoadState('networkidle')));
+  await Promise.all(tabs.map((tab) => settled(tab)));
   expect(sent).toEqual(Array.from({ length: 20 }, (_, place) => place));
 });
 
@@ -65,7 +65,7 @@ test('a client made in flight mode outlasts its tab, and a refusal is shown unti
   await expect(tab.getByRole('main')).toContainText('Priya Raman');
   await tab.getByRole('button', { name: 'Not saved 1' }).click();
 
-  await tab.waitForLoadState('networkidle'); // the app may try more than once as it starts
+  await settled(tab); // the app may try more than once as it starts
   await context.unrouteAll();
   const made = tab.waitForResponse('**/clients/create');
   await sheet.getByRole('button', { name: 'Try again' }).click();
@@ -121,7 +121,7 @@ test('a job form that is refused after it has waited is corrected, and goes befo
   await page.goto(addressOf(job));
   await expect(page.locator('#jobStartWork')).toBeVisible();
   await expect.poll(() => keysWith(page, 'Job site safety'), { timeout: 60_000 }).not.toEqual([]);
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await page.locator('#jobStartWork').click();

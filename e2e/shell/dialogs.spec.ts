@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn } from '../fixtures.ts';
+import { expect, settled, signIn } from '../fixtures.ts';
 import { estimator, fieldworker, LEFT_OUT, registered, tapAll, type Ways } from './ways.ts';
-import { barriers, errorsIn, open, settled, test } from './whole.ts';
+import { barriers, errorsIn, open, test } from './whole.ts';
 
 test.use({ actionTimeout: 20_000 });
 

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, signInByForm, signOut } from '../fixtures.ts';
-import { barriers, errorsIn, go, open, read, settled, test } from './whole.ts';
+import { expect, settled, signIn, signInByForm, signOut } from '../fixtures.ts';
+import { barriers, errorsIn, go, open, read, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
 const NEW = `${EDITOR}client_id=10036&lead_id=20068`;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import type { AxeResults } from 'axe-core';
-import { test as base } from '../fixtures.ts';
+import { settled, test as base } from '../fixtures.ts';
 import { otherScreensLoaded } from '../speed/benchmark.ts';
 
 export const read = (path: string) =>
@@ -45,17 +45,6 @@ export const go = (page: Page, address: string) =>
 export async function open(page: Page, address: string): Promise<void> {
   await go(page, address);
   await settled(page);
-}
-
-/** Waits until the page has stopped requesting things. */
-export async function settled(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const count = () => performance.getEntriesByType('resource').length;
-    for (let before = -1; before !== count();) {
-      before = count();
-      await new Promise((resolve) => setTimeout(resolve, 400));
-    }
-  });
 }
 
 /** Finds faults on the screen that a user would stumble over. */

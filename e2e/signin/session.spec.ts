@@ -1,6 +1,14 @@
 import type { BrowserContext, Route } from '@playwright/test';
 import { keysWith } from '../device.ts';
-import { expect, expectSignedIn, signInByForm, signOut, submitSignIn, test } from '../fixtures.ts';
+import {
+  expect,
+  expectSignedIn,
+  settled,
+  signInByForm,
+  signOut,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 
 test('an expired token is renewed once for all requests that it stops', async ({
   page,
@@ -42,7 +50,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   await other.goto('/estimator/lead/list');
   await signOut(page);
   await expect(other.getByLabel('Company ID')).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await settled(page);
   // the form remembers who signed in last
   await expect
     .poll(() => keysWith(page, /olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i))

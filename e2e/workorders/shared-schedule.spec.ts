@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -412,7 +412,7 @@ test('who books lines that a colleague has planned for another day since is aske
       `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
     );
     await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
-    await page.waitForLoadState('networkidle'); // the user has seen what is planned
+    await settled(page); // the user has seen what is planned
   };
   const save = () => page.getByRole('button', { name: 'Save', exact: true }).click();
   await open();
