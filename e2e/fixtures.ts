@@ -103,21 +103,29 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   ],
 });
 
-/** What each page has asked for and not got yet, and when its last request began or ended. */
+/** What each page has asked for and not got yet, and when it last asked or was answered. */
 const traffic = new WeakMap<Page, { open: Set<Request>; last: number }>();
+
+/** What the map's workers ask for. If one ends before the answer, its request stays open for ever. */
+const OF_WORKERS = /^blob:|\/maps\/shapes\//;
 
 function watchTraffic(page: Page): void {
   const state = { open: new Set<Request>(), last: Date.now() };
   traffic.set(page, state);
-  const note = (change: 'add' | 'delete') => (request: Request) => {
-    // the requests of the document before don't always end
-    if (change === 'add' && request.isNavigationRequest()) state.open.clear();
-    state.open[change](request);
+  page.on('request', (request) => {
     state.last = Date.now();
+    // the requests of the document before don't always end
+    if (request.isNavigationRequest()) state.open.clear();
+    if (!OF_WORKERS.test(request.url())) state.open.add(request);
+  });
+  const end = (request: Request) => {
+    state.last = Date.now();
+    state.open.delete(request);
   };
-  page.on('request', note('add'));
-  page.on('requestfinished', note('delete'));
-  page.on('requestfailed', note('delete'));
+  // a request whose body the app doesn't read never finishes
+  page.on('response', (response) => end(response.request()));
+  page.on('requestfinished', end);
+  page.on('requestfailed', end);
 }
 
 /**
@@ -126,6 +134,8 @@ function watchTraffic(page: Page): void {
  */
 export async function settled(page: Page, timeout = 30_000): Promise<void> {
   const state = traffic.get(page)!;
+  // what the test has just done may have no request yet
+  state.last = Date.now();
   const isQuiet = () => !state.open.size && Date.now() - state.last > 500;
   await expect.poll(isQuiet, { timeout, intervals: [100] }).toBe(true);
 }
