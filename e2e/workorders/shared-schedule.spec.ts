@@ -394,6 +394,33 @@ test('who moves a job over one that a colleague has just put there is asked, at 
   await expect.poll(async () => (await plan()).join()).toContain('13:15');
 });
 
+test('who books work that was declined or put off meanwhile is asked, and then sees its lines as they are', async ({
+  page,
+  company,
+}) => {
+  const { marcus, day, team_id, plan } = await openTogether(page, company.port);
+  await page.goto(
+    `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
+  );
+  const line = page.getByRole('checkbox', { name: 'Hedge trimming' });
+  await expect(line).toBeChecked();
+  await settled(page);
+  await marcus.ask('/estimatesservices/update_status', {
+    estimates_services_id: 40046,
+    estimates_services_status_id: 1,
+  });
+  await marcus.ask('/workorders/update_status', { workorder_id: 60014, workorder_status_id: 4 });
+  const planned = await plan();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(changed).toContainText(/Hedge trimming.*New.*Declined/s);
+  await expect(changed).toContainText('Workorder status');
+  await changed.getByRole('button', { name: 'Cancel' }).click();
+  await expect(line).toBeDisabled();
+  await expect(line).not.toBeChecked();
+  expect(await plan()).toEqual(planned);
+});
+
 test('who books lines that a colleague has planned for another day since is asked, but not who splits them on purpose', async ({
   page,
   company,

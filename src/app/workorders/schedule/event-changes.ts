@@ -2,6 +2,7 @@ import { saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { toArray } from '../../company/models/raw';
 import type { ScheduleEventModel, TeamModel } from '../../company/models/schedule.model';
+import { NEW } from '../../fieldwork/job-items/job-line';
 import { sortEventsByStartDate, Times } from './schedule-times';
 
 /** An event in a request that changes it. If `wo_id` or `services` is missing, the server keeps the old value. */
@@ -181,6 +182,40 @@ export interface SeenBookings extends InTheWay {
   own?: OwnBooking[];
   /** Ids of the work order's events on all days. Missing where the user hasn't seen them. */
   planned?: number[];
+  work?: SeenWork;
+}
+
+/** What a crew is booked for: the status of its work order, and the lines of that. */
+export interface SeenWork {
+  status: number;
+  lines: { id: number; name: string; status: number }[];
+}
+
+/** Undefined if the work order came without its lines, as it does in a list. */
+export const workOf = (workorder: ScheduleEventModel['workorder']): SeenWork | undefined =>
+  workorder?.estimate?.items && {
+    status: Number(workorder.statusId),
+    lines: workorder.estimate.items.map(({ _id, name, statusId }) => ({
+      ...{ id: Number(_id), name, status: statusId ?? NEW },
+    })),
+  };
+
+/** The lines that are no longer as the user has seen them when they booked some, each with its former and its present state. */
+export function changedWork(
+  seen: SeenWork,
+  now: SeenWork,
+  booked: number[],
+): { name: string; before?: number; after?: number }[] {
+  const isIn = ({ lines }: SeenWork, id: number) => lines.some((line) => line.id === id);
+  const lost = seen.lines
+    .filter(({ id }) => booked.includes(id))
+    .map(({ id, name, status }) => {
+      const after = now.lines.find((line) => line.id === id)?.status;
+      return { name, before: status, after };
+    })
+    .filter(({ before, after }) => before !== after && after !== NEW);
+  const added = now.lines.filter(({ id, status }) => !isIn(seen, id) && status === NEW);
+  return [...lost, ...added.map(({ name, status }) => ({ name, after: status }))];
 }
 
 type Booked = Omit<ReturnType<typeof eventPayload>, 'wo_id'>;

@@ -28,7 +28,14 @@ import {
   type TeamModel,
 } from '../../company/models/schedule.model';
 import { UxService } from '../../company/ux.service';
-import { eventPayload, inTheWay, type SeenBookings, seenEvent, withBooked } from './event-changes';
+import {
+  eventPayload,
+  inTheWay,
+  type SeenBookings,
+  seenEvent,
+  withBooked,
+  workOf,
+} from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import {
   bookedEvent,
@@ -328,6 +335,7 @@ export class ScheduleService {
       ...inTheWay(eventOf(body), rowsOf(false)),
       own: [...rowsOf(true), ...this.own.bookings()],
       planned: planned && [...planned, ...this.own.changedIds()],
+      work: workOf(event.workorder),
     };
     const outcome = await this.changes.update(path, {
       body,

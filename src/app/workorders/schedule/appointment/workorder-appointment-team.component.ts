@@ -408,7 +408,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       () => this.noteStored('new event'),
     );
     if (outcome === 'failed') {
-      await this.schedule.refresh();
+      await Promise.all([this.schedule.refresh(), this.reloadWorkorder(workorder._id, servicesId)]);
       this.showNews();
       return false;
     }
@@ -421,6 +421,18 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     if (this.selectedId() === NEW_EVENT) this.selectedId.set(id);
     if (id && !this.destroyRef.destroyed) this.nameInAddress({ event_id: id });
     return true;
+  }
+
+  /** Shows the new event's work order as it is now, as a colleague may have changed the lines that the user has chosen. */
+  private async reloadWorkorder(id: number, services: number[]): Promise<void> {
+    const shown = this.loaded();
+    this.loaded.set({ ...shown, [NEW_EVENT]: undefined });
+    const workorder = await this.fetchWorkorder(id, NEW_EVENT, services);
+    if (!workorder) return this.loaded.set(shown);
+    const servicesId = checkedIds(workorder.estimate?.items ?? []);
+    this.events.update((events) =>
+      events.map((event) => (isNew(event) ? { ...event, workorder, servicesId } : event)),
+    );
   }
 
   /** Puts what is known of the new event into the URL, so that a reload or a step back doesn't create another. */

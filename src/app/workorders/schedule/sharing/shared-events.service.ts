@@ -13,12 +13,14 @@ import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
 import type { Call } from '../../../offline/queue/temporary-ids';
 import { ConfigService } from '../../../company/config.service';
+import { UxService } from '../../../company/ux.service';
 import { inOrder } from '../../../core/language/language';
 import { stateName } from '../../../fieldwork/job.model';
 import { toArray, toMinute } from '../../../company/models/raw';
 import type { RawWorkorder } from '../../../company/models/workorder.model';
 import {
   bookedSince,
+  changedWork,
   type DayRow,
   EventRow,
   hasLine,
@@ -29,6 +31,8 @@ import {
   SeenBookings,
   seenEvent,
   type SeenSchedule,
+  type SeenWork,
+  workOf,
 } from '../event-changes';
 import { type Booking, eventOf } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
@@ -51,7 +55,7 @@ type Row = ReturnType<typeof rowOf>;
 
 /** Base class for merging changes of events: reads a day's events from the server, and describes them in messages. */
 abstract class DayOfEvents {
-  private readonly config = inject(ConfigService);
+  protected readonly config = inject(ConfigService);
   protected readonly translate = inject(TranslateService);
   private readonly names = new Map<number, string>();
   private readonly crews = new Map<number, string>();
@@ -76,7 +80,7 @@ abstract class DayOfEvents {
     { wo_id, ids }: SeenSchedule['planned'][0],
     dates: string[],
     read: Read,
-  ): Promise<{ about?: string; events: Row[] }> {
+  ): Promise<{ about?: string; events: Row[]; data?: RawWorkorder }> {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
     const added = toArray(data?.schedules).filter(({ id }) => !ids.includes(Number(id)));
     const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
@@ -85,6 +89,7 @@ abstract class DayOfEvents {
     return {
       about: data && this.nameOf(data.client?.name, data.workorder_no),
       events: events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id))),
+      data,
     };
   }
 
@@ -266,11 +271,15 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   }
 }
 
-/** Books an event only if nobody has booked its time, or its lines on any day, since the user looked. */
+/**
+ * Books an event only if nobody has booked its time, or its lines on any day, since the user looked, and if the work is still to be
+ * done: a client may have declined a line meanwhile, or a colleague has finished the work order.
+ */
 @Service()
 export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
-  readonly shape = { fixed: ['own', 'planned'] };
+  readonly shape = { fixed: ['own', 'planned', 'work'] };
+  private readonly ux = inject(UxService);
   private events: Row[] = [];
 
   async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
@@ -288,7 +297,33 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     ]);
     const events = [...sameDay, ...(work?.events ?? [])].filter((row) => !isOwn(row));
     this.events = events;
-    return { ...known, ...bookedSince(known, inTheWay(event, events)), about: work?.about };
+    const now = work?.data && workOf(this.ux.getFormattedWorkorder(work.data));
+    return {
+      ...known,
+      ...bookedSince(known, inTheWay(event, events)),
+      work: now ?? known.work,
+      about: work?.about,
+    };
+  }
+
+  /** The work order is put off or finished by now, or its lines aren't those that the user has seen. */
+  doubts(_: Payload, now: Payload, seen: Payload[], { body }: Call): ClashText[] {
+    const [before, after] = [seen.at(-1), now].map((one) => one?.['work'] as SeenWork | undefined);
+    if (!before || !after) return [];
+    const { services } = eventOf(body as Booking);
+    const { config } = this;
+    const state = (status?: number) =>
+      status === undefined ? '' : config.estimateServiceStatus(status).name;
+    const statuses = [before, after].map((one) => config.workorderStatus(one.status));
+    const { confirmed, default: isUsual } = statuses[1];
+    const isPutOff = before.status !== after.status && !confirmed && !isUsual;
+    const [mine, theirs] = statuses.map(({ name }) => name);
+    return [
+      ...(isPutOff ? [{ name: this.translate.instant('c.woStatus'), mine, theirs }] : []),
+      ...changedWork(before, after, services).map((line) => ({
+        ...{ name: line.name, mine: state(line.before), theirs: state(line.after) },
+      })),
+    ];
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
