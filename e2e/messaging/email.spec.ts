@@ -2,7 +2,7 @@ import type { APIResponse, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, holdNext, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, holdNext, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -203,6 +203,32 @@ test('an estimate goes to the contact’s corrected address, also from an old pa
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
   expect((await company.outbox()).map(({ to }) => to)).toEqual(['carter@example.com']);
+});
+
+test('an estimate whose e-mail is worded first goes to those whom the user has chosen, at their corrected addresses', async ({
+  page,
+  company,
+}) => {
+  const correct = await correctionOf(company);
+  await stepTo(
+    page,
+    '/estimator/estimate/create?type=estimate&client_id=10047&lead_id=20047&estimate_id=30046',
+  );
+  await page.locator('#estimateSendEmail').check();
+  await page.getByLabel('Custom email').check();
+  await page.locator('#emailsEmailField').fill('wife.carter@example.com');
+  await page.locator('#estimateSubmit').click();
+  await expect(dialog(page).getByLabel('Subject')).not.toHaveValue('');
+  await settled(page);
+  await expect(dialog(page)).toContainText('jamal.carter@example.com');
+  await expect(dialog(page)).toContainText('wife.carter@example.com');
+  await correct('carter@example.com');
+  await button(page, 'Send').click();
+  await expect(dialog(page).locator('app-seen-and-now')).toContainText('Email to');
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  const sent = (await company.outbox()).map(({ to }) => to);
+  expect(sent).toEqual(['carter@example.com, wife.carter@example.com']);
 });
 
 /** Lets a colleague correct the address of the contact in the project 20047. */

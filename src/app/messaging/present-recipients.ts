@@ -36,6 +36,19 @@ export function correctedAddress(
   return now.find(({ _id }) => areIdsEqual(_id, seen?._id))?.[field] || address;
 }
 
+const FIELDS = { emails: 'email', phones: 'phone' } as const;
+
+/** The recipients whom the user has chosen when the client had the contacts `before`, at their present addresses. */
+export function chosenRecipients(
+  kind: keyof typeof FIELDS,
+  chosen: readonly string[],
+  before?: readonly Reachable[],
+  now?: readonly Reachable[],
+): string[] {
+  const present = chosen.map((address) => correctedAddress(address, FIELDS[kind], before, now));
+  return [...new Set(present)];
+}
+
 /**
  * The recipients of a message that its caller has addressed to `given`: the contact's present address, and the present
  * contact if a colleague has chosen another one since the caller's record was read.
@@ -43,10 +56,10 @@ export function correctedAddress(
 export function presentRecipients(
   client: ClientModel,
   { leadId, entityType }: MailDetails,
-  kind: 'emails' | 'phones',
+  kind: keyof typeof FIELDS,
   given: string[],
 ): string[] {
-  const field = kind === 'emails' ? 'email' : 'phone';
+  const field = FIELDS[kind];
   const lead = client.leads?.find(({ _id }) => areIdsEqual(_id, leadId));
   const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
   const present = contact?.[field] || client.primaryContact?.[field];

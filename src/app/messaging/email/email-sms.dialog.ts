@@ -61,7 +61,12 @@ import {
   trim,
 } from '../mail';
 import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
-import { contactsSeen, presentRecipients } from '../present-recipients';
+import {
+  chosenRecipients,
+  contactsSeen,
+  presentRecipients,
+  type Reachable,
+} from '../present-recipients';
 import { saveAndSend } from '../save-and-send';
 
 /** What the templates have filled in. */
@@ -141,6 +146,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** Starts driving directions. It is called as soon as the user has pressed "Send". */
   readonly ride = input<() => void>();
   readonly onEmailsChanged = input<(emails: string[]) => void>();
+  /**
+   * The client's contacts as the user saw them when they chose the recipients of `mail`. These stay then, and only follow
+   * the correction of an address; otherwise they give way to the project's present contact.
+   */
+  readonly chosenAmong = input<Reachable[]>();
   /** A message that has waited, and shows here again as its basis has changed. It gives way to the one that is sent. */
   readonly waiting = input<Entry>();
   readonly close = input.required<() => void>();
@@ -294,6 +304,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     });
     const { emails = [], phones = [] } = this.record();
     this.given = { emails: [...emails], phones: [...phones] };
+    this.seenContacts = this.chosenAmong();
     this.wantsSms.set(!!this.isShow().sms);
     void this.open();
     void this.findContacts();
@@ -478,7 +489,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   /**
    * Reads the client's contacts. A recipient whom the user hasn't chosen gives way to the project's present contact, as
-   * the caller's record may be hours old. Returns what the user sees differently then.
+   * the caller's record may be hours old; one whom they have chosen only follows the correction of the address. Returns
+   * what the user sees differently then.
    */
   private async findContacts(): Promise<ClashText[]> {
     const { clientId } = this.record();
@@ -487,6 +499,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const client = clientId ? await this.clients.fetch(clientId) : null;
     if (!client) return [];
     const { contacts = [] } = client;
+    const seenBefore = this.seenContacts;
     this.seenContacts = contactsSeen(client);
     const distinct = (list: unknown[]) => [...new Set(trim(list))];
     this.known.set({
@@ -500,7 +513,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     ] as const;
     return parts.flatMap(({ kind, own, name, isSent }) => {
       const before = this.given[kind].join(', ');
-      const present = presentRecipients(client, this.mail(), kind, this.given[kind]);
+      const present = this.chosenAmong()
+        ? chosenRecipients(kind, this.given[kind], seenBefore, this.seenContacts)
+        : presentRecipients(client, this.mail(), kind, this.given[kind]);
       const now = present.join(', ');
       if (now === before || this.record()[kind]?.join(', ') !== before) return [];
       this.given[kind] = present;
