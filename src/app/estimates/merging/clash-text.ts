@@ -116,6 +116,23 @@ function differingPart(...versions: [line: Payload, other: Payload]): string {
 const priceOf = (line: Payload): unknown =>
   line.is_bundle ? sum(listIn(line.bundles_services), priceOf) : line.service_price;
 
+/**
+ * What differs in the lines of a bundle; undefined if nothing does that can be shown. An invoiced bundle counts as a whole, so that
+ * its clash names no line.
+ */
+function textInside(mine: Payload, theirs: Payload, words: Words): ClashText | undefined {
+  const [own, saved] = [mine, theirs].map((bundle) => listIn(bundle.bundles_services));
+  const idOf = (line: Payload) => Number(line.id || line.tempId);
+  const ids = new Set([...own, ...saved].map(idOf));
+  const texts = [...ids].map((id) => {
+    const [mine, theirs] = [own, saved].map((lines) => lines.find((line) => idOf(line) === id));
+    const names = Object.keys({ ...mine, ...theirs });
+    const members = names.filter((name) => !saysSame(mine?.[name], theirs?.[name]));
+    return clashText({ key: '', list: 'bundles_services', members, mine, theirs }, words);
+  });
+  return texts.find((text) => text.mine !== text.theirs);
+}
+
 export function clashText({ list, members, mine, theirs }: Clash, words: Words): ClashText {
   const deleted = words.text('x.deletedMeanwhile');
   const say = (of: Say) => ({
@@ -148,6 +165,9 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   const sayMember = members.map((member) => MEMBERS[member]).find(Boolean);
   if (sayMember) return { name, ...say(sayMember) };
   const differs = ([, of]: (typeof COSTS)[0]) => !saysSame(of(mine, words), of(theirs, words));
-  const [label, of] = COSTS.find(differs) ?? COSTS[0];
+  const cost = COSTS.find(differs);
+  const inside = cost ? undefined : textInside(mine, theirs, words);
+  if (inside) return { ...inside, name: `${name}, ${inside.name}` };
+  const [label, of] = cost ?? COSTS[0];
   return { name: [name, label && words.text(label)].filter(Boolean).join(', '), ...say(of) };
 }

@@ -158,6 +158,22 @@ it('gives a bundle one price, whoever saves first, and asks once for its quantit
   expect(listIn(mixed[0].bundles_services)[0]).not.toHaveProperty('pieces');
 });
 
+it('names the line of an invoiced bundle that the user has changed', () => {
+  const before = save([bundle({}, line(1), line(2))]);
+  const billed = { invoice_id: 7 };
+  const theirs = save([bundle(billed, line(1, billed), line(2, billed))]);
+  const words = { text: String, money: (amount) => `$${amount}` } as Partial<Words> as Words;
+  for (const [change, texts] of [
+    [{ service_price: 130 }, ['$130', '$100']],
+    [{ service_description: 'Twice' }, ['Twice', 'x.deletedMeanwhile']],
+  ] as const) {
+    const { clashes } = merge([before], save([bundle({}, line(1), line(2, change))]), theirs);
+    expect(clashes.map((clash) => clashText(clash, words))).toMatchObject([
+      { mine: texts[0], theirs: texts[1] },
+    ]);
+  }
+});
+
 it('tells a recommended line from an optional one in its question', () => {
   const [before, recommended, optional] = [{}, { optional: 1 }, { optional: 1, service_status: 1 }];
   const [seen, mine, theirs] = [before, recommended, optional].map((it) => save([line(1, it)]));

@@ -321,7 +321,8 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     return [
       ...(isPutOff ? [{ name: this.translate.instant('c.woStatus'), mine, theirs }] : []),
       ...changedWork(before, after, services).map((line) => ({
-        ...{ name: line.name, mine: state(line.before), theirs: state(line.after) },
+        ...{ name: line.name, mine: state(line.before) },
+        theirs: state(line.after) || this.translate.instant('x.deletedMeanwhile'),
       })),
     ];
   }
