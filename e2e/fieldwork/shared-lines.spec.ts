@@ -69,6 +69,41 @@ test('what two crews have used on one line counts together', async ({
   await expect.poll(async () => (await addons())[0]!.used).toBe(6);
 });
 
+test('a crew completes the lines that the office has moved to another job meanwhile, and is told what was used there', async ({
+  page,
+  company,
+}) => {
+  const job = async () => (await todaysJobs(company))[1]!;
+  const { id, estimate_id, estimate_services } = await job();
+  const [olivia, diego] = await Promise.all(
+    ['olivia.hart', 'diego.ramos'].map((name) => new Office(company.port, name).signIn()),
+  );
+  await diego!.ask('/estimatesservices/add_additional_services', {
+    ...{ estimate_id, schedule_event_id: id },
+    estimates_service: [{ service_name: 'One more stump', service_price: 80 }],
+  });
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${addressOf(await job())}/summary`);
+  await page.getByRole('button', { name: 'Removal with stump' }).click();
+  await page.getByRole('button', { name: 'Brush hauling' }).click();
+  await page.getByLabel('Amount used').first().fill('3');
+  await fillTimes(page);
+  await page.getByLabel('Work is done').check();
+  const added = (await job()).estimate_services.at(-1)!;
+  await olivia!.ask('/schedule/event/update', [{ id, services: [added.id] }]);
+  await page.getByRole('button', { name: 'Save' }).click();
+  const told = page.getByRole('dialog').filter({ hasText: 'no longer part of the job' });
+  await expect(told).toContainText('Brush hauling: Brush at the transfer station 3');
+  await told.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  const statuses = async () => {
+    const { data } = await olivia!.get<{ data: Estimate }>(`/estimates/fetch/${estimate_id}`);
+    const ids = [estimate_services[0]!.id, added.id];
+    return ids.map((line) => data.estimates_service.find((it) => it.id === line)?.service_status);
+  };
+  await expect.poll(statuses).toEqual([COMPLETED, COMPLETED]);
+});
+
 test('a line that the office has declined stays so when its crew is done, and who chooses another status is asked', async ({
   page,
   context,

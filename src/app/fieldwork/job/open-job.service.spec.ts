@@ -112,11 +112,21 @@ it('adds kept amounts to what another crew has used meanwhile, and saved ones on
   const line = { id: 7, service_status: 0, addons: [{ id: 4, used: 7 }] } as Line;
   const { open } = await openJob({ event_state: 2, estimate_services: [line] });
   open.use(1, [{ id: 4, used: 6, before: 5 }]);
-  expect(open.used()).toEqual([{ id: 4, used: 8, before: 7 }]);
+  expect(open.used()).toMatchObject([{ id: 4, used: 8, before: 7 }]);
 
   vi.spyOn(TestBed.inject(ChangesService), 'update').mockResolvedValue('taken');
   await open.stop({ work_done: 'no', addons: [{ id: 4, used: 8 }] } as StopSummary, []);
-  expect(open.used()).toEqual([{ id: 4, used: 8, before: 8 }]);
+  expect(open.used()).toMatchObject([{ id: 4, used: 8, before: 8 }]);
+});
+
+it('leaves kept amounts at their lines when the office has taken one off the job', async () => {
+  const lines = [2, 3].map((id) => ({ id, service_status: 0, addons: [{ id: 4, used: 1 }] }));
+  const { open } = await openJob({ event_state: 2, estimate_services: lines as Line[] });
+  open.use(
+    1,
+    [11, 12, 13].map((used, place) => ({ id: 4, line: place + 1, used, before: 1 })),
+  );
+  expect(open.used().map(({ used }) => used)).toEqual([12, 13]);
 });
 
 it('completes the work that the crew has added and the queue has sent, and leaves the amounts that are being entered', async () => {

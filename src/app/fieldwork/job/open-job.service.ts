@@ -33,12 +33,14 @@ import { addDays } from '../tracker/tracker.model';
 import { addedLines } from './added-lines';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import {
+  addonTitles,
   asCompleted,
   type KeptUse,
   knownSummary,
   reportOf,
   type StopSummary,
   usedAddons,
+  type UsedAddon,
   withOwnUse,
   withUsed,
   withWork,
@@ -360,38 +362,43 @@ export class OpenJobService {
   /**
    * Finishes the job once the summary is sent or queued. The lines in `done`, which have no status yet, are completed
    * with it, unless the user has taken a colleague's answer that the work isn't done. One that the office has declined
-   * meanwhile stays so. Returns the report as it was saved, in which the user may have taken a colleague's times too, or
+   * meanwhile stays so; one that it has moved to another job is done all the same. Returns the report as it was saved, in which the user may have taken a colleague's times too, or
    * undefined after a failure.
    */
   async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
     const { id, services: before } = this.job()!;
-    let saved: StopSummary & { newLines?: number[] } = summary;
+    let saved: StopSummary & { closedLines?: number[]; used?: UsedAddon[] } = summary;
     let onStored!: () => void;
     const stored = new Promise<void>((resolve) => (onStored = resolve));
     const sending = this.changes.update(`/jobs/stop_summary/${id}`, {
       body: { ...summary },
-      seen: { ...this.seenSummary },
+      seen: { ...this.seenSummary, titles: addonTitles(before) },
       onStored,
       onTaken: (_, merged) => (saved = { ...summary, ...merged }),
     });
     // what comes of the summary stands behind it in the queue, and isn't kept by a device without room for both
     if ((await Promise.race([stored, sending])) === 'failed') return undefined;
     const isDone = sending.then((outcome) => outcome !== 'failed' && saved.work_done === 'yes');
-    const isNew = (line: number) => saved.newLines?.includes(line) ?? true;
+    const isOpen = (line: number) => !saved.closedLines?.includes(line);
     const lines = done.map((line) => {
-      const isToComplete = isDone.then((isWorkDone) => isWorkDone && isNew(line));
+      const isToComplete = isDone.then((isWorkDone) => isWorkDone && isOpen(line));
       return this.complete(line, id, isToComplete);
     });
     if ((await sending) === 'failed') return undefined;
     const event_report = reportOf(saved);
-    const services = withUsed(before, saved.addons);
-    this.seenSummary = { ...this.seenSummary, addons: saved.addons };
+    // the server has got the amounts without their lines, in the order of those in `used`
+    const { addons, used = addons } = saved;
+    const services = withUsed(
+      before,
+      used.map((addon, place) => ({ ...addon, used: addons[place].used })),
+    );
+    this.seenSummary = { ...this.seenSummary, addons: usedAddons(services) };
     if ((await isDone) && this.config.permissions().FWSS) await this.completeAdded(id);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
     };
-    mark((await isDone) ? done.filter(isNew) : [], COMPLETED);
+    mark((await isDone) ? done.filter(isOpen) : [], COMPLETED);
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       event_state: FINISHED,

@@ -47,7 +47,30 @@ it.each([
   const { addons: sent } = record.complete(body, theirs);
   expect(sent).toEqual(addons(expected ?? used));
   // the user is asked whose amounts count
-  expect(theirs.addons).toEqual(addons(expected === undefined ? now.used : used));
+  expect(theirs.addons).toMatchObject(addons(expected === undefined ? now.used : used));
+});
+
+it.each([
+  ['has taken the first one off', [2, 3], [0, 0], [1, 2], ' 3'],
+  ['has added one before them', [4, 1, 2, 3], [5, 0, 0, 0], [5, 3, 1, 2], ''],
+])('amounts of the same add-on stay with their lines when the office %s', async (...row) => {
+  const [, lines, before, expected, lost] = row;
+  startLists();
+  const use = (used: number[], ids = [1, 2, 3]) =>
+    used.map((amount, place) => ({ id: 8, used: amount, line: ids[place] }));
+  const estimate_services = lines.map((id, place) => ({
+    ...{ id, service_name: 'Hauling' },
+    addons: [{ id: 8, name: 'Brush', used: before[place] }],
+  }));
+  const job = { id: 7, event_report: {}, estimate_services } as unknown as AgendaEntry;
+  const record = TestBed.inject(SharedSummary);
+  const body = { ...reportTo('09:00'), ev_date: day, addons: use([3, 1, 2]) };
+  const seen = { addons: use([0, 0, 0]), titles: { '1 8': 'Hauling: Brush' } };
+  const read = (async () => ({ data: job })) as Read;
+  const theirs = (await record.read({ path: '/jobs/stop_summary/7', body }, read, [seen]))!;
+  expect(record.complete(body, theirs).addons).toEqual(expected.map((used) => ({ id: 8, used })));
+  const told = record.doubts(body, theirs).map(({ name }) => name);
+  expect(told).toEqual(lost ? [expect.stringContaining(`Hauling: Brush${lost}`)] : []);
 });
 
 it.each([

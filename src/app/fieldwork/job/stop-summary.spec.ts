@@ -353,5 +353,5 @@ it("sends the used amounts in the order of the lines, a bundle's own first", () 
     { id: 2, service_status: 0, items: [{ id: 3, service_status: 0, addons: [addon(1, 5)] }] },
   ];
   const { addons } = summaryOf({ ...jobOf(), services }, at('', '', ''));
-  expect(addons).toEqual([addon(1, 2), addon(2, 0), addon(1, 5)]);
+  expect(addons).toMatchObject([addon(1, 2), addon(2, 0), addon(1, 5)]);
 });

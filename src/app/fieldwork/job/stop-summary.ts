@@ -2,7 +2,7 @@ import type { AgendaEntry, JobReport } from '../../../../server/fieldwork/record
 import type { Line } from '../../../../server/estimates/records';
 import type { Payload } from '../../offline/queue/offline-request';
 import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
-import { COMPLETED } from '../job-items/job-line';
+import { COMPLETED, titleOf } from '../job-items/job-line';
 import {
   isRideOver,
   type JobRecord,
@@ -42,11 +42,22 @@ type SummaryReport = Omit<JobReport, 'ev_report_confirmed'>;
  */
 export interface StopSummary extends SummaryReport {
   ev_date: string;
-  addons: { id: number; used: number }[];
+  addons: UsedAddon[];
+}
+
+/**
+ * How much of an add-on was used. Several lines may have the same one, and the office may move them to another job, so the
+ * device notes the line too. The server takes the amounts without it, in the order of the job's lines.
+ */
+export interface UsedAddon {
+  id: number;
+  used: number;
+  /** Missing in what older versions of the app have kept: then only the order tells the lines apart. */
+  line?: number;
 }
 
 /** Used amounts as the device keeps them, each with what it was `before` the user entered theirs. Older versions lack that. */
-export type KeptUse = (StopSummary['addons'][0] & { before?: number })[];
+export type KeptUse = (UsedAddon & { before?: number })[];
 
 /** What the device knows beside a job's report. All times are "YYYY-MM-DD HH:mm:ss". */
 export interface Surroundings {
@@ -299,47 +310,63 @@ export function summaryOf(
   };
 }
 
-/** All add-ons: a line's own before those of its bundled lines. */
-export const addonsOf = (services: JobService[]): NonNullable<JobService['addons']> =>
-  services.flatMap(({ addons = [], items = [] }) => [...addons, ...addonsOf(items)]);
+/** All lines, each before those that are bundled in it. */
+const linesIn = (services: JobService[]): JobService[] =>
+  services.flatMap((line) => [line, ...linesIn(line.items ?? [])]);
 
-export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
-  addonsOf(services).map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 }));
+export const usedAddons = (services: JobService[]): UsedAddon[] =>
+  linesIn(services).flatMap(({ id: line, addons = [] }) =>
+    addons.map(({ id, used }) => ({ id: Number(id), line, used: Number(used) || 0 })),
+  );
+
+/** Names for the user, such as "Brush hauling: Brush at the transfer station", by `placeOf` an add-on. */
+export const addonTitles = (services: JobService[]): Record<string, string> =>
+  Object.fromEntries(
+    linesIn(services).flatMap((line) =>
+      (line.addons ?? []).map(({ id, name }) => [
+        placeOf({ id: Number(id), line: line.id }),
+        `${titleOf(line)}: ${name}`,
+      ]),
+    ),
+  );
+
+export const placeOf = ({ id, line }: Omit<UsedAddon, 'used'>) => `${line} ${id}`;
+
+/**
+ * Gives a function that finds the amount of an add-on of a line; undefined where the list lacks it. Each amount is found
+ * once, so ask for all add-ons in the order of their lines.
+ */
+export function amountsIn(list: UsedAddon[]) {
+  const left = [...list];
+  return ({ id, line }: Omit<UsedAddon, 'used'>): number | undefined => {
+    const isSameLine = (one: UsedAddon) => !one.line || !line || one.line === line;
+    const place = left.findIndex((one) => one.id === id && isSameLine(one));
+    return place < 0 ? undefined : left.splice(place, 1)[0].used;
+  };
+}
 
 /**
  * The used amounts as they are now, with what a crew has entered itself: it saw 0 loads and enters 1, and another crew has
  * made it 3 meanwhile, so 4 are used.
  */
-export function withOwnUse(
-  now: StopSummary['addons'],
-  entered: StopSummary['addons'],
-  seen: StopSummary['addons'],
-): StopSummary['addons'] {
-  // two lines may have the same add-on
-  const takeFrom = (amounts: StopSummary['addons']) => {
-    const left = [...amounts];
-    return (id: number) => {
-      const place = left.findIndex((one) => one.id === id);
-      return place < 0 ? undefined : left.splice(place, 1)[0].used;
-    };
-  };
-  const [enteredOf, seenOf] = [entered, seen].map(takeFrom);
-  return now.map(({ id, used }) => {
-    const before = seenOf(id) ?? 0;
-    const own = (enteredOf(id) ?? before) - before;
-    return { id, used: Math.max(0, Number((used + own).toFixed(8))) };
+export function withOwnUse(now: UsedAddon[], entered: UsedAddon[], seen: UsedAddon[]): UsedAddon[] {
+  const [enteredOf, seenOf] = [entered, seen].map(amountsIn);
+  return now.map((addon) => {
+    const before = seenOf(addon) ?? 0;
+    const own = (enteredOf(addon) ?? before) - before;
+    return { ...addon, used: Math.max(0, Number((addon.used + own).toFixed(8))) };
   });
 }
 
-/** The lines with these used amounts of their add-ons, in the order of `usedAddons`: two lines may have the same add-on. */
-export function withUsed(services: JobService[], used: StopSummary['addons']): JobService[] {
-  const kept = [...used];
+/** The lines with these used amounts of their add-ons. */
+export function withUsed(services: JobService[], used: UsedAddon[]): JobService[] {
+  const amountOf = amountsIn(used);
   const changed = (lines: JobService[]): JobService[] =>
     lines.map((line) => ({
       ...line,
       addons: line.addons?.map((addon) => {
-        const place = kept.findIndex((one) => one.id === Number(addon.id));
-        return place < 0 ? addon : { ...addon, used: kept.splice(place, 1)[0].used };
+        const amount = amountOf({ id: Number(addon.id), line: line.id });
+        return amount === undefined ? addon : { ...addon, used: amount };
       }),
       items: changed(line.items ?? []),
     }));
