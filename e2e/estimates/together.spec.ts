@@ -1161,6 +1161,57 @@ for (const isChanged of [false, true])
     await expect(files.getByRole('button', { name: 'elm.jpg' })).toHaveCount(0);
   });
 
+test('who saves an estimate that the client has accepted or declined meanwhile is asked, unless they only write a note', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  const notes = page.getByLabel('Office notes');
+  const setStatus = (status_id: number) =>
+    marcus.ask('/estimates/update_status', { estimate_id: 30045, status_id });
+  const open = () => page.goto(editorOf(30045, 20046, 10046));
+  await signIn(page, 'olivia.hart');
+  await open();
+  await notes.fill('Gate code 12');
+  await settled(page);
+  await setStatus(6);
+  await save(page);
+
+  await setStatus(1);
+  await open();
+  await addLine(page, 'Brush hauling', '700');
+  await settled(page);
+  for (const [status, name] of [
+    [6, 'Confirmed'],
+    [4, 'Declined'],
+  ] as const) {
+    await setStatus(status);
+    await page.locator('#estimateSubmit').click();
+    await expect(changed).toContainText(new RegExp(`Estimate status.*New.*${name}`, 's'));
+    await changed.getByRole('button', { name: 'Cancel' }).click();
+  }
+  await page.locator('#estimateSubmit').click();
+  await changed.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+});
+
+test('who makes an estimate for a lead that the client has declined meanwhile is asked', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await beginEstimate(page);
+  await settled(page);
+  const { lead_id } = LEAD;
+  await marcus.ask('/leads/update_status', { lead_id, status_id: 4, lead_reason_status_id: 1 });
+  await page.locator('#estimateSubmit').click();
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(changed).toContainText(/Lead status.*No go/s);
+  await changed.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('estimate-line')).toBeVisible();
+});
+
 test('a tab that was left open on a draft takes over the prices with which a phone has saved that', async ({
   page,
   company,

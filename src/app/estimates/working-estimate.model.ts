@@ -51,6 +51,8 @@ export interface WorkingEstimate {
   createdAt: string;
   /** When the estimate was made; only for a saved one. */
   dateCreated?: string | 0;
+  /** The status of a saved estimate. */
+  statusId?: number;
   /** When the client signed the estimate. */
   signedAt?: string;
 

@@ -95,7 +95,10 @@ export class EstimateChanges {
     if (!opening) return [];
     const { at: seen_at, seen, versions, before } = opening;
     const isBeforeKnown = seen === undefined || !isQueued;
-    const opened = () => ({ ...this.saveOf(before), ...signedTotal(before), seen_at });
+    const opened = () => ({
+      ...{ ...this.saveOf(before), ...signedTotal(before) },
+      ...{ estimate_status: before.statusId, seen_at },
+    });
     const known = [...(seen ?? []), ...(isBeforeKnown ? [opened()] : [])];
     return (isQueued ? known : (versions ?? known)).map(briefSave);
   }

@@ -76,6 +76,7 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoices'>> & {
   scheme?: SchemeState;
   invoices?: WorkingEstimate['invoices'];
+  statusId?: number;
   signedAt?: string;
   calculation?: Partial<EstimateTotals>;
   /** The lead and the client as they were when the device cached the estimate. */

@@ -282,6 +282,7 @@ export class SavedEstimates {
     return {
       ...withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]),
       ...signedTotal(formatted),
+      estimate_status: formatted.statusId,
       invoices: formatted.invoices?.map(({ _id, discount }) => ({ _id, discount })),
     };
   }
@@ -354,13 +355,14 @@ export class SavedEstimates {
       IsTaxRecomendationWarning?: { name: string; value: number } | null;
     };
     const { name, value } = estimate.tax ?? {};
-    const { calculation, invoices, signedAt } = this.ux.getFormattedEstimate(raw);
+    const { calculation, invoices, signedAt, statusId } = this.ux.getFormattedEstimate(raw);
     return {
       ...estimate,
       taxByLocation: !!local && local.name === name && Number(local.value) === value,
       calculation,
       invoices,
       signedAt,
+      statusId,
     };
   }
 }

@@ -16,6 +16,7 @@ import { listIn } from '../../offline/queue/save-body';
 import { noneIfRefused, Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/queue/temporary-ids';
 import { ConfigService } from '../../company/config.service';
+import type { EstimateStatus, Named } from '../../company/configuration.model';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
@@ -67,7 +68,8 @@ export class SharedEstimate implements SharedRecord {
 
   /**
    * Reads the lead's tags and contact if a colleague has changed them since the user began its first estimate: the save of an
-   * estimate contains them too. Undefined if they are as the user saw or made them.
+   * estimate contains them too. So does it put back a lead that the client has declined since. Undefined if all is as the user
+   * saw or made it.
    */
   private async leadSince(
     body: Payload,
@@ -89,7 +91,9 @@ export class SharedEstimate implements SharedRecord {
     const isKnown = [body, ...seen].some(
       (version) => !changedMembers(version, now, estimateShape).length,
     );
-    return isKnown ? undefined : now;
+    const { lead_status_id: lead_status } = lead;
+    const isDeclined = this.config.leadStatus(lead_status).declined;
+    return isKnown && !isDeclined ? undefined : { ...now, lead_status };
   }
 
   /** Whether another device has gone on with the draft of an estimate since that was saved without network. */
@@ -131,7 +135,31 @@ export class SharedEstimate implements SharedRecord {
     const totals = [theirs, merged].map((save) => totalOf(save, theirs));
     const questions = signedSince(theirs, seen, totals, this.translate, this.money);
     if (questions.length) this.agreed.note(theirs.estimate_id, totals[1]);
-    return questions;
+    return questions.length ? questions : this.answeredSince(theirs, seen, totals);
+  }
+
+  /**
+   * The client has declined since the user saw the estimate or its lead, or has accepted another total: Marcus is still adding a
+   * line when Wei Zhang calls the office.
+   */
+  private answeredSince(theirs: Payload, seen: Payload[], totals: number[]): ClashText[] {
+    const { config } = this;
+    const statuses = [
+      ['estimate_status', 'c.estStatus', config.estimateStatus],
+      ['lead_status', 'c.leadStatus', config.leadStatus],
+    ] as const;
+    return statuses.flatMap(([member, label, statusOf]): ClashText[] => {
+      const [now, known] = [theirs, seen.at(-1)].map(
+        (save) => save?.[member] as number | undefined,
+      );
+      if (!now || !known || seen.some((save) => saysSame(save[member], now))) return [];
+      const status: Partial<EstimateStatus> & Named = statusOf(now);
+      const isAgreed = status.confirmed && totals[0] !== totals[1];
+      if (!status.declined && !isAgreed) return [];
+      return [
+        { name: this.translate.instant(label), mine: statusOf(known).name, theirs: status.name },
+      ];
+    });
   }
 
   describe(clash: Clash): ClashText {

@@ -246,10 +246,13 @@ const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
 });
 
 /**
- * The lead's tags and contact as the first save of its estimate found them. A contact that the user chooses is saved at once,
+ * The lead's status, tags and contact as the first save of its estimate found them. A contact that the user chooses is saved at once,
  * so it is none of the save's changes. Nothing when the server has the estimate, or lacks the lead.
  */
 const leadSeen = (estimate: WorkingEstimate, { lead_contact_id }: Payload): Payload | undefined =>
   isKnown(estimate) || isTemporaryId(estimate.leadId)
     ? undefined
-    : { lead_tags: tagNames(estimate.lead), lead_contact_id };
+    : {
+        lead_tags: tagNames(estimate.lead),
+        ...{ lead_contact_id, lead_status: estimate.lead.statusId },
+      };
