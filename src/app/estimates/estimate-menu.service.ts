@@ -148,9 +148,10 @@ export class EstimateMenuService {
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    const { lead } = project;
+    const { lead, estimate } = project;
     if (!lead) return;
-    if (!(await this.estimates.delete(id, lead._id))) return this.entries.loadOpen(lead);
+    const seen = estimate && { statusId: estimate.statusId, total: estimate.calculation?.total };
+    if (!(await this.estimates.delete(id, lead._id, seen))) return this.entries.loadOpen(lead);
     const isOther = (one: number) =>
       ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, one));
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));

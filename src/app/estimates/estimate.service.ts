@@ -3,7 +3,10 @@ import { Router } from '@angular/router';
 import { merge } from 'rxjs';
 import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
-import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
+import {
+  ProjectDecisions,
+  type Seen,
+} from '../clients/projects/decisions/project-decisions.service';
 import { isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { FormattedLeadDocuments } from '../offline/cache/document-stores';
@@ -276,9 +279,10 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     );
   }
 
-  /** Deletes an estimate after asking the user. True once the server has deleted it. */
-  async delete(id: number, leadId: number): Promise<boolean> {
-    const ask = () => this.decisions.mayDelete('estimate', id, leadId, 'a.confirmDeletionEstimate');
+  /** Deletes an estimate, given as the user has `seen` it, after asking them. True once the server has deleted it. */
+  async delete(id: number, leadId: number, seen?: Seen): Promise<boolean> {
+    const ask = () =>
+      this.decisions.mayDelete('estimate', id, leadId, 'a.confirmDeletionEstimate', seen);
     const isDeleted = await this.deleteRecord('/estimates/delete', id, ask);
     if (isDeleted) this.clients.forgetDetails();
     return isDeleted;

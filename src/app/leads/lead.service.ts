@@ -1,7 +1,10 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { Subject } from 'rxjs';
 import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
-import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
+import {
+  ProjectDecisions,
+  type Seen,
+} from '../clients/projects/decisions/project-decisions.service';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
@@ -305,10 +308,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /**
    * Deletes a lead after asking the user. True once the server has deleted it; only then `done` is called. By that time
-   * the lead has left the list, its total and the caches.
+   * the lead has left the list, its total and the caches. `seen`: the lead as the user's screen shows it.
    */
-  async delete(id: number, done?: () => void): Promise<boolean> {
-    const ask = () => this.decisions.mayDelete('lead', id, id, 'a.confirmDeletionLead');
+  async delete(id: number, done?: () => void, seen?: Seen): Promise<boolean> {
+    const ask = () => this.decisions.mayDelete('lead', id, id, 'a.confirmDeletionLead', seen);
     if (!(await this.deleteRecord('/leads/delete', id, ask))) return false;
     await this.restoreDocuments();
     await this.setDocuments(

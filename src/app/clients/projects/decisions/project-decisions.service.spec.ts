@@ -104,6 +104,21 @@ it('asks before a deletion, and once more when a colleague has gone on meanwhile
   expect([await verdict, asked]).toEqual(['yes', ['a.sure', `a.sure ${LOSS}`]]);
 });
 
+it('says what a colleague has made of an estimate since the user saw what they delete', async () => {
+  const { decisions, look, asked } = start();
+  TestBed.inject(ConfigService).estimateStatuses.set([{ id: 1, name: 'New' }] as never);
+  for (const seen of [
+    { statusId: 1, total: 113 },
+    { statusId: 2, total: 90 },
+  ]) {
+    const verdict = decisions.mayDelete('estimate', 3, 20001, 'a.sure', seen);
+    await look(0);
+    expect(await verdict).toBe('no');
+  }
+  const now = 'a.statusIsNow New. a.totalIsNow $ 113.00. ';
+  expect(asked.map((text) => text.includes(now))).toEqual([false, true]);
+});
+
 it('says that a crew is at work today', async () => {
   const { decisions, look, answer, asked } = start();
   const today = DateTz.getDateInTz(TestBed.inject(ConfigService).timezone());

@@ -67,8 +67,17 @@ export class ProjectDecisions {
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
-  /** Decides whether a record may be deleted. The `question` is always asked, unless the user has left the screen by then. */
-  mayDelete(stage: ProjectStage, id: number, leadId: number, question: string): Promise<Verdict> {
+  /**
+   * Decides whether a record may be deleted. The `question` is always asked, unless the user has left the screen by then. It
+   * says what a colleague has made of the record since it was `seen`.
+   */
+  mayDelete(
+    stage: ProjectStage,
+    id: number,
+    leadId: number,
+    question: string,
+    seen?: Seen,
+  ): Promise<Verdict> {
     const isHere = this.frame.whileHere();
     return this.settle(async () => {
       const project = await this.read(leadId, isHere).finally(this.config.addSpinner());
@@ -79,7 +88,8 @@ export class ProjectDecisions {
       const names = [project.client, own ? own.no : project.no];
       const asked = questionAbout(this.text(question), ...names);
       const loss = await this.lossOf(gone, stage);
-      return isHere() ? { sentences: [asked, ...loss], no: 'no' } : 'no';
+      const news = seen ? this.newsOf(stage, id, project, seen) : [];
+      return isHere() ? { sentences: [asked, ...news, ...loss], no: 'no' } : 'no';
     });
   }
 
@@ -99,25 +109,18 @@ export class ProjectDecisions {
     return this.settle(async () => {
       const project = await this.read(leadId, isWanted);
       if (typeof project === 'string') return project;
-      const { estimate, leadStatusId } = project;
+      const { estimate } = project;
       // of a record that is gone the server says so itself
       if (stage !== 'lead' && !goneWith(stage, id, estimate).length) return 'yes';
-      const now = {
-        lead: this.config.leadStatus(leadStatusId),
-        estimate: this.config.estimateStatus(estimate?.statusId),
-        workorder: this.config.workorderStatus(estimate?.workorder?.statusId),
-        invoice: this.config.invoiceStatus(
-          estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id))?.statusId,
-        ),
-      }[stage];
+      const now = this.statusOf(stage, id, project);
       const gone = goneByStatus(stage, id, estimate, now, to);
-      // a status that the company doesn't list has a negative id
-      const news: string[] = [];
-      if (![Math.abs(seen.statusId), to.id].includes(Math.abs(now.id)))
-        news.push(`${this.text('a.statusIsNow')} ${now.name}.`);
-      const total = estimate?.calculation?.total;
-      if (to.confirmed && now.id !== to.id && isOtherSum(seen.total, total))
-        news.push(`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`);
+      const { statusId, total } = seen;
+      const isSet = now.id === to.id;
+      const known = {
+        statusId: isSet ? to.id : statusId,
+        total: to.confirmed && !isSet ? total : undefined,
+      };
+      const news = this.newsOf(stage, id, project, known);
       const no = news.length ? 'outdated' : 'no';
       if (this.isPaid(gone)) return no;
       if (!news.length && !gone.length) return 'yes';
@@ -125,6 +128,35 @@ export class ProjectDecisions {
       if (!isWanted()) return 'no';
       return { sentences: [...news, ...loss, this.text('a.wantChangeStatus')], no };
     });
+  }
+
+  private statusOf(
+    stage: ProjectStage,
+    id: number,
+    { leadStatusId, estimate }: ProjectNow,
+  ): Status {
+    const { config } = this;
+    const invoice = estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id));
+    return {
+      lead: config.leadStatus(leadStatusId),
+      estimate: config.estimateStatus(estimate?.statusId),
+      workorder: config.workorderStatus(estimate?.workorder?.statusId),
+      invoice: config.invoiceStatus(invoice?.statusId),
+    }[stage];
+  }
+
+  /** Sentences about the status and the total of a record, if it has others than the user has seen. */
+  private newsOf(stage: ProjectStage, id: number, project: ProjectNow, seen: Seen): string[] {
+    const now = this.statusOf(stage, id, project);
+    const total = project.estimate?.calculation?.total;
+    // a status that the company doesn't list has a negative id
+    const isOther = Math.abs(seen.statusId) !== Math.abs(now.id);
+    return [
+      ...(isOther ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
+      ...(isOtherSum(seen.total, total)
+        ? [`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`]
+        : []),
+    ];
   }
 
   /** Asks the user, and looks again after each yes: colleagues may go on while the user reads. */
