@@ -51,7 +51,7 @@ test('a lead that was sold since is neither put back nor deleted without a word'
   await menu(20058).click();
   await press(page, 'Delete');
   await expect(question(page)).toContainText(
-    'delete this Lead? This also deletes: Estimate 20058-E ($ 508.50), Workorder 20058-W.',
+    'delete this Lead? The status is now: Estimated. This also deletes: Estimate 20058-E ($ 508.50), Workorder 20058-W.',
   );
   await press(page, 'No');
   for (const lead_id of [20068, 20058])

@@ -566,6 +566,33 @@ test('a discount that comes after an invoice does not keep the rest from being s
   expect(await read(office, 30040)).toMatchObject({ estimate_office_notes: 'Gate code 12' });
 });
 
+test('who has added a line without network to work that was invoiced meanwhile is asked before it is sent', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const office = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30040, 20041, 10041));
+  await expect(page.locator('estimate-line').first()).toBeVisible();
+  await loseNetwork(page, appUrl);
+  await addLine(page, 'Brush hauling', '130');
+  await save(page);
+  const { workorder } = await read(office, 30040);
+  const finish = { workorder_id: workorder!.id, workorder_status_id: 0 };
+  await office.ask('/workorders/update_status', finish);
+  await goOnline(context);
+  await page.locator('#usWaiting').filter({ hasText: 'Not saved' }).click();
+  await page.getByRole('button', { name: 'What counts' }).click();
+  const question = page.getByRole('dialog').last();
+  await expect(question).toContainText('Not on an invoice yet: Brush hauling');
+  await question.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect
+    .poll(async () => (await read(office, 30040)).estimates_service.at(-1))
+    .toMatchObject({ service_name: 'Brush hauling', invoice_id: null });
+});
+
 test('nor does one that was typed before the period of the estimate was closed', async ({
   page,
   context,

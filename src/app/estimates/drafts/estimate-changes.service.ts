@@ -97,7 +97,7 @@ export class EstimateChanges {
     const isBeforeKnown = seen === undefined || !isQueued;
     const opened = () => ({
       ...{ ...this.saveOf(before), ...signedTotal(before) },
-      ...{ estimate_status: before.statusId, seen_at },
+      ...{ estimate_status: before.statusId, invoices: before.invoices ?? [], seen_at },
     });
     const known = [...(seen ?? []), ...(isBeforeKnown ? [opened()] : [])];
     return (isQueued ? known : (versions ?? known)).map(briefSave);

@@ -7,6 +7,7 @@ import { SyncService } from '../../offline/sync.service';
 import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
+import { toArray } from '../../company/models/raw';
 import type { ClientModel } from '../../company/models/client.model';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
 import type { RawEstimate } from '../../company/models/estimate.model';
@@ -283,7 +284,7 @@ export class SavedEstimates {
       ...withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]),
       ...signedTotal(formatted),
       estimate_status: formatted.statusId,
-      invoices: formatted.invoices?.map(({ _id, discount }) => ({ _id, discount })),
+      invoices: toArray(formatted.invoices).map(({ _id, discount }) => ({ _id, discount })),
     };
   }
 

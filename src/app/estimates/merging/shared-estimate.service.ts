@@ -135,7 +135,23 @@ export class SharedEstimate implements SharedRecord {
     const totals = [theirs, merged].map((save) => totalOf(save, theirs));
     const questions = signedSince(theirs, seen, totals, this.translate, this.money);
     if (questions.length) this.agreed.note(theirs.estimate_id, totals[1]);
-    return questions.length ? questions : this.answeredSince(theirs, seen, totals);
+    return [
+      ...(questions.length ? questions : this.answeredSince(theirs, seen, totals)),
+      ...this.invoicedSince(merged, theirs, seen),
+    ];
+  }
+
+  /** The estimate was invoiced since the user saw it, so that nobody would bill the lines that they add. */
+  private invoicedSince(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const idsIn = ({ invoices }: Payload) => listIn(invoices).map(({ _id }) => Number(_id));
+    const known = seen.flatMap(idsIn);
+    const isKnown =
+      seen.some(({ invoices }) => !invoices) || idsIn(theirs).every((id) => known.includes(id));
+    const added = listIn(merged.estimates_service).filter((line) => !line.id && !line.isDeclined);
+    if (isKnown || !added.length) return [];
+    const names = added.map((line) => line.estimate_service_ti_title || line.service_name);
+    const name = `${this.translate.instant('e.notInvoiced')}: ${names.join(', ')}`;
+    return [{ name, mine: '', theirs: '' }];
   }
 
   /**
