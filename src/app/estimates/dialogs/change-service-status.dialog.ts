@@ -48,7 +48,7 @@ export class ChangeServiceStatusModalComponent {
   private readonly isWanted = injectIsWanted();
 
   readonly item = input.required<Pick<ServiceModel, '_id' | 'estimateId' | 'statusId'>>();
-  /** What the user has seen of the client's signature, as in `signedTotal`; undefined where they don't see it. */
+  /** What the user has seen of the client's answer, as `answerOf` gives it; undefined where they don't see it. */
   readonly signed = input<Payload>();
   readonly isSure = input<(statusId: number, isWanted: () => boolean) => Promise<boolean>>();
   /** Called once the server has taken the status, even if the dialog was closed before. */

@@ -8,7 +8,7 @@ import { ServiceCatalogService } from '../../company/catalogue/service-catalog.s
 import { EstimateState } from '../estimate-state.service';
 import { briefSave, isSameSave, keptSave } from '../merging/estimate-shape';
 import { estimateForBackend } from '../saving/estimate-payload';
-import { signedTotal } from '../saving/signed-total';
+import { answerOf } from '../saving/signed-total';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
@@ -96,8 +96,8 @@ export class EstimateChanges {
     const { at: seen_at, seen, versions, before } = opening;
     const isBeforeKnown = seen === undefined || !isQueued;
     const opened = () => ({
-      ...{ ...this.saveOf(before), ...signedTotal(before) },
-      ...{ estimate_status: before.statusId, invoices: before.invoices ?? [], seen_at },
+      ...{ ...this.saveOf(before), ...answerOf(before) },
+      ...{ invoices: before.invoices ?? [], seen_at },
     });
     const known = [...(seen ?? []), ...(isBeforeKnown ? [opened()] : [])];
     return (isQueued ? known : (versions ?? known)).map(briefSave);

@@ -26,7 +26,7 @@ import {
 } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
-import { signedTotal } from '../saving/signed-total';
+import { answerOf } from '../saving/signed-total';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { type Progress, sharedBefore } from './draft';
@@ -282,8 +282,7 @@ export class SavedEstimates {
     const body = this.saveOf(estimate);
     return {
       ...withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]),
-      ...signedTotal(formatted),
-      estimate_status: formatted.statusId,
+      ...answerOf(formatted),
       invoices: toArray(formatted.invoices).map(({ _id, discount }) => ({ _id, discount })),
     };
   }

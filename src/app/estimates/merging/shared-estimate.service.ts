@@ -16,7 +16,6 @@ import { listIn } from '../../offline/queue/save-body';
 import { noneIfRefused, Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/queue/temporary-ids';
 import { ConfigService } from '../../company/config.service';
-import type { EstimateStatus, Named } from '../../company/configuration.model';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
@@ -27,7 +26,7 @@ import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
-import { signedSince } from '../saving/signed-total';
+import { answeredSince, statusSince } from '../saving/signed-total';
 import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 import { plannedSince } from './planned-lines';
 
@@ -132,13 +131,22 @@ export class SharedEstimate implements SharedRecord {
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const { translate, money, config } = this;
     const totals = [theirs, merged].map((save) => totalOf(save, theirs));
-    const questions = signedSince(theirs, seen, totals, this.translate, this.money);
+    const questions = answeredSince(theirs, seen, totals, { translate, money, config });
     if (questions.length) this.agreed.note(theirs.estimate_id, totals[1]);
     return [
-      ...(questions.length ? questions : this.answeredSince(theirs, seen, totals)),
+      ...questions,
+      ...this.declinedSince(theirs, seen),
       ...this.invoicedSince(merged, theirs, seen),
     ];
+  }
+
+  /** The client has declined the lead since the user began its first estimate. */
+  private declinedSince(theirs: Payload, seen: Payload[]): ClashText[] {
+    const [before, now] = statusSince(theirs, seen, 'lead_status').map(this.config.leadStatus);
+    if (!now?.declined) return [];
+    return [{ name: this.translate.instant('c.leadStatus'), mine: before.name, theirs: now.name }];
   }
 
   /** The estimate was invoiced since the user saw it, so that nobody would bill the lines that they add. */
@@ -152,30 +160,6 @@ export class SharedEstimate implements SharedRecord {
     const names = added.map((line) => line.estimate_service_ti_title || line.service_name);
     const name = `${this.translate.instant('e.notInvoiced')}: ${names.join(', ')}`;
     return [{ name, mine: '', theirs: '' }];
-  }
-
-  /**
-   * The client has declined since the user saw the estimate or its lead, or has accepted another total: Marcus is still adding a
-   * line when Wei Zhang calls the office.
-   */
-  private answeredSince(theirs: Payload, seen: Payload[], totals: number[]): ClashText[] {
-    const { config } = this;
-    const statuses = [
-      ['estimate_status', 'c.estStatus', config.estimateStatus],
-      ['lead_status', 'c.leadStatus', config.leadStatus],
-    ] as const;
-    return statuses.flatMap(([member, label, statusOf]): ClashText[] => {
-      const [now, known] = [theirs, seen.at(-1)].map(
-        (save) => save?.[member] as number | undefined,
-      );
-      if (!now || !known || seen.some((save) => saysSame(save[member], now))) return [];
-      const status: Partial<EstimateStatus> & Named = statusOf(now);
-      const isAgreed = status.confirmed && totals[0] !== totals[1];
-      if (!status.declined && !isAgreed) return [];
-      return [
-        { name: this.translate.instant(label), mine: statusOf(known).name, theirs: status.name },
-      ];
-    });
   }
 
   describe(clash: Clash): ClashText {

@@ -10,7 +10,7 @@ import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
-import { type Signed, signedTotal } from '../saving/signed-total';
+import { type Signed, answerOf } from '../saving/signed-total';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { priceLine, PriceOptions, Rates } from './line-price';
 import {
@@ -148,7 +148,7 @@ export class EstimatePricing {
     seen: Payload,
     estimate?: Signed,
   ): Promise<boolean> {
-    const before = { ...seen, ...(estimate && signedTotal(estimate)) };
+    const before = { ...seen, ...(estimate && answerOf(estimate)) };
     const answer = await this.changes.updateNow(path, body, [before]);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     return !answer.failure;

@@ -11,7 +11,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
 import { savedSums } from '../saving/saved-sums';
-import { signedSince, signedTotal } from '../saving/signed-total';
+import { answeredSince, answerOf } from '../saving/signed-total';
 import type { Terms } from './totals';
 
 export const UPDATE_DISCOUNT = '/estimates/updateDiscount';
@@ -23,7 +23,7 @@ export type SavedDiscount = Partial<
 export type SavedTax = Partial<EstimateModel['tax']> & { title?: string };
 
 /** Members that only stand beside a discount or a tax. `whole`: the estimate to which it belongs. */
-const BESIDE = ['signed_total', 'whole'] as const;
+const BESIDE = ['signed_total', 'estimate_status', 'whole'] as const;
 
 const DISCOUNT_NAMES: Record<string, string> = {
   discount_amount: 'c.discount',
@@ -36,6 +36,7 @@ const TAX_NAMES: Record<string, string> = {
 
 /** Merges a changed discount or tax of a saved estimate with what colleagues have made of it. */
 abstract class SharedTerms {
+  protected readonly config = inject(ConfigService);
   protected readonly money = new MoneyPipe();
   protected readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
@@ -51,7 +52,7 @@ abstract class SharedTerms {
     const estimate = this.ux.getFormattedEstimate(reply.data);
     if (!estimate) return undefined;
     const about = estimate.client?.name;
-    return { ...this.termsOf(estimate), ...signedTotal(estimate), whole: estimate, about };
+    return { ...this.termsOf(estimate), ...answerOf(estimate), whole: estimate, about };
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
@@ -60,7 +61,8 @@ abstract class SharedTerms {
       const summed = { ...estimate, items: estimate.items ?? [], ...this.changed(body) };
       return savedSums(summed).calculation.total;
     });
-    return signedSince(theirs, seen, totals, this.translate, this.money);
+    const { translate, money, config } = this;
+    return answeredSince(theirs, seen, totals, { translate, money, config });
   }
 }
 
@@ -105,8 +107,6 @@ export class SharedDiscount extends SharedTerms implements SharedRecord {
 
 @Service()
 export class SharedTax extends SharedTerms implements SharedRecord {
-  private readonly config = inject(ConfigService);
-
   readonly shape = {
     fixed: ['estimate_id', 'estimate_no', ...BESIDE],
     groups: [['disabled', 'recommendationValue']],

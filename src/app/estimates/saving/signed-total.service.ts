@@ -9,7 +9,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
 import { savedSums, type Summed } from './saved-sums';
-import { type Signed, signedTotal, signedTotalQuestion } from './signed-total';
+import { type Signed, answerOf, signedTotalQuestion } from './signed-total';
 
 /** Asks the user before they change the total that the client has signed. */
 @Service()
@@ -23,7 +23,7 @@ export class SignedTotalService {
 
   /**
    * The question before a change; undefined when it isn't needed. If the client's total has changed since the user saw the
-   * estimate, the sums on the screen are old: then `signedSince` asks right before the change is sent, with those of now.
+   * estimate, the sums on the screen are old: then `answeredSince` asks right before the change is sent, with those of now.
    */
   async question(id: number | undefined, estimate: Summed & Signed): Promise<string | undefined> {
     const totals = [Number(estimate.calculation.total), savedSums(estimate).calculation.total];
@@ -48,6 +48,6 @@ export class SignedTotalService {
     const end = this.config.addSpinner();
     const { data } = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`).finally(end);
     const now = data && this.ux.getFormattedEstimate(data);
-    return !!now && signedTotal(now).signed_total !== signedTotal(estimate).signed_total;
+    return !!now && answerOf(now).signed_total !== answerOf(estimate).signed_total;
   }
 }

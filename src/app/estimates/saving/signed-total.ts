@@ -2,19 +2,29 @@ import type { TranslateService } from '@ngx-translate/core';
 import { leftToRight } from '../../core/text';
 import type { ClashText } from '../../offline/merge/shared-record';
 import type { Payload } from '../../offline/queue/offline-request';
+import type { ConfigService } from '../../company/config.service';
 import type { MoneyPipe } from '../../company/format/money.pipe';
 
+/** How the questions are worded. */
+interface Words {
+  translate: TranslateService;
+  money: MoneyPipe;
+  config: Pick<ConfigService, 'estimateStatus'>;
+}
+
 export interface Signed {
+  statusId?: number;
   signedAt?: string;
   calculation: { total?: number };
 }
 
 /**
- * The total that the client has signed, which stands beside a version of the estimate that is compared. It is null if they
- * haven't signed: a version that was kept by an older app says nothing of it.
+ * What the client has answered, which stands beside a version of the estimate that is compared: the total that they have signed, null
+ * if they haven't, and the estimate's status. A version that was kept by an older app says nothing of it.
  */
-export const signedTotal = ({ signedAt, calculation }: Signed) => ({
+export const answerOf = ({ signedAt, calculation, statusId }: Signed) => ({
   signed_total: signedAt ? Number(calculation.total) : null,
+  estimate_status: statusId,
 });
 
 /** The question before a change of the total that the client has signed. `totals`: the present one, and the new one. */
@@ -28,17 +38,28 @@ export function signedTotalQuestion(
 }
 
 /**
- * The same question right before the change is sent, if the client has signed since the user saw the estimate, or another
- * total than then. `totals`: what it costs now, and what it will cost.
+ * Questions right before a change is sent, if the client has answered since the user saw the estimate: they have signed, or another
+ * total than then; they have accepted another total, or have declined. `totals`: what the estimate costs now, and what it will cost.
  */
-export function signedSince(
-  { signed_total: signed }: Payload,
+export function answeredSince(
+  theirs: Payload,
   seen: Payload[],
   totals: number[],
-  translate: TranslateService,
-  money: MoneyPipe,
+  { translate, money, config }: Words,
 ): ClashText[] {
+  const { signed_total: signed } = theirs;
   const isKnown = seen.some(({ signed_total: known }) => known === undefined || known === signed);
-  if (!signed || isKnown || totals[0] === totals[1]) return [];
-  return [{ name: signedTotalQuestion(totals, translate, money), mine: '', theirs: '' }];
+  const isSameTotal = totals[0] === totals[1];
+  if (signed && !isKnown && !isSameTotal)
+    return [{ name: signedTotalQuestion(totals, translate, money), mine: '', theirs: '' }];
+  const [before, now] = statusSince(theirs, seen, 'estimate_status').map(config.estimateStatus);
+  if (!now?.declined && !(now?.confirmed && !isSameTotal)) return [];
+  return [{ name: translate.instant('c.estStatus'), mine: before.name, theirs: now.name }];
+}
+
+/** The status that the user has seen, and the one of now. Empty if it is the same, or if an older app hasn't noted it. */
+export function statusSince(theirs: Payload, seen: Payload[], member: string): number[] {
+  const [before, now] = [seen.at(-1), theirs].map((version) => Number(version?.[member]));
+  const isKnown = !before || !now || seen.some((version) => Number(version[member]) === now);
+  return isKnown ? [] : [before, now];
 }

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Estimate, Line } from '../../../../server/estimates/records';
 import { withLineStatus } from '../../estimates/lines/line-states';
 import { savedSums } from '../../estimates/saving/saved-sums';
-import { signedSince, signedTotal } from '../../estimates/saving/signed-total';
+import { answeredSince, answerOf } from '../../estimates/saving/signed-total';
 import type { MemberNames } from '../../offline/merge/asked-members';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
@@ -41,7 +41,7 @@ export class SharedLineStatus implements SharedRecord {
   readonly shape = {
     fixed: [
       ...['estimates_services_id', 'estimate_id', 'user_type', 'job_id', 'title'],
-      ...['signed_total', 'totals'],
+      ...['signed_total', 'estimate_status', 'totals'],
     ],
   } as const;
 
@@ -61,13 +61,14 @@ export class SharedLineStatus implements SharedRecord {
     );
     return {
       ...{ [STATUS]: line.service_status, title: titleOf(line), about: data!.client?.name },
-      ...{ ...signedTotal(estimate), totals },
+      ...{ ...answerOf(estimate), totals },
     };
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
     if (saysSame(merged[STATUS], theirs[STATUS])) return [];
-    return signedSince(theirs, seen, theirs.totals as number[], this.translate, this.money);
+    const { translate, money, config } = this;
+    return answeredSince(theirs, seen, theirs.totals as number[], { translate, money, config });
   }
 
   describe({ members: [member], mine, theirs }: Clash) {

@@ -3,7 +3,7 @@ import { firstFrameShown } from '../../../core/first-frame';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { withLineStatus } from '../../../estimates/lines/line-states';
-import { signedTotal } from '../../../estimates/saving/signed-total';
+import { answerOf } from '../../../estimates/saving/signed-total';
 import { SignedTotalService } from '../../../estimates/saving/signed-total.service';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
@@ -96,7 +96,7 @@ export class ClientProjectEstimateItemsComponent {
       component: 'changeServiceStatus',
       class: '_popup',
       item,
-      signed: seen && signedTotal(seen),
+      signed: seen && answerOf(seen),
       isSure: (statusId: number, isWanted: () => boolean) => this.isSure(item, statusId, isWanted),
       onChange: (statusId: number) => {
         this.projects.update((project) => withStatus(project, item._id, statusId));
