@@ -220,6 +220,38 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   }
 });
 
+test('an estimate that is made again for fewer trees asks what becomes of the others', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const make = async () => {
+    await page.locator('#treeEstimate').click();
+    await page.locator('#treeEstimateLead20051').click();
+    await page.locator('#treeEstimateSelect').click();
+  };
+  const lines = page.getByText(/^Tree #\d+$/);
+  await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  await expect(selected(page)).toHaveCount(8);
+  await make();
+  await expect(page).toHaveURL(/estimate\/create/);
+  await expect(lines).toHaveCount(8);
+
+  await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  await expect(selected(page)).toHaveCount(8);
+  await page.locator('#treeFilters').click();
+  await page.getByRole('combobox', { name: 'Priority' }).click();
+  await page.getByRole('option', { name: 'High' }).click();
+  await page.locator('#applyBtn').click();
+  await expect(selected(page)).toHaveCount(2);
+  await make();
+  await expect(page.locator('#changedTrees li')).toHaveCount(6);
+  await page.locator('.modal-footer #applyBtn').last().click();
+  await expect(page).toHaveURL(/estimate\/create/);
+  await expect(lines).toHaveCount(2);
+  await page.reload();
+  await expect(lines).toHaveCount(2);
+});
+
 test('an estimate whose answer was lost is made once, and follows a price that was corrected since', async ({
   page,
   companyPort,

@@ -4,7 +4,10 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import { ColonPipe } from '../../core/ui/colon.pipe';
 import type { ChangedTree } from './changed-trees';
 
-/** Asks whether lines of an estimate follow their trees, which were changed or deleted since. */
+/**
+ * Asks whether lines of an estimate follow their trees, which were changed or deleted since, or go, as their trees aren't chosen
+ * any more.
+ */
 @Component({
   selector: 'changed-trees',
   imports: [ColonPipe, MoneyPipe, TranslatePipe],
@@ -12,6 +15,8 @@ import type { ChangedTree } from './changed-trees';
 })
 export class ChangedTreesComponent {
   readonly changed = input.required<ChangedTree[]>();
+  /** Whether these are the lines of trees that aren't chosen any more. */
+  readonly areOthers = input(false);
   readonly follow = input.required<() => void>();
   readonly close = input.required<() => void>();
 

@@ -42,6 +42,19 @@ export function changedTrees(
   });
 }
 
+/** Finds the lines of an earlier estimate whose trees are still there, but not chosen for this one. */
+export const linesOfOthers = (
+  lines: ServiceModel[],
+  trees: Tree[],
+  chosen: Tree[],
+): ChangedTree[] =>
+  lines
+    .filter(({ tree_inventory }) => {
+      const isIt = ({ ti_id }: Tree) => ti_id === Number(tree_inventory?.ti_id);
+      return trees.some(isIt) && !chosen.some(isIt);
+    })
+    .map((line) => ({ line }));
+
 function lineOf(tree: Tree, line: ServiceModel, { trees, work_types }: TreeCatalogue) {
   const before = line.TI!;
   const speciesOf = (id: number) => {

@@ -16,7 +16,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { sumOfTrees } from '../trees';
-import { changedTrees, type TreeCatalogue } from './changed-trees';
+import { type ChangedTree, changedTrees, linesOfOthers, type TreeCatalogue } from './changed-trees';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Milliseconds to wait for the map of which the estimate gets a picture. */
@@ -115,24 +115,33 @@ export class TreeInventoryEstimateComponent {
     return !!(await this.merge.whatCounts([{ key: name, name, mine, theirs }], true));
   }
 
-  /** An earlier estimate for this lead keeps its lines. Asks whether those follow their trees where these have changed. */
+  /**
+   * An earlier estimate for this lead keeps its lines. Asks whether those of trees that aren't chosen now go, and whether the
+   * others follow their trees where these have changed.
+   */
   private async followTrees(lead: number, client: number, now: TreesNow): Promise<void> {
     const { estimates } = this;
     // the editor tells of a draft that can't be opened
     const draft = await estimates.getDraft(client, lead).catch(() => undefined);
+    const others = linesOfOthers(draft?.items ?? [], now.all, now.chosen);
+    if (others.length && (await this.isToChange(others, true)))
+      for (const { line } of others) estimates.removeItem(line.position!);
     const changedSince = ({ all, catalogue }: TreesNow) =>
       changedTrees(draft?.items ?? [], all, catalogue);
     // a colleague may have changed a tree after `now`: the new lines have that already
     const latest = changedSince(now).length ? await this.readAgain()() : undefined;
     const changed = changedSince(latest ?? now);
-    if (!changed.length) return;
-    const isFollowing = await new Promise<boolean>((resolve) => {
-      const [follow, onClose] = [true, false].map((answer) => () => resolve(answer));
-      this.modal.show({ component: 'changedTrees', changed, follow, onClose });
-    });
-    for (const { line, now } of isFollowing ? changed : []) {
+    if (!changed.length || !(await this.isToChange(changed))) return;
+    for (const { line, now } of changed) {
       if (now) estimates.calculateItem(Object.assign(line, now));
       else estimates.removeItem(line.position!);
     }
+  }
+
+  private isToChange(changed: ChangedTree[], areOthers = false): Promise<boolean> {
+    return new Promise((resolve) => {
+      const [follow, onClose] = [true, false].map((answer) => () => resolve(answer));
+      this.modal.show({ component: 'changedTrees', changed, areOthers, follow, onClose });
+    });
   }
 }
