@@ -113,13 +113,15 @@ it('a line that was priced by hand keeps its price, until it follows its tree ag
     Object.assign(line, setTreeCosts(line, { cost }, isOfTree));
   change(400);
   change(99);
-  expect([line.price, changedTrees([line], [], catalogue)]).toEqual([149, []]);
+  expect([line.price, changedTrees([line], [tree], catalogue)]).toEqual([149, []]);
+  // nobody can do the work at a tree that is gone
+  expect(changedTrees([line], [], catalogue)).toEqual([{ line }]);
   expect(follow(line, { ti_cost: 700, ti_tree_number: '8' })).toMatchObject({
     name: 'Tree #8',
     price: 149,
   });
   change(500, true);
-  expect(changedTrees([line], [], catalogue)).toEqual([{ line }]);
+  expect(follow(line, { ti_cost: 700 }).price).toBe(750);
 });
 
 it('a line that the user has priced, as its tree had no price, stays', () => {

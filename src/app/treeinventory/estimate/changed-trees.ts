@@ -21,8 +21,8 @@ export interface ChangedTree {
 }
 
 /**
- * Finds the lines whose trees have been changed or deleted since. What the user has changed in a line by hand stays: its price,
- * and what they have written into its description.
+ * Finds the lines whose trees have been changed or deleted since. What the user has changed in a line by hand stays as long as
+ * the tree is there: its price, and what they have written into its description.
  */
 export function changedTrees(
   lines: ServiceModel[],
@@ -33,7 +33,7 @@ export function changedTrees(
     const id = Number(line.tree_inventory?.ti_id);
     if (!id) return [];
     const tree = trees.find(({ ti_id }) => ti_id === id);
-    if (!tree) return isPricedByHand(line) ? [] : [{ line }];
+    if (!tree) return [{ line }];
     const now = lineOf(tree, line, catalogue);
     const isChanged = (Object.keys(now) as (keyof ServiceModel)[]).some(
       (name) => name !== 'tree_inventory' && !deepEqual(line[name], now[name]),
