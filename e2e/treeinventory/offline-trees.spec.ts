@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, settled, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -84,4 +84,30 @@ test('trees are recorded and changed where there is no network, beside what a co
     { ti_tree_number: '72', ti_cost: 60 },
     { ti_tree_number: '8', ti_cost: 130, ti_files: [expect.stringContaining('nest')] },
   ]);
+});
+
+test('a project is copied once all its trees are sent', async ({ page, context, appUrl }) => {
+  await signIn(page, 'olivia.hart');
+  await openProject(page);
+  await goOffline(context, appUrl);
+  await page.locator('#treeAdd').click();
+  await save(page, { Cost: '120' });
+  await expect(page.locator('#treeList')).toContainText('Waiting to be sent');
+
+  const gate = Promise.withResolvers<void>();
+  await context.route('**/treeinventory/save', (route) =>
+    gate.promise.then(() => route.continue()),
+  );
+  await page.goBack();
+  await goOnline(context);
+  const copy = page.locator('#treeInventoryList').getByLabel('Copy');
+  await copy.click();
+  await expectTold(page, 'Earlier changes are still waiting');
+  gate.resolve();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await settled(page);
+  await copy.click();
+  await page.locator('#treeProjectSave').click();
+  await expect(page).toHaveURL(/tree_inventory_scheme/);
+  await expect(page.locator('#treeList')).toContainText('$ 120.00');
 });

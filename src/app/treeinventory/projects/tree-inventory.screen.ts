@@ -14,6 +14,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { TreeInventoryData, TreeProject } from '../../../../server/treeinventory/records';
 import { ClientDetailsService } from '../../clients/client-details.service';
+import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -32,6 +33,7 @@ import { UxService } from '../../company/ux.service';
 import { homePin } from '../home-pin';
 import type { NewProject } from '../project/tree-project.dialog';
 import { TreeInventoryService } from '../tree-inventory.service';
+import type { WaitingTree } from '../waiting-trees';
 
 const ZOOM = 19;
 
@@ -54,12 +56,14 @@ const ZOOM = 19;
   encapsulation: ViewEncapsulation.None,
 })
 export class TreeInventoryComponent {
+  private readonly alert = inject(AlertService);
   private readonly clients = inject(ClientDetailsService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly maps = inject(MapService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
   private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
   protected readonly config = inject(ConfigService);
   protected readonly ux = inject(UxService);
   private readonly wmap = viewChild(MapComponent);
@@ -97,7 +101,7 @@ export class TreeInventoryComponent {
   protected readonly limit = Infinity;
 
   constructor() {
-    inject(FrameService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
+    inject(FrameService).pageTitle.set(this.translate.instant('c.treeInventory'));
     effect(() => {
       this.clientId();
       this.config.online();
@@ -153,7 +157,11 @@ export class TreeInventoryComponent {
   }
 
   protected copy(project: TreeProject): void {
-    this.openDialog('copy', project);
+    const points: WaitingTree[] = project.points;
+    // the server copies the trees as it has them
+    if (points.some(({ waits }) => waits))
+      this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
+    else this.openDialog('copy', project);
   }
 
   protected showHome(): void {
