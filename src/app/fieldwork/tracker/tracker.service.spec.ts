@@ -540,6 +540,17 @@ describe('TrackerService', () => {
     },
   );
 
+  it("tells who is back at work that yesterday's clock-out doesn't count, as another one came after midnight", async () => {
+    await start(atWork('07:00:00'));
+    const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+    await clockWithoutNetwork('stop');
+    const data = trackerData({ date: '2025-03-20', ...atWork('07:01:00') });
+    data.days['2025-03-19'].worked_end = '00:00:00';
+    await answer(data);
+    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+    expect(texts).toContainEqual(expect.stringContaining('2025-03-20T00:00'));
+  });
+
   it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {
     await start(atWork('07:00:00'));
     const tell = vi.spyOn(alerts, 'info').mockReturnValue();

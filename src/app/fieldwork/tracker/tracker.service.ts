@@ -474,29 +474,35 @@ export class TrackerService {
     const late = this.sentLate;
     this.sentLate = undefined;
     const { date, current_login_row } = this.today();
-    if (!this.trackerState()) return this.tellEnd(late);
-    if (!current_login_row) return;
+    if (!this.trackerState()) return void this.tellEnd(late);
+    // Diego has clocked out in the evening, and in again on another phone in the morning: what counts in between?
+    const isBack = !!late.logout && hasBegunAfter(late.logout, this.today());
+    if ((isBack && (await this.tellEnd(late))) || !current_login_row) return;
     this.tellSince(formatDate(this.config, `${date} ${current_login_row.login}`, 'time'));
   }
 
   /**
    * Tells a user whose queued clock-out isn't the end of that day's work, or whose queued clock-in doesn't count, as the
-   * crew's leader has entered their hours meanwhile. It stays, as they may look at the phone later.
+   * crew's leader has entered their hours meanwhile. It stays, as they may look at the phone later. Resolves to whether there
+   * was something to tell.
    */
-  private async tellEnd({ login = '', logout }: TimerRequest): Promise<void> {
+  private async tellEnd({ login = '', logout }: TimerRequest): Promise<boolean> {
     const [day, time] = (logout ?? login).split('T');
-    if (!time || (logout && isBeforeWorkHours(this.users.user(), logout))) return;
+    if (!time || (logout && isBeforeWorkHours(this.users.user(), logout))) return false;
     const week = this.today().days[day]
       ? this.today()
       : (await this.server.get<TrackerData>(`/tracker/${day}`)).data;
     const end = week?.days[day]?.worked_end;
-    if (!end || end.slice(0, 5) === time.slice(0, 5)) return;
+    if (!end || end.slice(0, 5) === time.slice(0, 5)) return false;
     const [counts, ifWrong] = ['a.clockedOutAt', 'a.callIfWrong'].map((key): string =>
       this.translate.instant(key),
     );
-    const shown = formatDate(this.config, `${day} ${end}`, day === this.date() ? 'time' : 'all');
+    // work that has lasted past midnight ends there for this day
+    const endDay = end === '00:00:00' ? addDays(day, 1) : day;
+    const shown = formatDate(this.config, `${endDay} ${end}`, day === this.date() ? 'time' : 'all');
     const text = `${counts} ${shown}. ${ifWrong}`;
     void this.alert.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
+    return true;
   }
 
   private tellSince(since: string): void {
