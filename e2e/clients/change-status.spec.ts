@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -123,6 +123,32 @@ test('who declines a lead or its estimate, or deletes it, can cancel its visit t
   await expect(question).toContainText('Orchard Street Dental');
   await answer(page, 'Yes');
   await expect.poll(() => state(deleted)).toBe('cancelled');
+});
+
+test('who gives a lead to a colleague reads which visit stays, and who plans one for a lead reads that it was declined', async ({
+  page,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const menu = async (entry: string) => {
+    await page.locator('#leadMenu').click();
+    await press(page, entry);
+  };
+  await page.goto('/estimator/client/project/lead/20071');
+  await menu('Change assignee');
+  await page.getByRole('option', { name: 'Marcus Lind' }).click();
+  await expectTold(page, 'Planned visits stay with: Olivia Hart (Appointment');
+
+  await page.goto('/estimator/client/project/lead/20068');
+  await menu('Add task');
+  const save = page.locator('#formButton_submit');
+  await expect(save).toBeVisible();
+  await settled(page);
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const declined = { lead_id: 20068, status_id: 4, lead_reason_status_id: 1 };
+  await office.ask('/leads/update_status', declined);
+  await save.click();
+  await expectTold(page, 'The status is now: No go');
 });
 
 test('the lists have a new status without network too', async ({ page, context }) => {

@@ -11,6 +11,7 @@ import type { TaskModel } from '../company/models/task.model';
 import { taskName } from '../estimatorhome/task/task-rules';
 import { TaskService } from '../estimatorhome/task/task.service';
 import { LeadService } from '../leads/lead.service';
+import { UserService } from '../signin/user.service';
 import { ClientService } from './client.service';
 
 interface Planned {
@@ -28,6 +29,7 @@ export class PlannedVisits {
   private readonly leads = inject(LeadService);
   private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
 
   /**
    * The client and the planned visits of a lead. Those of a deleted lead no longer name it, so ask before. A visit that was
@@ -44,6 +46,21 @@ export class PlannedVisits {
     const isPlanned = (task: TaskModel) =>
       task.status === 'new' && task.startDate > now && isFor(task);
     return { name: client?.name, visits: client?.tasks?.filter(isPlanned) ?? [] };
+  }
+
+  /**
+   * Names the visits of a lead that stay with another estimator than the lead has by now: Marcus would drive to a client whose lead is
+   * Sana's, and Sana wouldn't know of the appointment.
+   */
+  async tellLeft(leadId: number, estimatorId: number | null): Promise<void> {
+    const { name, visits } = await this.of(leadId);
+    const left = visits.filter((visit) => !areIdsEqual(visit.estimatorId, estimatorId));
+    if (!left.length) return;
+    const whose = left.map(
+      (visit) => `${this.users.getUser(visit.estimatorId).name} (${taskName(this.config, visit)})`,
+    );
+    const text = `${this.translate.instant('a.visitsStayWith')} ${whose.join(', ')}`;
+    this.alert.warning({ text: questionAbout(text, name), timeout: READING_TIME });
   }
 
   /** Whether a lead's project goes on: it is neither declined nor finished. */

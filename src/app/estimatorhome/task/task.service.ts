@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
-import { readable } from '../../core/alert/alert.model';
+import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { LeadDocuments } from '../../leads/lead-documents';
 import { LeadMapService } from '../../leads/lead-map/lead-map.service';
 import { TaskDocuments } from '../../leads/lead-map/task-documents';
@@ -66,6 +68,7 @@ export class TaskService {
   private readonly queue = inject(RequestQueueService);
   private readonly shared = inject(SharedTask);
   private readonly times = inject(TaskDocuments);
+  private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
@@ -142,9 +145,24 @@ export class TaskService {
    * accepted it; otherwise the user is told what happened.
    */
   save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
-    const save = async () =>
-      this.sendForm(taskPayload(await this.refreshed(values), edited), edited);
+    const save = async () => {
+      const now = await this.refreshed(values);
+      const end = await this.sendForm(taskPayload(now, edited), edited);
+      if (end.outcome !== 'failed') this.tellDeclined(now.lead, values.lead);
+      return end;
+    };
     return edited?.task_id ? this.track(edited.task_id, save()) : save();
+  }
+
+  /** Tells whoever has planned a visit if its lead was declined since they opened the form. */
+  private tellDeclined(lead: TaskValues['lead'], seen: TaskValues['lead']): void {
+    const status = this.config.leadStatus(lead?.statusId);
+    if (!lead || !status.declined || areIdsEqual(seen?.statusId, lead.statusId)) return;
+    const text = `${this.translate.instant('a.statusIsNow')} ${status.name}`;
+    this.alert.warning({
+      text: questionAbout(text, lead.client?.name, lead.no),
+      timeout: READING_TIME,
+    });
   }
 
   /**

@@ -4,6 +4,7 @@ import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { hasAllWords } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { PlannedVisits } from '../../../clients/planned-visits.service';
 import { EstimateService } from '../../../estimates/estimate.service';
 import { LeadService } from '../../../leads/lead.service';
 import type { PersonModel } from '../../../company/models/person.model';
@@ -175,6 +176,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
       const outcome = await records.changeEstimator(entityId, entry.id, seen, onTaken, isWanted);
       this.isSaving.set(false);
       if (outcome === 'failed') return this.ids.set(before);
+      if (type === 'lead') void this.injector.get(PlannedVisits).tellLeft(entityId, chosen.id);
     }
     // also when the user has closed the dialog meanwhile: the record has changed
     this.report(personOf(chosen));
