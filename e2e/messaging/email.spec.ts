@@ -231,6 +231,26 @@ test('an estimate whose e-mail is worded first goes to those whom the user has c
   expect(sent).toEqual(['carter@example.com, wife.carter@example.com']);
 });
 
+test('a reminder goes to the corrected address of the project’s own contact, not to the client’s primary one', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: { contacts: { cc_id: number; cc_name: string }[] } }>(
+    '/clients/details/10001',
+  );
+  const gordon = data.contacts.find(({ cc_name }) => cc_name === 'Gordon Teale')!;
+  await marcus.ask('/leads/update_lead', { lead_id: 20058, lead_contact_id: gordon.cc_id });
+  await stepTo(page, '/estimator/task/70016');
+  await expect(page.locator('#taskMenu')).toBeVisible();
+  await settled(page);
+  const cc_email = 'teale@example.com';
+  await marcus.ask(`/contacts/update/${gordon.cc_id}`, { ...gordon, cc_email });
+  await page.locator('#taskMenu').click();
+  await page.getByRole('button', { name: 'Send Reminder', exact: true }).click();
+  await expect(dialog(page)).toContainText(cc_email);
+});
+
 /** Lets a colleague correct the address of the contact in the project 20047. */
 async function correctionOf(company: Company): Promise<(cc_email: string) => Promise<unknown>> {
   const marcus = await new Office(company.port, 'marcus.lind').signIn();

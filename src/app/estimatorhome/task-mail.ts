@@ -31,6 +31,7 @@ export function taskMail(
       entityId: kind === 'reminder' ? _id : estimateId,
       taskId: _id,
       clientId: clientId || undefined,
+      leadId: task.leadId || undefined,
       invoiceId,
       emails: [clientEmail || estimatorEmail].flatMap((email) => email || []),
       phones: [clientPhone || estimatorPhone].flatMap((phone) => phone || []),
