@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { beAway } from '../device.ts';
+import { answer, expect, holdNext, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { sign } from './signature.ts';
 
@@ -65,6 +66,26 @@ test('changes of a saved estimate outlast a wrong tap and a restart, and undo no
   await expect(page).toHaveURL(/list/);
   await openEditor(page);
   await expect(notes(page)).toHaveValue('Beware of the dog');
+});
+
+test('an estimate that the app’s end keeps from being saved is sent to those chosen for it, once it is saved', async ({
+  page,
+  company,
+}) => {
+  await openEditor(page);
+  await notes(page).fill('Beware of the dog');
+  await page.locator('#estimateSendEmail').check();
+  await page.locator('#emailsEmailField').fill('site@example.com');
+  const look = holdNext(page, '**/clients/details/*');
+  await page.locator('#estimateSubmit').click();
+  await look;
+  await beAway(page, 11, false);
+  await page.reload();
+  await expect(notes(page)).toHaveValue('Beware of the dog');
+  await expect(page.locator('#estimateSendEmail')).toBeChecked();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  expect((await company.lastMail())?.to).toContain('site@example.com');
 });
 
 test('a signed estimate says so, and asks before its total changes', async ({ page }) => {

@@ -1,6 +1,6 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { keysWith } from '../device.ts';
+import { beAway, keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { answer, expect, holdNext, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -440,6 +440,21 @@ test('a reminder that does not come leaves the recipients as they are', async ({
   // one that is to be there from the start leaves an empty form
   await open(page, 'estimate');
   await expect(dialog(page).getByLabel('Email subject')).toHaveValue('');
+});
+
+test('a letter goes out although the user has put the phone away while it was being looked over', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
+  const look = holdNext(page, '**/templates/getEmailTemplate');
+  await button(page, 'Send').click();
+  const held = await look;
+  await beAway(page, 11, false);
+  await held.continue();
+  await expect(dialog(page)).toBeHidden();
+  expect(await company.outbox()).toHaveLength(1);
 });
 
 test('a letter that is cancelled before it has left stays here, for another time', async ({

@@ -1,4 +1,9 @@
-import { contactsSeen, correctedAddress } from '../messaging/present-recipients';
+import {
+  chosenRecipients,
+  contactsSeen,
+  correctedAddress,
+  type Reachable,
+} from '../messaging/present-recipients';
 import type { WorkingEstimate } from './working-estimate.model';
 
 type People = Pick<WorkingEstimate, 'client' | 'lead'>;
@@ -52,4 +57,30 @@ export function goesToOthers(
     correctedAddress(address, 'phone', before.contacts, contacts),
   ]);
   return to.some((address) => !known.includes(address));
+}
+
+/** The messages that the user wants to send with the next save, and the contacts as they saw them. */
+export interface ChosenMessages extends Pick<
+  WorkingEstimate,
+  'isSendEmail' | 'isCustomEmail' | 'isSendSms' | 'emails' | 'phones'
+> {
+  contacts: Reachable[];
+}
+
+export function messagesOf(estimate: WorkingEstimate): ChosenMessages {
+  const { isSendEmail, isCustomEmail, isSendSms, emails, phones } = estimate;
+  const { contacts } = audienceOf(estimate);
+  return { isSendEmail, isCustomEmail, isSendSms, emails, phones, contacts };
+}
+
+/** Chooses the messages again that the user has chosen before a restart of the app. */
+export function chooseAgain(
+  estimate: WorkingEstimate,
+  { contacts: before, emails, phones, ...ticks }: ChosenMessages,
+): void {
+  const { contacts } = audienceOf(estimate);
+  Object.assign(estimate, ticks, {
+    emails: chosenRecipients('emails', emails, before, contacts),
+    phones: chosenRecipients('phones', phones, before, contacts),
+  });
 }

@@ -7,6 +7,7 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { EstimateState } from '../estimate-state.service';
 import { briefSave, isSameSave, keptSave } from '../merging/estimate-shape';
+import { type ChosenMessages, messagesOf } from '../recipients';
 import { estimateForBackend } from '../saving/estimate-payload';
 import { answerOf } from '../saving/signed-total';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
@@ -38,6 +39,8 @@ export interface KeptChanges {
   save: Payload;
   /** The versions of the estimate that the user knew, each as the body of a save: see `mergeThree`. */
   seen: Payload[];
+  /** What was to be sent with the save. */
+  messages?: ChosenMessages;
 }
 
 /** Milliseconds from a change of a saved estimate until it is written to the device. */
@@ -191,7 +194,8 @@ export class EstimateChanges {
     if (!hasChanges) return void this.kept.drop(form);
     // the queued save may be sent before the app is started again
     const seen = opening.versions ?? this.seenOf(estimate, false);
-    const changes: KeptChanges = { save: keptSave(this.saveOf(estimate)), seen };
+    const save = keptSave(this.saveOf(estimate));
+    const changes: KeptChanges = { save, seen, messages: messagesOf(estimate) };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }
 

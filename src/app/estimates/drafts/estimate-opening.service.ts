@@ -26,7 +26,7 @@ import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { correctRecipients } from '../recipients';
+import { chooseAgain, correctRecipients } from '../recipients';
 import { isKnown, tagNames } from '../saving/estimate-payload';
 import { schemePath } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -389,8 +389,10 @@ export class EstimateOpening {
     dropSentFiles(estimate, await this.waitingFiles());
     this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
     // the app may have ended just after a save: then the estimate has these changes already
-    if (kept && this.changes.hasChanges(estimate))
+    if (kept && this.changes.hasChanges(estimate)) {
+      if (kept.messages) chooseAgain(estimate, kept.messages);
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
+    }
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted(estimate);
     if (!isJob) await this.addDrafted(estimate, held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);

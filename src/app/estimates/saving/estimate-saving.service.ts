@@ -6,6 +6,7 @@ import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
+import { holdRestartWhile } from '../../core/unsaved';
 import { CreationsService } from '../../offline/creations.service';
 import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
@@ -62,6 +63,11 @@ export class EstimateSaving {
   private readonly editor = inject(EditorNavigation);
 
   private isSaving = false;
+
+  constructor() {
+    // the user may put the phone away before the device has the save
+    holdRestartWhile(() => this.isSaving);
+  }
 
   /**
    * Saves the estimate, and its work order or invoice. Undefined when it wasn't saved, of which the user has been told,

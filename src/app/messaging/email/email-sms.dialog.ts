@@ -19,6 +19,7 @@ import type { EmailTemplate } from '../../../../server/messaging/records';
 import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
+import { holdRestartWhile } from '../../core/unsaved';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
@@ -294,6 +295,11 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
   private seenContacts?: LetterBasis['seenContacts'];
+
+  constructor() {
+    // the user may put the phone away before the device has the message
+    holdRestartWhile(() => this.isSending());
+  }
 
   ngOnInit(): void {
     const mail = this.mail();
