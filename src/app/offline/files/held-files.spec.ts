@@ -67,6 +67,7 @@ describe('held files', () => {
     server = device.server;
     answers = {};
     server.answer = (path, body) => {
+      if (path.startsWith('/uploads/')) return answers[path]?.shift() ?? new Blob(['uploaded']);
       const rows = [{ id: 8, filepath: `uploads/${body?.['files[0]']}` }];
       const data = path.endsWith('upload') ? rows : { ...LEAD, estimate_id: 30001 };
       return answers[path]?.shift() ?? { status: true, data };
@@ -230,6 +231,18 @@ describe('held files', () => {
     },
   );
 
+  it('are sent anew if the user has seen one twice after a lost answer, and deleted that on the server', async () => {
+    await device.online(true);
+    const handle = vi.spyOn(server, 'handle');
+    answers = { '/leads/upload': [0], '/uploads/a.pdf': [404] };
+    await add([pickedFile('a.pdf')]);
+    await device.replay.sync();
+    const marks = handle.mock.calls.flatMap(([{ body }]) =>
+      body instanceof FormData ? [body.get('request_mark')] : [],
+    );
+    expect([marks.length, new Set(marks).size, stored('uploadRequests')]).toEqual([3, 2, null]);
+  });
+
   it('whose record the server fails to give are sent again by themselves', async () => {
     await device.online(true);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -262,7 +275,9 @@ describe('held files', () => {
         answer(taken);
         await adding;
       } else {
-        server.answer = (path) => (path === '/leads/upload' ? taken : { data: { files: [] } });
+        const listed = () => (server.bodiesOf('/leads/upload').length > 1 ? taken.data : []);
+        server.answer = (path) =>
+          path === '/leads/upload' ? taken : { data: { files: listed() } };
         device.start();
       }
       await device.replay.sync();
@@ -458,7 +473,7 @@ describe('held files', () => {
     const estimate = { data: { estimates_service: [{ files }] } };
     answers = {
       '/estimates/services/preupload': [500],
-      '/estimates/fetch/30001': [estimate, estimate],
+      '/estimates/fetch/30001': [estimate, estimate, estimate],
     };
     await device.online(true);
     const [save] = server.bodiesOf('/estimates/save');

@@ -185,9 +185,12 @@ export class ImageUploadSyncService {
     let stored = await this.find(entry, call);
     if (!stored) {
       const bytes = contents.origin ?? contents.bytes;
+      const isRepeat = sent !== undefined;
       sent = await digestOfBytes(bytes);
       await this.work.addNote(entry, { sent, path: undefined });
       stored = await this.upload(entry, call, bytes, sent);
+      if (isRepeat && (await this.isDeleted(entry, call, stored.filepath)))
+        stored = await this.upload(entry, call, bytes, sent, stored.filepath);
     }
     await this.work.addNote(entry, { path: stored.filepath });
 
@@ -239,6 +242,15 @@ export class ImageUploadSyncService {
     return undefined;
   }
 
+  /**
+   * Whether a file was deleted that the server has just given as the answer to a repeated upload. It answers that as the first
+   * time: Diego has missed the answer, sees his photo twice, and deletes the one that is on the server.
+   */
+  private async isDeleted({ item, note }: FileEntry, call: Call, path: string): Promise<boolean> {
+    if (await this.find({ item, note: { ...note, path } } as FileEntry, call)) return false;
+    return !(await this.courier.download(note.owner, this.config.url() + path));
+  }
+
   /** Deletes a file on the server, if that has it. */
   private async delete(entry: FileEntry, call: Call): Promise<void> {
     const { owner, mark } = entry.note;
@@ -248,17 +260,20 @@ export class ImageUploadSyncService {
     if (deletion) await this.courier.post(owner, deletion.path, { ...deletion.body, [MARK]: mark });
   }
 
+  /** Uploads a file. `deleted`: the path that it got from an earlier try, if it was deleted there since. */
   private async upload(
     entry: FileEntry,
     call: Call,
     blob: Blob,
     sent: string,
+    deleted = '',
   ): Promise<StoredFile> {
     const { uploadRequest, files } = entry.item;
     const [{ name, uuid }] = files;
     const { firstTry, at } = entry.note;
     // The server takes a mark once: an earlier try may arrive late, and a browser repeats a request whose connection breaks.
-    const mark = { [MARK]: firstTry?.sent === sent ? firstTry.mark : `${uuid} ${sent} ${at}` };
+    const first = firstTry?.sent === sent ? firstTry.mark : `${uuid} ${sent} ${at}`;
+    const mark = { [MARK]: first + deleted };
     const alias = uploadRequest.filesAttachedAlias || 'files';
     // an upload without files in its form has the picture in each of its members, as a data URL
     const asText = async () => {
