@@ -4,7 +4,9 @@ import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob, stringIsObjectUrl } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
+import { currentOwner } from '../../offline/cache/own-records';
 import { MergeService } from '../../offline/merge/merge.service';
 import { digest } from '../../core/digest';
 import { FileService } from '../../offline/files/file.service';
@@ -67,6 +69,7 @@ export class PictureEditsService {
   private readonly config = inject(ConfigService);
   private readonly files = inject(FileService);
   private readonly held = inject(HeldFilesService);
+  private readonly http = inject(HttpService);
   private readonly backups = inject(ImageBackupService);
   private readonly merge = inject(MergeService);
   private readonly replay = inject(ReplayService);
@@ -207,6 +210,7 @@ export class PictureEditsService {
       else if (path) this.showStored(path);
     };
     let drawn: File | undefined;
+    let endLook: ((stays: boolean) => Promise<void>) | undefined;
     const cb = ({ data }: UploadReply<UploadedFile | undefined>) => {
       if (!data) {
         this.alert.error(this.translate.instant('a.errorUploadingFiles'));
@@ -227,7 +231,13 @@ export class PictureEditsService {
       // an answer that is lost must not pass for a colleague's drawing
       const seen = before && [...before, ...versionsOf(image, path).slice(1)];
       const call = { path: PAINT_PATH, body: {} };
-      const hasClash = seen && !wasWaiting ? await this.merge.hasClash(call, seen) : false;
+      const isToLook = !!seen && !wasWaiting;
+      // the app may end before the server has said whether a colleague has drawn on the picture
+      if (isToLook) {
+        const note = { seen, record, owner: currentOwner(this.http) };
+        endLook = await this.held.holdDuringTry(...toHold(image, bytes, directory), {}, note);
+      }
+      const hasClash = isToLook ? await this.merge.hasClash(call, seen) : false;
       if (seen && hasClash === undefined && this.config.online()) {
         await this.leaveToQueue(image, bytes, directory, { seen, record });
         return onSent();
@@ -245,6 +255,9 @@ export class PictureEditsService {
     } catch (error) {
       console.error('Error while files adding', error);
       cb({ status: false, data: undefined });
+    } finally {
+      // what was held or sent meanwhile has taken its place
+      await endLook?.(false);
     }
   }
 
@@ -258,9 +271,7 @@ export class PictureEditsService {
     directory: string,
     note: { seen: SeenPicture[]; record?: UploadRequest },
   ): Promise<void> {
-    const painting = { objects: image.objects, paint_id: image.paintId };
-    const destination = { uploadRequest: paintRequest, directory, key: '' };
-    await this.held.hold(image, destination, { bytes, painting }, undefined, note);
+    await this.held.hold(...toHold(image, bytes, directory), undefined, note);
   }
 
   private async heldAs({ uuid }: MediaFile) {
@@ -298,6 +309,13 @@ function versionsOf(image: MediaFile, file: string): SeenPicture[] {
     { file, drawing, madeOn, changed },
     { file, drawing: drawingOf(JSON.stringify(objects)), changed },
   ];
+}
+
+/** An edited picture with its destination and contents, as the queue takes it. */
+function toHold(image: MediaFile, bytes: Blob, directory: string) {
+  const painting = { objects: image.objects, paint_id: image.paintId };
+  const destination = { uploadRequest: paintRequest, directory, key: '' };
+  return [image, destination, { bytes, painting }] as const;
 }
 
 function paintForm(image: MediaFile, bytes: Blob): FormData {
