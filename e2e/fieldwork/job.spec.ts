@@ -358,6 +358,36 @@ test('lines are completed with their summary, also when the app ends meanwhile, 
     .toMatchObject({ event_state: 3, estimate_services: [{ service_status: 2 }] });
 });
 
+test('"Work is done" that is taken back before it was sent completes no line', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = async () => (await todaysJobs(company))[IN_PROGRESS];
+  await signIn(page, LEADER);
+  await page.goto(`${addressOf(await job())}/summary`);
+  await expect(page.getByLabel('Start work')).not.toHaveValue('');
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  const line = page.getByRole('button', { name: 'Removal with stump' });
+  const isDone = page.getByLabel('Work is done');
+  const save = async (status: string) => {
+    await fillTimes(page, '00:01', '00:02', '00:03');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('What to do next?')).toBeVisible();
+    await expect(line).toContainText(status);
+  };
+  await isDone.check();
+  await save('Completed');
+  await page.reload();
+  await isDone.uncheck();
+  await save('New');
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect(await job()).toMatchObject({ event_state: 3, estimate_services: [{ service_status: 0 }] });
+});
+
 test('a job that is done without network arrives with its own times, though the app ends after each step', async ({
   page: first,
   context,

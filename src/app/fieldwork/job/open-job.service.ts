@@ -34,7 +34,6 @@ import { addedLines } from './added-lines';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import {
   addonTitles,
-  asCompleted,
   type KeptUse,
   knownSummary,
   reportOf,
@@ -42,6 +41,7 @@ import {
   usedAddons,
   type UsedAddon,
   withOwnUse,
+  withStatus,
   withUsed,
   withWork,
 } from './stop-summary';
@@ -393,12 +393,14 @@ export class OpenJobService {
       used.map((addon, place) => ({ ...addon, used: addons[place].used })),
     );
     this.seenSummary = { ...this.seenSummary, addons: usedAddons(services) };
-    if ((await isDone) && this.config.permissions().FWSS) await this.completeAdded(id);
+    const status = (await isDone) ? COMPLETED : NEW;
+    if (this.config.permissions().FWSS) await this.markAdded(id, status);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
     };
-    mark((await isDone) ? done.filter(isOpen) : [], COMPLETED);
+    const changed = (await isDone) ? done.filter(isOpen) : await this.takeBackCompletions(id);
+    mark(changed, status);
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       event_state: FINISHED,
@@ -415,14 +417,33 @@ export class OpenJobService {
     return event_report;
   }
 
-  /** Marks work that the crew has added as completed while it is still queued, as its lines have no ids yet. */
-  private async completeAdded(job: number): Promise<void> {
+  /**
+   * Removes what an earlier summary of the job has queued, as the work isn't done after all. Resolves to the ids of the
+   * lines that it would have completed.
+   */
+  private async takeBackCompletions(job: number): Promise<number[]> {
+    const { entries } = await this.work.readToShow();
+    const completions = entries.filter(
+      ({ note, body }) => note.isOfSummary && areIdsEqual(Number(body.job_id), job),
+    );
+    const marks = completions.map(({ note }) => note.mark);
+    await this.work
+      .remove('post_requests', ({ note }) => marks.includes(note.mark))
+      .catch(console.error);
+    return completions.map(({ body }) => Number(body.estimates_services_id));
+  }
+
+  /** Gives work that the crew has added a status while it is still queued, as its lines have no ids yet. */
+  private async markAdded(job: number, status: number): Promise<void> {
     const isIt = ({ item: { url, doc } }: Noted<HeldCall>) =>
       url === SyncEndpoints.estimates.addWork && areIdsEqual(payloadOf(doc).schedule_event_id, job);
     const completed = ({ url, doc }: HeldCall): HeldCall => {
       const added = payloadOf(doc);
       const lines = added.estimates_service as Payload[];
-      return { url, doc: { ...added, estimates_service: lines.map(asCompleted) } };
+      return {
+        url,
+        doc: { ...added, estimates_service: lines.map((line) => withStatus(line, status)) },
+      };
     };
     const change = (own: Noted<HeldCall>[]) =>
       own.some(isIt)

@@ -2,7 +2,7 @@ import type { AgendaEntry, JobReport } from '../../../../server/fieldwork/record
 import type { Line } from '../../../../server/estimates/records';
 import type { Payload } from '../../offline/queue/offline-request';
 import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
-import { COMPLETED, titleOf } from '../job-items/job-line';
+import { titleOf } from '../job-items/job-line';
 import {
   isRideOver,
   type JobRecord,
@@ -401,13 +401,15 @@ export const reportOf = (summary: StopSummary): SummaryReport => {
   return { ev_description, ev_end_work, ev_start_travel, ev_start_work, work_done };
 };
 
-/** Marks an unsent line and its bundled lines as completed. */
-export function asCompleted(line: Payload): Payload {
+/** Gives an unsent line and its bundled lines a status. */
+export function withStatus(line: Payload, service_status: number): Payload {
   const inside = ['items', 'bundles_services'].flatMap((name) => {
     const lines = line[name];
-    return Array.isArray(lines) ? [[name, lines.map(asCompleted)]] : [];
+    return Array.isArray(lines)
+      ? [[name, lines.map((it: Payload) => withStatus(it, service_status))]]
+      : [];
   });
-  return { ...line, ...Object.fromEntries(inside), service_status: COMPLETED };
+  return { ...line, ...Object.fromEntries(inside), service_status };
 }
 
 /** The server's lines, with the statuses and used amounts from the screen. */
