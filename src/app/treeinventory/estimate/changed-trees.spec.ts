@@ -1,7 +1,7 @@
 import type { Tree } from '../../../../server/treeinventory/records';
 import { setDescription, setTreeCosts } from '../../estimates/lines/tree-line';
 import { type ServiceModel, treeOf } from '../../company/models/service.model';
-import { changedTrees, type TreeCatalogue } from './changed-trees';
+import { changedTrees, linesOfOthers, type TreeCatalogue } from './changed-trees';
 
 const work = (id: number, name: string) => ({ ip_id: id, ip_name: name, ip_name_short: name[0] });
 const catalogue = {
@@ -129,4 +129,14 @@ it('a line that the user has priced, as its tree had no price, stays', () => {
   Object.assign(line, setTreeCosts(line, { cost: 300 }));
   Object.assign(line, setTreeCosts(line, { cost: 333 }));
   expect(changedTrees([line], [{ ...tree, ti_cost: 0, ti_stump_cost: 0 }], catalogue)).toEqual([]);
+});
+
+it('the lines of trees that are no longer chosen may go, but not those of another project', () => {
+  const trees = [
+    [5, 1],
+    [6, 1],
+    [7, 2],
+  ].map(([ti_id, ti_tis_id]) => ({ ...tree, ti_id, ti_tis_id }));
+  const lines = trees.map(({ ti_id }) => ({ tree_inventory: { ti_id } }) as ServiceModel);
+  expect(linesOfOthers(lines, trees, [trees[0]])).toEqual([{ line: lines[1] }]);
 });

@@ -42,18 +42,21 @@ export function changedTrees(
   });
 }
 
-/** Finds the lines of an earlier estimate whose trees are still there, but not chosen for this one. */
-export const linesOfOthers = (
-  lines: ServiceModel[],
-  trees: Tree[],
-  chosen: Tree[],
-): ChangedTree[] =>
-  lines
-    .filter(({ tree_inventory }) => {
-      const isIt = ({ ti_id }: Tree) => ti_id === Number(tree_inventory?.ti_id);
-      return trees.some(isIt) && !chosen.some(isIt);
-    })
+/**
+ * Finds the lines of an earlier estimate whose trees are still there, but not chosen for this one. Those of other projects aren't
+ * among them: an estimate gets the trees of one project at a time, so the user couldn't have chosen them.
+ */
+export function linesOfOthers(lines: ServiceModel[], trees: Tree[], chosen: Tree[]): ChangedTree[] {
+  const others = trees.filter(
+    ({ ti_id, ti_tis_id }) =>
+      ti_tis_id === chosen[0].ti_tis_id && !chosen.some((tree) => tree.ti_id === ti_id),
+  );
+  return lines
+    .filter(({ tree_inventory }) =>
+      others.some(({ ti_id }) => ti_id === Number(tree_inventory?.ti_id)),
+    )
     .map((line) => ({ line }));
+}
 
 function lineOf(tree: Tree, line: ServiceModel, { trees, work_types }: TreeCatalogue) {
   const before = line.TI!;
