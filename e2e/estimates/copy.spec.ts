@@ -45,3 +45,31 @@ test('an estimate is copied for another client, once, although the first answers
   await expect(total).toHaveText(String(before + 1));
   await expect(rows.first()).toContainText(/Town of Fernhollow.*Confirmed.*1,690.00/s);
 });
+
+test('who copies an estimate for a client with another tax, and with a discount, is asked first', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/list');
+  const source = page.locator('#estList .est').filter({ hasText: 'Wei Zhang' });
+  await source.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Copy', exact: true }).click();
+
+  const dialog = page.getByRole('dialog').filter({ hasText: 'Lead contact' });
+  await dialog.getByRole('combobox', { name: 'Client' }).click();
+  await page.keyboard.type('Chapel Street');
+  await page.getByRole('option', { name: 'Chapel Street Public School' }).click();
+  await expect(dialog.getByRole('combobox', { name: 'Lead contact' })).toHaveText('Nadia Petrenko');
+  const copy = dialog.getByRole('button', { name: 'Copy', exact: true });
+  await copy.click();
+  const question = page.getByRole('alertdialog').filter({ hasText: 'The copy keeps the tax and' });
+  await expect(question).toContainText(
+    /Chapel Street.*Tax: .*HST \(13%\).*Client tax: .*GST \(5%\).*Discount: .*5%/s,
+  );
+  await question.getByRole('button', { name: 'No' }).click();
+  await expect(copy).toBeEnabled();
+
+  await copy.click();
+  await question.getByRole('button', { name: 'Yes' }).click();
+  await expect(page).toHaveURL(/client\/project\/estimate\/\d+$/);
+});

@@ -1,5 +1,6 @@
+import type { ClientModel } from '../../company/models/client.model';
 import type { EstimateModel } from '../../company/models/estimate.model';
-import { copyBody, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+import { copyBody, copyKinds, firstStatuses, kindOf, missedTax, usualContact } from './copy-rules';
 
 const invoices = [
   { _id: 1, no: '7-I' },
@@ -33,6 +34,25 @@ it('begins with the record that the copy was asked for', () => {
 it('goes to the primary contact, or else to the first', () => {
   const [ann, bob] = [{ _id: 1 }, { _id: 2, isPrimary: 1 as const }];
   expect([[ann, bob], [ann], []].map((list) => usualContact(list)?._id)).toEqual([2, 1, undefined]);
+});
+
+const vat = (value: number) => ({ name: 'VAT', value, rate: 1 + value / 100, title: '' });
+
+it.each([
+  ['another client', 21, 5, false, 5],
+  ['another client without an own tax', 5, undefined, false, 21],
+  ['another client with the same tax', 5, 5, false, undefined],
+  ['the same client, for whom it was chosen', 5, 21, true, undefined],
+  ['the same client, but the company has given it up', 20, undefined, true, 21],
+])('compares the tax of a copy for %s', (_, copied, own, isSame, expected) => {
+  const company = {
+    taxes: () => [vat(21), vat(5)],
+    defaultTax: () => vat(21),
+    auto_tax: () => 0,
+    companyTax: () => undefined,
+  };
+  const client = { ...(own && { tax: vat(own) }) } as ClientModel;
+  expect(missedTax(vat(copied), client, isSame, company)?.value).toBe(expected);
 });
 
 it('begins with a status that nothing has led to yet, or with the default one', () => {

@@ -1,8 +1,10 @@
 import { areIdsEqual } from '../../core/records';
 import type { ConfigurationLookups } from '../../company/configuration-lookups';
-import type { Named } from '../../company/configuration.model';
+import type { Named, TaxModel } from '../../company/configuration.model';
+import type { ClientModel } from '../../company/models/client.model';
 import type { ContactModel } from '../../company/models/contact.model';
 import type { EstimateModel } from '../../company/models/estimate.model';
+import { taxOfClient } from '../../leads/lead-form/lead-form-rules';
 import type { SaveType } from '../working-estimate.model';
 
 /** A choice of what an estimate is copied to: an estimate, a work order or an invoice. */
@@ -40,6 +42,26 @@ export const kindOf = (kinds: CopyKind[], type: SaveType, invoiceId?: number) =>
 /** The contact that a copy is for by default: the client's primary one, or else the first. */
 export const usualContact = (contacts: Partial<ContactModel>[] = []) =>
   contacts.find(({ isPrimary }) => Number(isPrimary)) ?? contacts.at(0);
+
+type Taxes = Pick<ConfigurationLookups, 'companyTax'> & {
+  taxes(): TaxModel[];
+  defaultTax(): TaxModel | null;
+  auto_tax(): number;
+};
+
+/** The tax that a client usually pays, if a copy would bring another rate. `isSame`: it is the original's client. */
+export function missedTax(
+  tax: Pick<TaxModel, 'value'>,
+  client: ClientModel,
+  isSame: boolean,
+  company: Taxes,
+): TaxModel | undefined {
+  const usual = taxOfClient(client, (own) => company.companyTax(own)) ?? company.defaultTax();
+  if (!usual || usual.value === tax.value) return undefined;
+  // It was chosen for this client. The company may have given it up since, but never lists local taxes.
+  const isChosen = isSame && company.taxes().some(({ value }) => value === tax.value);
+  return isChosen || (isSame && company.auto_tax()) ? undefined : usual;
+}
 
 type Statuses = Pick<
   ConfigurationLookups,

@@ -12,15 +12,29 @@ import {
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
+import { injectIsWanted } from '../../core/modal/open-dialog';
 import { areIdsEqual } from '../../core/records';
+import { leftToRight, questionAbout } from '../../core/text';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { RadioInputComponent } from '../../formengine/controls/radio/radio-input.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
+import { taxModel } from '../../company/configuration';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import type { SaveType } from '../working-estimate.model';
-import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+import {
+  copyBody,
+  CopyKind,
+  copyKinds,
+  firstStatuses,
+  kindOf,
+  missedTax,
+  usualContact,
+} from './copy-rules';
 import { CopyService } from './copy.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
@@ -50,6 +64,7 @@ export class CopyModalComponent {
   private readonly config = inject(ConfigService);
   private readonly copies = inject(CopyService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly isWanted = injectIsWanted();
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
@@ -136,8 +151,9 @@ export class CopyModalComponent {
     const body = this.body();
     if (!body || this.isCopying()) return;
     this.isCopying.set(true);
-    const answer = await this.copies.copy(body);
+    const answer = (await this.isSureOfTerms()) && (await this.copies.copy(body));
     this.isCopying.set(false);
+    if (!answer) return;
 
     const { result } = (answer.reply ?? {}) as {
       result?: { lead_id: number; invoice_id?: number };
@@ -152,6 +168,33 @@ export class CopyModalComponent {
     const type = this.newType();
     this.close()();
     this.openProject(type, result.lead_id, result.invoice_id);
+  }
+
+  /** The server copies the tax and the discount too, so the user is asked if they may not suit the client. */
+  private async isSureOfTerms(): Promise<boolean> {
+    const [client, estimate] = [this.client.value(), this.estimate()];
+    if (!client || !estimate) return true;
+    const isSame = areIdsEqual(client._id, this.clientId());
+    const { tax, invoices } = estimate;
+    const invoice = invoices?.find(({ _id }) => areIdsEqual(_id, this.kind().invoiceId));
+    const { amount = 0, isPercent = false } = (invoice ?? estimate).discount ?? {};
+    const missed = missedTax(tax, client, isSame, this.config);
+
+    const line = (label: string, value: string) =>
+      `${new ColonPipe().transform(this.translate.instant(label))} ${leftToRight(value)}`;
+    const terms: string[] = [];
+    if (missed) {
+      const { title } = taxModel(tax.name ?? '', tax.value, tax.rate);
+      terms.push(line('c.tax', title), line('cl.clientTax', missed.title));
+    }
+    if (amount && !isSame) {
+      terms.push(line('c.discount', isPercent ? `${amount}%` : new MoneyPipe().inText(amount)));
+    }
+    if (!terms.length) return true;
+    const question = [...terms, this.translate.instant('a.sureCopyTerms')].join('\n');
+    const text = questionAbout(question, client.name);
+    const isSure = await this.alert.confirm(text, undefined, undefined, READING_TIME);
+    return isSure && this.isWanted();
   }
 
   private openProject(type: SaveType, leadId: number, invoiceId?: number): void {
