@@ -208,6 +208,21 @@ export function withFirstFilters<T extends object>(filters: T, former: T, first:
   return { ...filters, ...Object.fromEntries(members) };
 }
 
+/**
+ * Removes the ids that a filter can't name: the company has given up that status or brand, so that no dialog would show
+ * it. `known`: the present ids, by member. The same record comes back if it has nothing to remove.
+ */
+export function withoutUnknown<T extends object>(filters: T, known: Record<string, number[]>): T {
+  const members = Object.entries(filters).map(([name, value]: [string, unknown]) => {
+    if (name === 'leads' && isRecord(value)) return [name, withoutUnknown(value, known)];
+    const ids = known[name];
+    const isIds = !!ids && Array.isArray(value);
+    return [name, isIds ? value.filter((id) => ids.includes(Number(id))) : value];
+  });
+  const current = { ...filters, ...Object.fromEntries(members) };
+  return deepEqual(current, filters) ? filters : current;
+}
+
 const RANGES = [
   ['totalFrom', 'totalTo'],
   ['suggestDateFrom', 'suggestDateTo'],

@@ -76,6 +76,33 @@ describe('FiltersService', () => {
     expect(filters.getFilters('workorderSelectFilters').statusIds).toEqual([8]);
   });
 
+  it('drops the statuses and brands that the company has given up', async () => {
+    const estimateStatuses = named(20, 'Sent', 'Follow up');
+    const notDeletedBrands = named(1, 'Trees', 'Plant health', 'Stumps');
+    const statuses = { ...usual, estimateStatuses, notDeletedBrands };
+    let filters = await start(12, {}, statuses);
+    const chosen = { status_ids: [20, 21], brandsIds: [2, 3], tagsId: [4] };
+    filters.storeFilters({ ...filters.getFilters('estimate'), ...chosen }, 'estimate');
+    const map = filters.getFilters('leadMap');
+    filters.storeFilters({ ...map, leads: { ...map.leads, status_ids: [2, 7] } }, 'leadMap');
+
+    const fewer = { ...statuses, notDeletedBrands: named(1, 'Trees', 'Plant health') };
+    filters = await start(12, {}, {
+      ...fewer,
+      estimateStatuses: named(20, 'Sent'),
+    } as typeof usual);
+    expect(filters.getFilters('estimate')).toMatchObject({
+      status_ids: [20],
+      brandsIds: [2],
+      tagsId: [4],
+    });
+    expect(filters.getFilters('leadMap').leads.status_ids).toEqual([2]);
+
+    TestBed.inject(ConfigService).assign({ notDeletedBrands: named(2, 'Plant health') } as never);
+    configure();
+    expect(filters.getFilters('estimate').brandsIds).toEqual([]);
+  });
+
   it.each([
     ['user', 13, {}],
     ['company', 12, { http_url: 'https://elm.example/app' }],

@@ -18,6 +18,7 @@ import {
   getDefaultFiltersForType,
   type ListFilters,
   withFirstFilters,
+  withoutUnknown,
 } from './filters.model';
 
 /**
@@ -28,6 +29,18 @@ const OWNER = 'filters_owner';
 
 /** Key under which the device stores the first filters of all lists as they were when the filters were last configured. */
 const FIRST = 'filters_first';
+
+/** The company's statuses that each list can be filtered by. */
+const STATUSES = {
+  client: undefined,
+  lead: 'leadStatuses',
+  leadMap: 'leadStatuses',
+  estimate: 'estimateStatuses',
+  workorder: 'workorderStatuses',
+  invoice: 'invoiceStatuses',
+  workorderListMapFilters: 'workorderStatuses',
+  workorderSelectFilters: 'workorderStatuses',
+} as const satisfies Record<FilterType, unknown>;
 
 /** Remembers the filters that the user last applied to each list. */
 @Service()
@@ -109,10 +122,25 @@ export class FiltersService {
     );
     for (const type of this.filtersTypes) {
       const [before, first] = [former[type], this.first[type]!];
-      if (!before || deepEqual(before, first)) continue;
-      this.storeFilters(withFirstFilters(this.getFilters(type), before, first), type);
+      const filters = this.getFilters(type);
+      const isSame = !before || deepEqual(before, first);
+      const followed = isSame ? filters : withFirstFilters(filters, before, first);
+      const current = withoutUnknown(followed, this.knownIds(type));
+      if (current !== filters) this.storeFilters(current, type);
     }
     this.store.setJson(FIRST, this.first);
+  }
+
+  /** The statuses and brands that the filters of a list offer. A single brand isn't offered. */
+  private knownIds(type: FilterType): Record<string, number[]> {
+    const idsOf = (records: { id: number }[]) => records.map(({ id }) => Number(id));
+    const brands = idsOf(this.config.notDeletedBrands());
+    const name = STATUSES[type];
+    const statuses = name ? idsOf(this.config[name]()) : [];
+    return {
+      brandsIds: brands.length > 1 ? brands : [],
+      ...(statuses.length && { status_ids: statuses, statusIds: statuses }),
+    };
   }
 
   private firstFilters(type: FilterType): Filters[FilterType] {
