@@ -17,7 +17,7 @@ import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { EstimateCache } from '../list/estimate-cache.service';
-import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { EstimatePricing, type TaxAddress } from '../pricing/estimate-pricing.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { EstimateOpening } from './estimate-opening.service';
 import { blankEstimate } from './opened-estimate';
@@ -120,6 +120,21 @@ it.each([
   answer();
   await TestBed.inject(EstimateOpening).getDraft(5, 7);
   expect(estimate.clientFiles.map(({ file }) => file)).toEqual(shown);
+});
+
+it('has the local tax of the corrected address in a draft', async () => {
+  const { answer, drafts } = start();
+  const estimate = blankEstimate(client, lead, company);
+  const tax = (value: number) => ({ name: 'Sales tax', title: '', value, isInclude: false });
+  Object.assign(estimate, { tax: tax(4), taxByLocation: true });
+  drafts.begin(estimate);
+  const moved = { ...(lead as object), state: 'VT' } as unknown as LeadModel;
+  vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(moved);
+  const getLocalTax = async ({ state }: TaxAddress) => tax(state === 'VT' ? 6 : 4);
+  Object.assign(TestBed.inject(EstimatePricing), { getLocalTax });
+  answer();
+  await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate.tax.value).toBe(6);
 });
 
 it('opens a lead’s estimate for its own client, whomever the address names', async () => {

@@ -6,7 +6,8 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
-import { questionAbout } from '../../core/text';
+import { leftToRight, questionAbout } from '../../core/text';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
@@ -222,7 +223,7 @@ export class EstimateOpening {
         : await this.readDraft(clientId, leadId, isWanted);
       if (!estimate || !isWanted()) return estimate;
       if (!this.state.isOpen(estimate)) this.state.open(estimate);
-      await this.setDraftScheme(estimate);
+      await Promise.all([this.setDraftScheme(estimate), this.updateLocalTax(estimate)]);
       this.pricing.calculateEstimate();
       void this.pricing.getTravelTime(estimate);
       void this.priceLines(estimate);
@@ -230,6 +231,20 @@ export class EstimateOpening {
     } finally {
       if (isWanted()) this.state.gettingDraft.set(false);
     }
+  }
+
+  /** Looks up the local tax of a draft again, as the address may have been corrected since it was chosen. */
+  private async updateLocalTax(estimate: WorkingEstimate): Promise<void> {
+    if (estimate._id || !estimate.taxByLocation) return;
+    const { address, city, zip, country, state } = estimate.lead;
+    const local = await this.pricing.getLocalTax({ address, city, zip, country, state });
+    const { value, isInclude } = estimate.tax;
+    // the user may have chosen another tax meanwhile
+    if (!local || !estimate.taxByLocation || local.value === value) return;
+    estimate.tax = { ...local, isInclude };
+    void this.drafts.setDraftField(draftFieldsOf({ tax: estimate.tax }), estimate);
+    const label = new ColonPipe().transform(this.translate.instant('c.tax'));
+    this.alert.info({ text: `${label} ${leftToRight(local.title)}` });
   }
 
   private async readDraft(
