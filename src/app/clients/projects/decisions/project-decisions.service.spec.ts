@@ -119,6 +119,18 @@ it('says what a colleague has made of an estimate since the user saw what they d
   expect(asked.map((text) => text.includes(now))).toEqual([false, true]);
 });
 
+it('has no news of a status that the company no longer lists, nor of an estimate that is gone', async () => {
+  const { decisions, look, asked } = start();
+  TestBed.inject(ConfigService).leadStatuses.set([NEW, FOLLOW_UP]);
+  const lead = decisions.mayDelete('lead', 20001, 20001, 'a.sure', { statusId: ESTIMATED.id });
+  await look(0);
+  await lead;
+  const estimate = decisions.mayDelete('estimate', 3, 20001, 'a.sure', { statusId: 2, total: 90 });
+  await look();
+  await estimate;
+  expect(asked).toEqual([`a.sure ${LOSS}`, 'a.sure']);
+});
+
 it('says that a crew is at work today', async () => {
   const { decisions, look, answer, asked } = start();
   const today = DateTz.getDateInTz(TestBed.inject(ConfigService).timezone());

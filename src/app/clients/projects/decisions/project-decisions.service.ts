@@ -88,7 +88,9 @@ export class ProjectDecisions {
       const names = [project.client, own ? own.no : project.no];
       const asked = questionAbout(this.text(question), ...names);
       const loss = await this.lossOf(gone, stage);
-      const news = seen ? this.newsOf(stage, id, project, seen) : [];
+      // of a record that is gone the server says so itself
+      const isThere = stage === 'lead' || !!own;
+      const news = seen && isThere ? this.newsOf(stage, id, project, seen) : [];
       return isHere() ? { sentences: [asked, ...news, ...loss], no: 'no' } : 'no';
     });
   }
@@ -130,6 +132,7 @@ export class ProjectDecisions {
     });
   }
 
+  /** The status of a record, with the server's id also if the company no longer lists it. */
   private statusOf(
     stage: ProjectStage,
     id: number,
@@ -137,22 +140,21 @@ export class ProjectDecisions {
   ): Status {
     const { config } = this;
     const invoice = estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id));
-    return {
-      lead: config.leadStatus(leadStatusId),
-      estimate: config.estimateStatus(estimate?.statusId),
-      workorder: config.workorderStatus(estimate?.workorder?.statusId),
-      invoice: config.invoiceStatus(invoice?.statusId),
+    const [statusId, find] = {
+      lead: [leadStatusId, config.leadStatus] as const,
+      estimate: [estimate?.statusId, config.estimateStatus] as const,
+      workorder: [estimate?.workorder?.statusId, config.workorderStatus] as const,
+      invoice: [invoice?.statusId, config.invoiceStatus] as const,
     }[stage];
+    return { ...find(statusId), id: Number(statusId) };
   }
 
   /** Sentences about the status and the total of a record, if it has others than the user has seen. */
   private newsOf(stage: ProjectStage, id: number, project: ProjectNow, seen: Seen): string[] {
     const now = this.statusOf(stage, id, project);
     const total = project.estimate?.calculation?.total;
-    // a status that the company doesn't list has a negative id
-    const isOther = Math.abs(seen.statusId) !== Math.abs(now.id);
     return [
-      ...(isOther ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
+      ...(Number(seen.statusId) !== now.id ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
       ...(isOtherSum(seen.total, total)
         ? [`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`]
         : []),
