@@ -1,7 +1,16 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  FAULT,
+  offlineNote,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -444,4 +453,42 @@ test('a job that is booked without network stands in its slot until the server h
   await expect(booked).not.toContainText('Waiting');
   await booked.locator('.event-time').click();
   await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).not.toBeChecked();
+});
+
+test('who adds a line and books a crew, all without network, is not asked about their own line', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  const { day, teams } = await openSchedule(page);
+  const { team_id } = teams[0]!;
+  const booking = `${APPOINTMENT}?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`;
+  const line = page.getByRole('checkbox', { name: 'Hedge trimming' });
+  await stepTo(page, booking);
+  await expect(line).toBeChecked();
+  const ids = 'client_id=10018&lead_id=20018&estimate_id=30018';
+  await stepTo(page, `/estimator/estimate/create?type=estimate&${ids}`);
+  await expect(page.locator('estimate-line').first()).toBeVisible();
+  await settled(page);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.getByRole('button', { name: 'Brush hauling', exact: true }).click();
+  await page.locator('#servTotal').fill('130');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  await stepTo(page, booking);
+  await expect(line).toBeChecked();
+  await save(page);
+  await expect(page.locator('crew-column').first()).toBeVisible();
+  await goOnline(context);
+  const booked = async () => {
+    const { teams } = await office.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+    const events = teams.flatMap(({ events }) => events);
+    return events.map(({ event_date_time: time, event_services: lines }) => `${time} ${lines}`);
+  };
+  await expect.poll(booked).toContain(`${day} 12:00:00 40046`);
 });

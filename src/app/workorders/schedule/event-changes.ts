@@ -189,6 +189,8 @@ export interface SeenBookings extends InTheWay {
 export interface SeenWork {
   status: number;
   lines: { id: number; name: string; status: number }[];
+  /** Whether a save of the user's own waits, which may bring more lines. */
+  isChanged?: boolean;
 }
 
 /** Undefined if the work order came without its lines, as it does in a list. */
@@ -214,7 +216,9 @@ export function changedWork(
       return { name, before: status, after };
     })
     .filter(({ before, after }) => before !== after && after !== NEW);
-  const added = now.lines.filter(({ id, status }) => !isIn(seen, id) && status === NEW);
+  const added = now.lines.filter(
+    ({ id, status }) => !seen.isChanged && !isIn(seen, id) && status === NEW,
+  );
   return [...lost, ...added.map(({ name, status }) => ({ name, after: status }))];
 }
 

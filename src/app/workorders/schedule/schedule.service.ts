@@ -13,6 +13,7 @@ import { FrameService } from '../../core/frame.service';
 import { injectLazy } from '../../core/inject-lazy';
 import { reuseParts } from '../../core/records';
 import { questionAbout, type RecordNames } from '../../core/text';
+import { EstimateCache } from '../../estimates/list/estimate-cache.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
@@ -89,6 +90,7 @@ export class ScheduleService {
   private readonly changes = inject(ChangesService);
   private readonly own = inject(OwnChangesService);
   private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateCache);
   private readonly frame = inject(FrameService);
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
@@ -326,6 +328,12 @@ export class ScheduleService {
     let id: number | undefined;
     const [date, path] = [this.date(), SyncEndpoints.schedule.book];
     const body = newEventPayload(event, date);
+    const work = workOf(event.workorder);
+    const estimateId = Number(event.workorder.estimate?._id);
+    const isChanged = await this.estimates.changedIds().then(
+      (ids) => ids.has(estimateId),
+      () => true,
+    );
     const rowsOf = (isQueued: boolean) =>
       seen
         .filter(({ isWaiting }) => !!isWaiting === isQueued)
@@ -335,7 +343,7 @@ export class ScheduleService {
       ...inTheWay(eventOf(body), rowsOf(false)),
       own: [...rowsOf(true), ...this.own.bookings()],
       planned: planned && [...planned, ...this.own.changedIds()],
-      work: workOf(event.workorder),
+      work: work && { ...work, isChanged },
     };
     const outcome = await this.changes.update(path, {
       body,
