@@ -26,7 +26,7 @@ import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
-import { answeredSince, statusSince } from '../saving/signed-total';
+import { answeredSince, signedSince, statusSince } from '../saving/signed-total';
 import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 import { plannedSince } from './planned-lines';
 
@@ -133,10 +133,10 @@ export class SharedEstimate implements SharedRecord {
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
     const { translate, money, config } = this;
     const totals = [theirs, merged].map((save) => totalOf(save, theirs));
-    const questions = answeredSince(theirs, seen, totals, { translate, money, config });
-    if (questions.length) this.agreed.note(theirs.estimate_id, totals[1]);
+    const since = [theirs, seen, totals, { translate, money, config }] as const;
+    if (signedSince(...since).length) this.agreed.note(theirs.estimate_id, totals[1]);
     return [
-      ...questions,
+      ...answeredSince(...since),
       ...this.declinedSince(theirs, seen),
       ...this.invoicedSince(merged, theirs, seen),
     ];

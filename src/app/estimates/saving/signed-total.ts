@@ -37,23 +37,34 @@ export function signedTotalQuestion(
   return `${translate.instant('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
 }
 
+/** Versions of an estimate, and its `totals`: what it costs now, and what it will cost after the change. */
+type Since = [theirs: Payload, seen: Payload[], totals: number[], words: Words];
+
 /**
- * Questions right before a change is sent, if the client has answered since the user saw the estimate: they have signed, or another
- * total than then; they have accepted another total, or have declined. `totals`: what the estimate costs now, and what it will cost.
+ * The same question right before a change is sent, if the client has signed since the user saw the estimate, or another total than
+ * then. It names the new total.
  */
-export function answeredSince(
-  theirs: Payload,
-  seen: Payload[],
-  totals: number[],
-  { translate, money, config }: Words,
+export function signedSince(
+  ...[{ signed_total: signed }, seen, totals, { translate, money }]: Since
 ): ClashText[] {
-  const { signed_total: signed } = theirs;
   const isKnown = seen.some(({ signed_total: known }) => known === undefined || known === signed);
-  const isSameTotal = totals[0] === totals[1];
-  if (signed && !isKnown && !isSameTotal)
-    return [{ name: signedTotalQuestion(totals, translate, money), mine: '', theirs: '' }];
+  if (!signed || isKnown || totals[0] === totals[1]) return [];
+  return [{ name: signedTotalQuestion(totals, translate, money), mine: '', theirs: '' }];
+}
+
+/**
+ * Questions right before a change is sent, if the client has answered since the user saw the estimate: they have signed, they have
+ * accepted another total, or have declined.
+ */
+export function answeredSince(...since: Since): ClashText[] {
+  const [theirs, seen, totals, { translate, config }] = since;
+  const signed = signedSince(...since);
+  if (signed.length) return signed;
   const [before, now] = statusSince(theirs, seen, 'estimate_status').map(config.estimateStatus);
-  if (!now?.declined && !(now?.confirmed && !isSameTotal)) return [];
+  // a company may have several statuses for the same answer
+  const isDeclined = now?.declined && !before.declined;
+  const isConfirmed = now?.confirmed && !before.confirmed;
+  if (!isDeclined && !(isConfirmed && totals[0] !== totals[1])) return [];
   return [{ name: translate.instant('c.estStatus'), mine: before.name, theirs: now.name }];
 }
 
