@@ -222,13 +222,15 @@ test('an estimate whose e-mail is worded first goes to those whom the user has c
   await settled(page);
   await expect(dialog(page)).toContainText('jamal.carter@example.com');
   await expect(dialog(page)).toContainText('wife.carter@example.com');
+  await dialog(page).locator('#emailsEmailField').fill('son.carter@example.com');
+  await dialog(page).getByLabel('Subject').focus();
   await correct('carter@example.com');
   await button(page, 'Send').click();
   await expect(dialog(page).locator('app-seen-and-now')).toContainText('Email to');
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
   const sent = (await company.outbox()).map(({ to }) => to);
-  expect(sent).toEqual(['carter@example.com, wife.carter@example.com']);
+  expect(sent).toEqual(['carter@example.com, wife.carter@example.com, son.carter@example.com']);
 });
 
 test('a reminder goes to the corrected address of the project’s own contact, not to the client’s primary one', async ({

@@ -518,13 +518,15 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       { kind: 'phones', own: 'clientPhone', name: 'c.smsTo', isSent: this.withSms() },
     ] as const;
     return parts.flatMap(({ kind, own, name, isSent }) => {
-      const before = this.given[kind].join(', ');
-      const present = this.chosenAmong()
-        ? chosenRecipients(kind, this.given[kind], seenBefore, this.seenContacts)
-        : presentRecipients(client, this.mail(), kind, this.given[kind]);
+      const shown = this.record()[kind] ?? [];
+      const before = shown.join(', ');
+      const isChosen = !!this.chosenAmong() || before !== this.given[kind].join(', ');
+      const present = isChosen
+        ? chosenRecipients(kind, shown, seenBefore, this.seenContacts)
+        : presentRecipients(client, this.mail(), kind, shown);
       const now = present.join(', ');
-      if (now === before || this.record()[kind]?.join(', ') !== before) return [];
-      this.given[kind] = present;
+      if (now === before) return [];
+      if (!isChosen) this.given[kind] = present;
       // a template for the client goes there too, if it is chosen later
       const isOwn = this.record()[own] === before;
       this.fill({ [kind]: [...present], ...(isOwn && { [own]: now }) });
