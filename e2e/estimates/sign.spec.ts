@@ -1,7 +1,7 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, FAULT, signIn, signInByForm, test } from '../fixtures.ts';
+import { answer, expect, FAULT, holdNext, signIn, signInByForm, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -79,6 +79,22 @@ test('a signature that is given without network reaches the server', async ({
   expect(await signatures()).toBe(0);
   await goOnline(context);
   await expect.poll(signatures).toBe(1);
+});
+
+test('an estimate shows as signed although the app has ended while the signature was being sent', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, `/estimator/estimate/sign/${estimate}`);
+  await drawSignature(page);
+  const lost = holdNext(page, '**/estimates/confirm');
+  await page.locator('#estimateSignConfirm').click();
+  await lost;
+  const repeat = holdNext(page, '**/estimates/confirm');
+  await page.reload();
+  await expect(page.locator('#estimateSignStatus')).toHaveText('New');
+  await (await repeat).continue();
+  await expect(page.locator('#estimateSignStatus')).toHaveText('Confirmed');
 });
 
 test('an estimate that was just saved is signed, all without network', async ({

@@ -85,7 +85,11 @@ export class EstimateSignComponent {
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
   protected readonly loaded = resource({
     params: () => this.path().get('id') ?? '',
-    loader: ({ params: id }) => this.estimates.fetch(id),
+    loader: async ({ params: id }) => {
+      // the app may have ended before the server had the signature
+      this.hasSigned = await this.signing.isWaiting(id);
+      return this.estimates.fetch(id);
+    },
   });
   protected readonly isLoading = this.loaded.isLoading;
   protected readonly estimate = computed(() =>
@@ -142,6 +146,7 @@ export class EstimateSignComponent {
     source: this.id,
     computation: (): ClashText[] => [],
   });
+  /** Whether the device has a signature of this estimate that the server may lack. */
   private hasSigned = false;
   private readonly address = viewChild(SelectEmailComponent);
 
@@ -156,7 +161,7 @@ export class EstimateSignComponent {
   constructor() {
     inject(FrameService).pageTitle.set(this.translate.instant('e.signEstimate'));
     const isUnsent = () => !!this.signature() && !this.isConfirming();
-    holdRestartWhile(isUnsent);
+    holdRestartWhile(() => !!this.signature());
     // the client may sign after midnight
     everyMinute(() => this.today.set(this.now()));
     checkBeforeLeaving(

@@ -157,6 +157,16 @@ export class EstimateSigning {
     return isSilent(answer) ? undefined : answer;
   }
 
+  /** Whether a signature of this estimate waits on the device. */
+  async isWaiting(estimateId: number | string): Promise<boolean> {
+    const { entries } = await this.work.readToShow();
+    return entries.some(
+      ({ path, note }) =>
+        path === CONFIRM &&
+        note.seen?.some(({ estimate_id }) => `${estimate_id}` === `${estimateId}`),
+    );
+  }
+
   /** The queued signatures of the same estimate. A new one takes their place: they may be for another sum. */
   private async signaturesOf(leadId?: number): Promise<Entry[]> {
     const { entries, ids } = await this.work.readToShow();
