@@ -1,4 +1,4 @@
-import { correctRecipients } from './recipients';
+import { chooseAgain, correctRecipients, messagesOf } from './recipients';
 import type { WorkingEstimate } from './working-estimate.model';
 
 it.each([
@@ -11,7 +11,7 @@ it.each([
   ],
   ['the user has typed one', 2, ['office@oak.example'], ['office@oak.example']],
 ])(
-  'directs the letter of an old draft to the present address: %s',
+  'directs the letter of an old draft, or of changes that the device has kept, to the present address: %s',
   (_, contact, emails, expected) => {
     const peopleWith = (addresses: string[], chosen?: number) => {
       const contacts = addresses.map((email, place) => ({ _id: place + 1, email }));
@@ -23,5 +23,12 @@ it.each([
     const estimate = { ...now, emails, phones: [] as string[] } as WorkingEstimate;
     correctRecipients(estimate, before as WorkingEstimate);
     expect(estimate.emails).toEqual(expected);
+
+    const reopened = { ...now, emails: [] as string[], phones: [] as string[] } as WorkingEstimate;
+    chooseAgain(
+      reopened,
+      messagesOf({ ...before, emails, phones: [] as string[] } as WorkingEstimate),
+    );
+    expect(reopened.emails).toEqual(expected);
   },
 );

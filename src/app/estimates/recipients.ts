@@ -1,9 +1,4 @@
-import {
-  chosenRecipients,
-  contactsSeen,
-  correctedAddress,
-  type Reachable,
-} from '../messaging/present-recipients';
+import { contactsSeen, correctedAddress } from '../messaging/present-recipients';
 import type { WorkingEstimate } from './working-estimate.model';
 
 type People = Pick<WorkingEstimate, 'client' | 'lead'>;
@@ -26,14 +21,25 @@ export const recipientsOf = ({ isSendEmail, emails, isSendSms, phones }: Working
 const usualAddress = ({ client, lead }: People, member: 'email' | 'phone') =>
   lead.projectContact?.[member] || client.primaryContact?.[member];
 
+/** The contact who gets the estimate unless the user chooses others, and all whom they can choose. */
+const reachableOf = (people: People) => ({
+  usual: { email: usualAddress(people, 'email'), phone: usualAddress(people, 'phone') },
+  contacts: contactsSeen(people.client, people.lead.projectContact),
+});
+
 /**
  * Directs the messages of an estimate to the present addresses. `before`: the lead and the client as the estimate had them
  * until now. The project may have another contact since, or the contact another address; what the user has typed stays.
  */
 export function correctRecipients(estimate: WorkingEstimate, before: People): void {
+  redirect(estimate, reachableOf(before));
+}
+
+function redirect(estimate: WorkingEstimate, before: ReturnType<typeof reachableOf>): void {
+  const { usual, contacts } = reachableOf(estimate);
   const present = (member: 'email' | 'phone') => (address: string) => {
-    if (address === usualAddress(before, member)) return usualAddress(estimate, member) || address;
-    return correctedAddress(address, member, before.client.contacts, estimate.client.contacts);
+    if (address === before.usual[member]) return usual[member] || address;
+    return correctedAddress(address, member, before.contacts, contacts);
   };
   estimate.emails = [...new Set(estimate.emails.map(present('email')))];
   estimate.phones = [...new Set(estimate.phones.map(present('phone')))];
@@ -59,28 +65,23 @@ export function goesToOthers(
   return to.some((address) => !known.includes(address));
 }
 
-/** The messages that the user wants to send with the next save, and the contacts as they saw them. */
-export interface ChosenMessages extends Pick<
-  WorkingEstimate,
-  'isSendEmail' | 'isCustomEmail' | 'isSendSms' | 'emails' | 'phones'
-> {
-  contacts: Reachable[];
+/** The messages that the user wants to send with the next save, and whom they could reach then. */
+export interface ChosenMessages {
+  chosen: Pick<
+    WorkingEstimate,
+    'isSendEmail' | 'isCustomEmail' | 'isSendSms' | 'emails' | 'phones'
+  >;
+  before: ReturnType<typeof reachableOf>;
 }
 
 export function messagesOf(estimate: WorkingEstimate): ChosenMessages {
   const { isSendEmail, isCustomEmail, isSendSms, emails, phones } = estimate;
-  const { contacts } = audienceOf(estimate);
-  return { isSendEmail, isCustomEmail, isSendSms, emails, phones, contacts };
+  const chosen = { isSendEmail, isCustomEmail, isSendSms, emails, phones };
+  return { chosen, before: reachableOf(estimate) };
 }
 
-/** Chooses the messages again that the user has chosen before a restart of the app. */
-export function chooseAgain(
-  estimate: WorkingEstimate,
-  { contacts: before, emails, phones, ...ticks }: ChosenMessages,
-): void {
-  const { contacts } = audienceOf(estimate);
-  Object.assign(estimate, ticks, {
-    emails: chosenRecipients('emails', emails, before, contacts),
-    phones: chosenRecipients('phones', phones, before, contacts),
-  });
+/** Chooses the messages again that the user has chosen before a restart of the app, for the present addresses. */
+export function chooseAgain(estimate: WorkingEstimate, { chosen, before }: ChosenMessages): void {
+  Object.assign(estimate, chosen);
+  redirect(estimate, before);
 }
