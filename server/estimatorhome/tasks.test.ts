@@ -5,7 +5,8 @@ import { start } from '../testing.ts';
 import type { Task } from './records.ts';
 
 test('a task needs a time in the office hours, somebody and a place', async () => {
-  const olivia = await (await start()).as('olivia.hart');
+  const server = await start();
+  const olivia = await server.as('olivia.hart');
   const task = async (id: number): Promise<Task> =>
     (await olivia.get(`/tasks/fetch/${id}`)).body.task;
   const form = {
@@ -43,6 +44,10 @@ test('a task needs a time in the office hours, somebody and a place', async () =
   assert.equal((await task(task_id)).task_lead_id, 20002, 'what is not sent stays');
   await olivia.data('/leads/update_lead', { lead_id: 20002, latitude: 0, longitude: 0 });
   assert.equal((await task(task_id)).latitude, 0, 'a visit is where its lead is');
+
+  await server.post('dev/settings', { office_schedule_end: 24 });
+  await olivia.data('/leads/update_task', { task_id, end_time: '23:59' });
+  await olivia.data('/leads/update_task', { task_id, end_time: '13:30' });
 
   const { lead_id: _, ...cleared } = form;
   await olivia.data('/leads/update_task', { ...cleared, task_id, address: '5 Mill Lane' });

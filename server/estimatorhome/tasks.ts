@@ -97,8 +97,10 @@ function refuse(faults: Record<string, string>): never {
 function check(store: Store, task: TaskDetails & Partial<StoredTask>): void {
   const { category, assignee, day, start, end } = task;
   const settings = company(store);
-  const opens = clockOf(`${settings.office_schedule_start}:00`);
-  const closes = clockOf(`${settings.office_schedule_end}:00`);
+  // an office that is open until midnight closes at 24:00
+  const [opens, closes] = [settings.office_schedule_start, settings.office_schedule_end].map(
+    (hour) => `${String(hour).padStart(2, '0')}:00:00`,
+  );
   const faults: Record<string, string> = {};
 
   if (!settings.task_categories.some(({ category_id }) => category_id === category)) {
