@@ -1,7 +1,16 @@
 import type { Locator, Page, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { keysWith } from '../device.ts';
-import { expect, FAULT, holdNext, offlineNote, signIn, test } from '../fixtures.ts';
+import {
+  expect,
+  expectSignedIn,
+  FAULT,
+  holdNext,
+  offlineNote,
+  signIn,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 import { Office } from '../office.ts';
 import {
   add,
@@ -114,25 +123,32 @@ test('what was being changed on a stored picture when the app ended is there at 
   await expect.poll(() => keysWith(tab, 'typed_drawing')).toEqual([]);
 });
 
-test('an edit reaches the server although the app has ended while it was looking for a colleague’s', async ({
-  page,
-}) => {
-  const lead = await open(page);
-  const willow = tiles(lead).first();
-  await willow.click();
-  await page.locator('#galleryEdit').click();
-  await page.locator('#ieRotateCanvas').click();
-  const look = holdNext(page, '**/paint/source');
-  await saveInEditor(page);
-  await look;
-  await expect(willow).toHaveAccessibleName(/Not uploaded yet/);
-  await page.reload();
-  await expectShape(willow, 'tall');
-  await expect(willow).not.toHaveAccessibleName(/Not uploaded yet/);
-  await expect(page.locator('#usWaiting')).toBeHidden();
-  await page.reload();
-  await expectShape(willow, 'tall');
-});
+for (const end of ['app', 'session']) {
+  test(`an edit reaches the server although the ${end} has ended while it was looking for a colleague’s`, async ({
+    page,
+  }) => {
+    const lead = await open(page);
+    const willow = tiles(lead).first();
+    await willow.click();
+    await page.locator('#galleryEdit').click();
+    await page.locator('#ieRotateCanvas').click();
+    const look = holdNext(page, '**/paint/source');
+    await saveInEditor(page);
+    const held = await look;
+    await expect(willow).toHaveAccessibleName(/Not uploaded yet/);
+    if (end === 'session') {
+      await held.fulfill({ ...FAULT, status: 401, json: { message: 'Unregistered Token' } });
+      await submitSignIn(page, 'olivia.hart');
+      await expectSignedIn(page);
+      await open(page);
+    } else await page.reload();
+    await expectShape(willow, 'tall');
+    await expect(willow).not.toHaveAccessibleName(/Not uploaded yet/);
+    await expect(page.locator('#usWaiting')).toBeHidden();
+    await page.reload();
+    await expectShape(willow, 'tall');
+  });
+}
 
 test('edits made without network outlast their tab, and reach the server once', async ({
   page,

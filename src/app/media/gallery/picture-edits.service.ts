@@ -232,19 +232,19 @@ export class PictureEditsService {
       const seen = before && [...before, ...versionsOf(image, path).slice(1)];
       const call = { path: PAINT_PATH, body: {} };
       const isToLook = !!seen && !wasWaiting;
-      // the app may end before the server has said whether a colleague has drawn on the picture
+      // the app or the session may end before the server has said whether a colleague has drawn on the picture
+      const note = { seen, record, owner: currentOwner(this.http) };
       if (isToLook) {
-        const note = { seen, record, owner: currentOwner(this.http) };
         endLook = await this.held.holdDuringTry(...toHold(image, bytes, directory), {}, note);
       }
       const hasClash = isToLook ? await this.merge.hasClash(call, seen) : false;
       if (seen && hasClash === undefined && this.config.online()) {
-        await this.leaveToQueue(image, bytes, directory, { seen, record });
+        await this.leaveToQueue(image, bytes, directory, { ...note, seen });
         return onSent();
       }
       if (seen && hasClash) {
         const isAdded = addPicture?.(drawn);
-        if (!isAdded) await this.leaveToQueue(image, bytes, directory, { seen, record });
+        if (!isAdded) await this.leaveToQueue(image, bytes, directory, { ...note, seen });
         this.showAnew(path);
         if (isAdded) this.alert.info(readable(this.translate.instant('a.addedBesideOther')));
         return onSent();
@@ -269,7 +269,7 @@ export class PictureEditsService {
     image: MediaFile,
     bytes: Blob,
     directory: string,
-    note: { seen: SeenPicture[]; record?: UploadRequest },
+    note: { seen: SeenPicture[]; record?: UploadRequest; owner: string },
   ): Promise<void> {
     await this.held.hold(...toHold(image, bytes, directory), undefined, note);
   }
