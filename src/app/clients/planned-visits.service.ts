@@ -56,9 +56,12 @@ export class PlannedVisits {
     const { name, visits } = await this.of(leadId);
     const left = visits.filter((visit) => !areIdsEqual(visit.estimatorId, estimatorId));
     if (!left.length) return;
-    const whose = left.map(
-      (visit) => `${this.users.getUser(visit.estimatorId).name} (${taskName(this.config, visit)})`,
-    );
+    // a lead often goes to a colleague because its estimator has left the company
+    const users = [...this.users.users(), ...this.users.inactiveUsers()];
+    const whose = left.map((visit) => {
+      const name = users.find(({ id }) => id === visit.estimatorId)?.name ?? '';
+      return `${name} (${taskName(this.config, visit)})`;
+    });
     const text = `${this.translate.instant('a.visitsStayWith')} ${whose.join(', ')}`;
     this.alert.warning({ text: questionAbout(text, name), timeout: READING_TIME });
   }
