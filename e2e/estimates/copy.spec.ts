@@ -69,7 +69,11 @@ test('who copies an estimate for a client with another tax, and with a discount,
   await question.getByRole('button', { name: 'No' }).click();
   await expect(copy).toBeEnabled();
 
+  await page.route('**/estimates/copyFast', (route) => route.abort(), { times: 1 });
   await copy.click();
   await question.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  // a retry doesn't ask again
+  await copy.click();
   await expect(page).toHaveURL(/client\/project\/estimate\/\d+$/);
 });

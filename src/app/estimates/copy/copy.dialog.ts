@@ -129,6 +129,8 @@ export class CopyModalComponent {
   /** Whether everything is chosen. The network doesn't matter here: without it, the request tells the user. */
   protected readonly canCopy = computed(() => !!this.body());
   protected readonly isCopying = signal(false);
+  /** The question about tax and discount to which the user has said yes. It isn't asked again when they retry. */
+  private agreed = '';
 
   constructor() {
     keepInput({
@@ -193,7 +195,9 @@ export class CopyModalComponent {
     if (!terms.length) return true;
     const question = [...terms, this.translate.instant('a.sureCopyTerms')].join('\n');
     const text = questionAbout(question, client.name);
+    if (text === this.agreed) return true;
     const isSure = await this.alert.confirm(text, undefined, undefined, READING_TIME);
+    if (isSure) this.agreed = text;
     return isSure && this.isWanted();
   }
 
