@@ -12,6 +12,7 @@ import { ReplayService } from '../../offline/replay/replay.service';
 import { AskService } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
@@ -129,12 +130,24 @@ it('has the local tax of the corrected address in a draft', async () => {
   Object.assign(estimate, { tax: tax(4), taxByLocation: true });
   drafts.begin(estimate);
   const moved = { ...(lead as object), state: 'VT' } as unknown as LeadModel;
+  const ann = { _id: 5, name: 'Ann' } as ClientModel;
+  vi.spyOn(TestBed.inject(ClientService), 'fetch').mockResolvedValue(ann);
   vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(moved);
-  const getLocalTax = async ({ state }: TaxAddress) => tax(state === 'VT' ? 6 : 4);
-  Object.assign(TestBed.inject(EstimatePricing), { getLocalTax });
+  let find = () => undefined as void;
+  const late = new Promise<void>((resolve) => (find = resolve));
+  const getLocalTax = ({ state }: TaxAddress) => late.then(() => tax(state === 'VT' ? 6 : 4));
+  const getTravelTime = vi.fn();
+  Object.assign(TestBed.inject(EstimatePricing), { getLocalTax, getTravelTime });
+  const info = vi.spyOn(TestBed.inject(AlertService), 'info');
   answer();
-  await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  const opening = TestBed.inject(EstimateOpening).getDraft(5, 7);
+  // sums and travel time don't wait for the tax
+  await vi.waitFor(() => expect(getTravelTime).toHaveBeenCalled());
+  find();
+  await opening;
   expect(estimate.tax.value).toBe(6);
+  const text = expect.stringMatching(/Ann.*\n.*tax/) as string;
+  expect(info).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ text }));
 });
 
 it('opens a lead’s estimate for its own client, whomever the address names', async () => {

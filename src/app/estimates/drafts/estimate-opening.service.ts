@@ -223,10 +223,11 @@ export class EstimateOpening {
         : await this.readDraft(clientId, leadId, isWanted);
       if (!estimate || !isWanted()) return estimate;
       if (!this.state.isOpen(estimate)) this.state.open(estimate);
-      await Promise.all([this.setDraftScheme(estimate), this.updateLocalTax(estimate)]);
+      await this.setDraftScheme(estimate);
       this.pricing.calculateEstimate();
       void this.pricing.getTravelTime(estimate);
       void this.priceLines(estimate);
+      await this.updateLocalTax(estimate);
       return estimate;
     } finally {
       if (isWanted()) this.state.gettingDraft.set(false);
@@ -239,12 +240,14 @@ export class EstimateOpening {
     const { address, city, zip, country, state } = estimate.lead;
     const local = await this.pricing.getLocalTax({ address, city, zip, country, state });
     const { value, isInclude } = estimate.tax;
-    // the user may have chosen another tax meanwhile
-    if (!local || !estimate.taxByLocation || local.value === value) return;
+    // the user may have chosen another tax meanwhile, or left the draft
+    if (!local || !estimate.taxByLocation || !this.state.isOpen(estimate)) return;
+    if (local.value === value) return;
     estimate.tax = { ...local, isInclude };
+    this.pricing.calculateEstimate();
     void this.drafts.setDraftField(draftFieldsOf({ tax: estimate.tax }), estimate);
     const label = new ColonPipe().transform(this.translate.instant('c.tax'));
-    this.alert.info({ text: `${label} ${leftToRight(local.title)}` });
+    this.tellNews(estimate, `${label} ${leftToRight(local.title)}`);
   }
 
   private async readDraft(
