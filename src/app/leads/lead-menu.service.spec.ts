@@ -7,7 +7,10 @@ import { ConfigService } from '../company/config.service';
 import type { LeadModel } from '../company/models/lead.model';
 import { client, lead as raw } from '../company/models/records.testing';
 import { UxService } from '../company/ux.service';
+import { PlannedVisits } from '../clients/planned-visits.service';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { LeadMenuService } from './lead-menu.service';
+import { LeadService } from './lead.service';
 
 @Component({ template: '' })
 class Screen {}
@@ -98,20 +101,37 @@ it('opens a lead in its project', async () => {
   await vi.waitFor(() => expect(there.router.url).toBe('/estimator/client/project/lead/7'));
 });
 
-it('keeps the form open when its changes are refused', async () => {
-  const { menu, lead, config, answer } = start();
+/** Opens the lead's form from the menu. Returns what the form calls with its values, and with the lead as it was. */
+function openForm({ menu, lead, config }: App, refresh = vi.fn()) {
   const show = vi.spyOn(TestBed.inject(ModalService), 'show').mockReturnValue(undefined);
-  const refresh = vi.fn();
   menu.leadMenu({ ...lead, projectContact: {} }, { refresh: { refresh } });
   config
     .menu()
     .find(({ name }) => name === 'edit')!
     .click();
-  const { onSubmit } = show.mock.calls[0][0] as { onSubmit: (lead: object) => Promise<boolean> };
+  return (show.mock.calls[0][0] as { onSubmit: (...leads: object[]) => Promise<boolean> }).onSubmit;
+}
+
+it('keeps the form open when its changes are refused', async () => {
+  const app = start();
+  const refresh = vi.fn();
+  const onSubmit = openForm(app, refresh);
   for (const status of [false, true]) {
-    const sent = onSubmit({ ...lead, description: 'Oak' });
-    await answer('/leads/update_lead', { status, message: 'No' });
+    const sent = onSubmit({ ...app.lead, description: 'Oak' });
+    await app.answer('/leads/update_lead', { status, message: 'No' });
     expect(await sent).toBe(status);
     await vi.waitFor(() => expect(refresh).toHaveBeenCalledTimes(Number(status)));
   }
+});
+
+it('tells which visits stay if the form gives the lead to a colleague, and only then', async () => {
+  const app = start();
+  const onSubmit = openForm(app);
+  vi.spyOn(TestBed.inject(LeadService), 'update').mockResolvedValue('taken');
+  const tellLeft = vi.spyOn(TestBed.inject(PlannedVisits), 'tellLeft').mockResolvedValue();
+  const nobodys = { ...app.lead, estimatorId: 0 };
+  await onSubmit({ ...nobodys, estimatorId: NOT_ASSIGNED }, nobodys);
+  await onSubmit({ ...nobodys, estimatorId: 3 }, nobodys);
+  await vi.waitFor(() => expect(tellLeft).toHaveBeenCalled());
+  expect(tellLeft.mock.calls).toEqual([[app.lead._id, 3]]);
 });

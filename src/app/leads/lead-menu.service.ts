@@ -9,6 +9,7 @@ import { isTemporaryId } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { ConfigService } from '../company/config.service';
 import type { LeadModel } from '../company/models/lead.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import type { LeadFormRecord } from './lead-form.model';
 import { LeadService } from './lead.service';
 
@@ -173,6 +174,7 @@ export class LeadMenuService {
           if ((await this.leads.update(record, seen, true, isWanted)) === 'failed') return false;
           changed();
           void this.askForClient(record, seen, lead.clientId || lead.client?._id);
+          void this.tellVisits(record, seen);
           return true;
         },
         ...inputs,
@@ -190,6 +192,12 @@ export class LeadMenuService {
   ): Promise<void> {
     const former = seen?.addressInfo ?? seen;
     if (clientId && former) await (await this.moves()).followLead(record, former, clientId);
+  }
+
+  /** Names the visits that stay with the former estimator, if the user has chosen another in the form. */
+  private async tellVisits(record: LeadFormRecord, seen?: LeadFormRecord): Promise<void> {
+    const [now, before] = [record, seen].map((one) => one?.estimatorId || NOT_ASSIGNED);
+    if (seen && now !== before) await (await this.planned()).tellLeft(record._id!, now);
   }
 
   private changeAssignee({ _id, estimator, estimate }: LeadModel, changed: () => unknown): void {
