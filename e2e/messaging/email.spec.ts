@@ -250,7 +250,8 @@ test('a reminder goes to the corrected address of the project’s own contact, n
   await marcus.ask(`/contacts/update/${gordon.cc_id}`, { ...gordon, cc_email });
   await page.locator('#taskMenu').click();
   await page.getByRole('button', { name: 'Send Reminder', exact: true }).click();
-  await expect(dialog(page)).toContainText(cc_email);
+  await settled(page);
+  await expect(dialog(page).getByRole('listitem')).toHaveText([cc_email]);
 });
 
 /** Lets a colleague correct the address of the contact in the project 20047. */
