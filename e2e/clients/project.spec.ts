@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -23,6 +23,7 @@ test('a project is opened from the list of leads, looked through, and left with 
   await expect(title(page)).toHaveText('Project 20003');
   await expect(page.locator('app-client-project-lead')).toContainText('20003-L');
 
+  await settled(page); // a cached project is read again
   let loads = 0;
   page.on('request', (request) => void (loads += Number(request.url().includes('details/20003'))));
   for (const [tab, address] of [

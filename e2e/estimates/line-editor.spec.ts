@@ -230,19 +230,24 @@ test('a photo outlasts an app that ends during its upload', async ({ page, conte
   await expect.poll(() => held(tab)).not.toContain('oak.jpg');
 });
 
-test('a new line outlasts an app that ends while its first photo is in the editor, unless the photo is given up', async ({
-  page,
-  context,
-}) => {
-  await addService(page, 'Crown cleaning');
+/** Picks a photo for the open line, ends the app while the photo is in its editor, and opens the estimate in a new one. */
+async function endWhileMarking(page: Page): Promise<Page> {
   await page.locator('line-files #fileSelect').setInputFiles(await photo(page, 'oak.jpg'));
   await expect(page.locator('#ieCloseBtn')).toBeVisible();
   await expect.poll(() => keysWith(page, /typed_pictures.*oak.jpg/)).not.toEqual([]);
   await expect.poll(() => keysWith(page, /estimateDraft.*Crown cleaning/i)).not.toEqual([]);
   await page.close();
 
-  const tab = await context.newPage();
+  const tab = await page.context().newPage();
   await tab.goto(EDITOR);
+  return tab;
+}
+
+test('a new line outlasts an app that ends while its first photo is in the editor, unless the photo is given up', async ({
+  page,
+}) => {
+  await addService(page, 'Crown cleaning');
+  const tab = await endWhileMarking(page);
   await lines(tab).getByRole('button', { name: 'Crown cleaning' }).click();
   await saveInEditor(tab);
   await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
@@ -260,18 +265,10 @@ test('a new line outlasts an app that ends while its first photo is in the edito
 
 test('an estimate waits for the photo that was being marked in one of its lines when the app ended', async ({
   page,
-  context,
 }) => {
   await addService(page, 'Crown cleaning');
   await total(page).fill('100');
-  await page.locator('line-files #fileSelect').setInputFiles(await photo(page, 'oak.jpg'));
-  await expect(page.locator('#ieCloseBtn')).toBeVisible();
-  await expect.poll(() => keysWith(page, /typed_pictures.*oak.jpg/)).not.toEqual([]);
-  await expect.poll(() => keysWith(page, /estimateDraft.*Crown cleaning/i)).not.toEqual([]);
-  await page.close();
-
-  const tab = await context.newPage();
-  await tab.goto(EDITOR);
+  const tab = await endWhileMarking(page);
   await tab.locator('#estimateSubmit').click();
   await saveInEditor(tab);
   await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();

@@ -31,8 +31,12 @@ test('a bundle is filled, multiplied and thinned out, and is still there after a
   const quantity = bundle.getByLabel('Quantity');
   await quantity.fill('3');
   await expect(bundle).toContainText('Bark mulch (3)');
-  await quantity.fill('');
-  await quantity.blur();
+  // on a busy phone both may happen before the page is drawn again
+  await quantity.evaluate((box: HTMLInputElement) => {
+    box.value = '';
+    box.dispatchEvent(new Event('input', { bubbles: true }));
+    box.blur();
+  });
   await expect(quantity).toHaveValue('3');
   await choose(page, '#estimateLineMenu5', 'Delete'); // firewood
   await answer(page, 'Yes');

@@ -805,16 +805,11 @@ test('what was typed into a draft without network joins the estimate that a coll
 }) => {
   const marcus = await atDesk(company);
   await beginEstimate(page);
-  // without the answer the app couldn't know that the server has had 80, and would ask whose price counts
-  const kept = page.waitForResponse(
-    (reply) =>
-      reply.url().endsWith('/estimates/setEstimateDraftService') &&
-      !!reply.request().postData()?.includes('Brush hauling'),
-  );
   await addLine(page, 'Brush hauling', '80');
-  await (await kept).finished();
   const drafted = async () => (await readDraft(marcus)).estimates_service;
-  await expect.poll(drafted).toHaveLength(2);
+  await expect.poll(drafted).toMatchObject([{}, { service_price: 80 }]);
+  // without the answer the app couldn't know that the server has had 80, and would ask whose price counts
+  await settled(page);
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await setPrice(page, 'Crown cleaning', '550');

@@ -1,4 +1,4 @@
-import { expect, expectSignedIn, signInByForm, submitSignIn, test } from '../fixtures.ts';
+import { expect, expectSignedIn, settled, signInByForm, submitSignIn, test } from '../fixtures.ts';
 
 /** Users of each role, with a text that their first screen shows. */
 const people = [
@@ -51,6 +51,7 @@ test('while the server is away nothing typed is lost, and the same button works 
   await expect(page.getByText("Sorry, we didn't recognise this company name")).toBeVisible();
   await page.getByLabel('Password', { exact: true }).fill('fernhollow');
   // leaving the field has made the first try, the button makes its own
+  await settled(page);
   const tried = page.waitForEvent('requestfailed', (it) => it.url().includes('/settings/online'));
   await page.getByRole('button', { name: 'Sign in' }).click();
   await tried;

@@ -1,4 +1,12 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+  linkedSignal,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -31,6 +39,7 @@ import { ServicePickerComponent } from './service-picker.component';
 export class EstimateBundleComponent {
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(LineMenuService);
+  private readonly injector = inject(Injector);
 
   readonly bundle = input.required<ServiceModel>();
   readonly saved = input.required<SavedLines>();
@@ -59,7 +68,7 @@ export class EstimateBundleComponent {
     { equal: deepEqual },
   );
   /** The bundle's quantity as it is being typed. An emptied field goes back to the present one. */
-  protected readonly quantity = linkedSignal(() => this.shown().quantity ?? null);
+  protected readonly quantity = linkedSignal(computed(() => this.shown().quantity ?? null));
 
   protected readonly keyOfLine = keyOfLine;
   protected readonly quantityFormat = {
@@ -69,6 +78,13 @@ export class EstimateBundleComponent {
     isQuantity: true,
     decimals: 0,
   };
+
+  /** Puts the present quantity back into an emptied field, once the page has shown that as empty: otherwise it wouldn't change. */
+  protected restoreQuantity(): void {
+    if (this.quantity() !== null) return;
+    const restore = () => this.quantity.set(this.shown().quantity ?? null);
+    afterNextRender({ write: restore }, { injector: this.injector });
+  }
 
   protected enterQuantity(quantity: number | null): void {
     this.quantity.set(quantity);
