@@ -7,6 +7,7 @@ import { ConfigService } from '../company/config.service';
 import type { LeadModel } from '../company/models/lead.model';
 import { client, lead as raw } from '../company/models/records.testing';
 import { UxService } from '../company/ux.service';
+import { MovedProjects } from '../clients/moved-projects.service';
 import { PlannedVisits } from '../clients/planned-visits.service';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { LeadMenuService } from './lead-menu.service';
@@ -129,9 +130,12 @@ it('tells which visits stay if the form gives the lead to a colleague, and only 
   const onSubmit = openForm(app);
   vi.spyOn(TestBed.inject(LeadService), 'update').mockResolvedValue('taken');
   const tellLeft = vi.spyOn(TestBed.inject(PlannedVisits), 'tellLeft').mockResolvedValue();
+  const followLead = vi.spyOn(TestBed.inject(MovedProjects), 'followLead').mockResolvedValue();
   const nobodys = { ...app.lead, estimatorId: 0 };
   await onSubmit({ ...nobodys, estimatorId: NOT_ASSIGNED }, nobodys);
   await onSubmit({ ...nobodys, estimatorId: 3 }, nobodys);
   await vi.waitFor(() => expect(tellLeft).toHaveBeenCalled());
+  // the form also asks about the client's own address, by a service that is loaded for it
+  await vi.waitFor(() => expect(followLead).toHaveBeenCalledTimes(2));
   expect(tellLeft.mock.calls).toEqual([[app.lead._id, 3]]);
 });
