@@ -140,6 +140,18 @@ export async function settled(page: Page, timeout = 30_000): Promise<void> {
   await expect.poll(isQuiet, { timeout, intervals: [100] }).toBe(true);
 }
 
+/**
+ * Taps "Try again" on a screen whose request `failing` is answered with a fault. The app may ask again by itself, too: the
+ * fault stays until nothing is under way.
+ */
+export async function tryAgain(page: Page, failing: string | RegExp): Promise<void> {
+  const again = page.getByRole('button', { name: 'Try again' });
+  await expect(again).toBeVisible();
+  await settled(page);
+  await page.unroute(failing);
+  await again.click();
+}
+
 /** Reads why work on the device wasn't saved, for the report of a failed test. */
 async function refusals(context: BrowserContext): Promise<string> {
   const { origins } = await context.storageState().catch(() => ({ origins: [] }));

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, offlineNote, signIn, test, tryAgain } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -261,11 +261,9 @@ test('the old record stays while a load hangs or fails, and a late answer never 
   await expect(page.getByText('Client info is not available')).toBeVisible();
   await expect(tasks(page)).toHaveCount(2);
 
-  await page.route(details(10003), (route) => route.fulfill({ status: 500, body: 'down' }), {
-    times: 1,
-  });
+  await page.route(details(10003), (route) => route.fulfill({ status: 500, body: 'down' }));
   await stepTo(page, profile(10003, '?tab=2'));
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain(page, details(10003));
   await expect(card.first()).toBeVisible();
 });
 

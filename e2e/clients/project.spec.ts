@@ -1,6 +1,15 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, FAULT, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  FAULT,
+  offlineNote,
+  settled,
+  signIn,
+  test,
+  tryAgain,
+} from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -82,9 +91,9 @@ test('an address never shows the records of another project', async ({ page }) =
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
 
   // a fault of the server says nothing about the project
-  await page.route(details(20004), (route) => route.fulfill(FAULT), { times: 1 });
+  await page.route(details(20004), (route) => route.fulfill(FAULT));
   await stepTo(page, project('lead', 20004));
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain(page, details(20004));
   await expect(page.locator('.stem')).toBeVisible();
 });
 

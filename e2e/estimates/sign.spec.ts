@@ -1,7 +1,16 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, FAULT, holdNext, signIn, signInByForm, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  FAULT,
+  holdNext,
+  signIn,
+  signInByForm,
+  test,
+  tryAgain,
+} from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -31,9 +40,10 @@ test(
   { tag: '@wide' },
   async ({ page, company }) => {
     await signIn(page, 'olivia.hart');
-    await page.route('**/estimates/fetch/**', (route) => route.fulfill(FAULT), { times: 1 });
+    const fetched = '**/estimates/fetch/**';
+    await page.route(fetched, (route) => route.fulfill(FAULT));
     await stepTo(page, `/estimator/estimate/sign/${estimate}`);
-    await page.getByRole('button', { name: 'Try again' }).click();
+    await tryAgain(page, fetched);
     await expect(page.locator('#estimateSignStatus')).toHaveText('New');
     await page.locator('#estimateSignItems .row').first().click();
     await expect(page.locator('#estimateSignItems .line-in')).toBeVisible();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test, tryAgain } from '../fixtures.ts';
 import {
   deleteShown,
   expectNames,
@@ -41,10 +41,11 @@ test('the sheet adds files of the device and copies from the library', async ({ 
   await expect(files.locator('[aria-busy]')).toHaveCount(0);
 
   const headers = { 'access-control-allow-origin': '*' };
-  await page.route('**/files/library', (route) => route.fulfill(FAULT), { times: 1 });
+  const library = '**/files/library';
+  await page.route(library, (route) => route.fulfill(FAULT));
   await files.getByRole('button', { name: 'Add file' }).click();
   await page.locator('#addFileTabCloud').click();
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain(page, library);
   await expect(page.getByRole('button', { name: 'Pruning guide.pdf' })).toBeVisible();
   await page.keyboard.press('Escape');
 

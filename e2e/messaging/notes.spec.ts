@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, holdNext, signIn, test, tryAgain } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { colleague } from './colleague.ts';
 import { expectDrawn, goOffline, goOnline, photo, saveInEditor } from '../media/strip.ts';
@@ -159,10 +159,10 @@ test('the oldest of many notes can be read, though a page is late or doesn’t c
   const loaded = page.waitForResponse('**/clientsNotes/getNotes');
   await entries(page).first().getByRole('button', { name: 'Pin' }).click();
   await (await loaded).finished();
-  await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(FAULT), { times: 1 });
+  await page.route('**/clientsNotes/getNotes', (route) => route.fulfill(FAULT));
   await late.continue();
   await entries(page).last().scrollIntoViewIfNeeded();
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain(page, '**/clientsNotes/getNotes');
   await expect(entries(page)).toHaveCount(117);
   await expect(page.locator('.notes-head')).toContainText('117Filter');
 

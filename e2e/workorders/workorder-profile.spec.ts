@@ -1,4 +1,4 @@
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, signIn, test, tryAgain } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 
 test("a work order opens alone by its id, and its notes are kept when they can't be saved", async ({
@@ -32,8 +32,9 @@ test("a work order opens alone by its id, and its notes are kept when they can't
   await stepTo(page, '/estimator/workorder/profile/99');
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
 
-  await page.route('**/workorders/fetch/**', (call) => call.fulfill(FAULT), { times: 1 });
+  const fetched = '**/workorders/fetch/**';
+  await page.route(fetched, (call) => call.fulfill(FAULT));
   await stepTo(page, '/estimator/workorder/profile/60010');
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await tryAgain(page, fetched);
   await expect(tab).toContainText('-W');
 });
