@@ -83,10 +83,12 @@ async function saveEdit(tile: Locator, { port }: Company) {
       return calls.filter(({ name }) => name.endsWith('/paint/save')).length;
     });
   const before = await saved();
+  const picture = tile.locator('img');
+  const former = await picture.getAttribute('src');
   await saveInEditor(page);
   await expect.poll(saved).toBeGreaterThan(before);
   await expect(page.getByRole('button', { name: /Not uploaded/ })).toHaveCount(0);
-  const picture = tile.locator('img');
+  await expect(picture).not.toHaveAttribute('src', former!);
   await expect(picture).toHaveAttribute('src', /\/uploads\//);
   const file = new URL((await picture.getAttribute('src'))!).pathname.slice(1);
   const office = await new Office(port, 'olivia.hart').signIn();
