@@ -1,3 +1,4 @@
+import { HttpRequest } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { BACKGROUND_TRACKER } from '../core/platform/background-tracker';
@@ -36,4 +37,11 @@ it.each([
   const tracker = await startPhone({ ...left, ...(isSignedIn && signedIn()) });
   if (isSignedIn) TestBed.inject(CoreService).emit('logout');
   await vi.waitFor(() => expect(tracker.calls).toEqual([['stop']]), 10_000);
+});
+
+it('lets a form be sent that was made before the mask library was loaded', async () => {
+  await startPhone();
+  const form = new FormData();
+  await import('inputmask');
+  expect(new HttpRequest('POST', '/', form).serializeBody()).toBe(form);
 });

@@ -17,6 +17,9 @@ export async function appInitializer(): Promise<void> {
   const isPhone = inject(PLATFORM) !== 'web';
   const injector = inject(Injector);
   const store = inject(DataStoreService);
+  // With this mark, `inputmask` leaves the browser's `FormData` in place. It is loaded late, and a form that was made before it
+  // would be sent as "{}".
+  Object.assign(FormData, { Inputmask: true });
   // restores the company's configuration and the language once the store is open
   inject(ConfigService);
 
