@@ -1,5 +1,13 @@
 import { effect, inject, Service, untracked } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import {
+  type Event,
+  NavigationCancel,
+  NavigationCancellationCode,
+  NavigationEnd,
+  NavigationError,
+  NavigationSkipped,
+  Router,
+} from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -44,6 +52,13 @@ const isUnsent = (record: Cached) => {
 const isOf = (user: unknown, { estimatorId, estimator, lead }: Cached): boolean =>
   [estimatorId, estimator?._id].some((id) => areIdsEqual(id, user)) || (!!lead && isOf(user, lead));
 
+const OVERTAKEN = NavigationCancellationCode.SupersededByNewNavigation;
+
+const isEnd = (event: Event): boolean =>
+  [NavigationEnd, NavigationCancel, NavigationError, NavigationSkipped].some(
+    (one) => event instanceof one,
+  );
+
 const rankOf = (access: number) => [0, OWN_RECORDS, ALL_RECORDS].indexOf(access);
 
 /**
@@ -85,6 +100,8 @@ export class WithdrawnRecords {
     // a former removal may still wait for the user
     const isLess = [known, kept].some((before) => rankOf(before ?? access) > rankOf(access));
     if (isLess && !isStart) await this.leave(access);
+    // the right may have gone while the first screen opened
+    else if (isLess && !access) await this.askGuards();
     if (access !== this.known) return;
     const hasRemoved = isLess && (await this.remove(access));
     // Until the restart, this page may store again what it has in memory. So the next start looks once more.
@@ -105,8 +122,18 @@ export class WithdrawnRecords {
   }
 
   /** Lets the guards of the open screen decide again. Who wants to save something first stays there. */
-  private askGuards(): Promise<boolean> {
-    return this.router.navigateByUrl(this.router.url, { onSameUrlNavigation: 'reload' });
+  private async askGuards(): Promise<void> {
+    const { router } = this;
+    const ended$ = router.events.pipe(filter((event) => isEnd(event)));
+    while (router.currentNavigation()) await firstValueFrom(ended$);
+    let isOvertaken = false;
+    const watch = ended$.subscribe((event) => {
+      isOvertaken = event instanceof NavigationCancel && event.code === OVERTAKEN;
+    });
+    await router.navigateByUrl(router.url, { onSameUrlNavigation: 'reload' });
+    watch.unsubscribe();
+    // the screen has put its tab into the address meanwhile, for which the guards aren't asked
+    if (isOvertaken) await this.askGuards();
   }
 
   /** Removes what this right doesn't include. Resolves to whether there was anything. */
