@@ -79,6 +79,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // the app fetches more files in idle time than a page lists by default
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await context.addInitScript(rememberAlerts);
+    await context.addInitScript(holdMinutes);
     // The app caches what it shows a moment later: on a busy machine a test would be faster.
     const setOffline = context.setOffline.bind(context);
     context.setOffline = async (isOffline) => {
@@ -162,6 +163,17 @@ async function refusals(context: BrowserContext): Promise<string> {
     [...value.matchAll(/"refusal":("(?:[^"\\]|\\.)*")/g)].map(([, text]) => `${name}: ${text}`),
   );
   return texts.join('\n') || 'nothing was refused';
+}
+
+/**
+ * Keeps what the app does each minute from coming in the middle of a test that is slow, on a screen that is to be old. A test with
+ * Playwright's clock has its minutes.
+ */
+function holdMinutes(): void {
+  const start = window.setInterval;
+  const hour = 60 * 60_000;
+  window.setInterval = ((handler: TimerHandler, time?: number, ...args: unknown[]) =>
+    start(handler, time === 60_000 ? hour : time, ...args)) as typeof setInterval;
 }
 
 /** Has the page remember the texts of its alerts: on a busy machine one may leave before a test has looked. */

@@ -142,7 +142,7 @@ test('who gives a lead to a colleague reads which visit stays, and who plans one
   await page.goto('/estimator/client/project/lead/20068');
   await menu('Add task');
   const save = page.locator('#formButton_submit');
-  await expect(save).toBeVisible();
+  await page.getByLabel('Start time').fill('13:00'); // at the time that the form proposes she may be busy
   await settled(page);
   const office = await new Office(server.port, 'marcus.lind').signIn();
   const declined = { lead_id: 20068, status_id: 4, lead_reason_status_id: 1 };

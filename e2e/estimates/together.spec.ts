@@ -1038,7 +1038,7 @@ async function takePhotos(page: Page, port: number, context: BrowserContext, app
   const laptop = await new Office(port, 'olivia.hart').signIn();
   await beginEstimate(page);
   const drafted = async () => (await readDraft(laptop)).estimates_service;
-  await expect.poll(drafted).toHaveLength(1);
+  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
   await loseNetwork(page, appUrl);
   await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
   await page.locator('estimate-line').getByText('Crown cleaning').click();
@@ -1123,14 +1123,15 @@ for (const [what, call, change, result] of [
   }) => {
     const laptop = await new Office(company.port, 'olivia.hart').signIn();
     await beginEstimate(page);
-    await expect.poll(async () => (await readDraft(laptop)).estimates_service).toHaveLength(1);
+    const drafted = async () => (await readDraft(laptop)).estimates_service;
+    await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
     await settled(page);
     const saved = Promise.withResolvers<number>();
     const answered = page.waitForResponse(`**/estimates/${call}`);
     await page.route(
       `**/estimates/${call}`,
       async (route) => {
-        saved.resolve(await saveNew(laptop, (await readDraft(laptop)).estimates_service));
+        saved.resolve(await saveNew(laptop, await drafted()));
         await route.continue();
       },
       { times: 1 },
@@ -1243,7 +1244,8 @@ test('a tab that was left open on a draft takes over the prices with which a pho
   await page.clock.install({ time: Date.now() - 10 * 60_000 });
   await beginEstimate(page);
   const drafted = async () => (await readDraft(phone)).estimates_service;
-  await expect.poll(drafted).toHaveLength(1);
+  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  await settled(page);
   const [line] = await drafted();
   const estimate_id = await saveNew(phone, [{ ...line, service_price: 600 }]);
 
