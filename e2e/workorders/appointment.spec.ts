@@ -30,6 +30,12 @@ const save = (page: Page) => page.getByRole('button', { name: 'Save' }).click();
 const pin = (page: Page, side: 'From' | 'To') => page.getByRole('slider', { name: side });
 const rows = (page: Page) => page.locator('.appointment-events .row');
 
+/** Selects an event, and waits until the pins belong to it: a key would move those of the event before. */
+async function select(page: Page, row: number): Promise<void> {
+  await rows(page).nth(row).locator('.row-text').click();
+  await expect(rows(page).nth(row)).toHaveClass(/_active/);
+}
+
 async function drag(page: Page, handle: Locator, hours: number): Promise<void> {
   const line = (await page.locator('.slider-line').boundingBox())!;
   const { x, y, width, height } = (await handle.boundingBox())!;
@@ -117,7 +123,7 @@ test('a booking that was saved as the app ended is not offered again', async ({
 async function saveWithoutAnswer(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
   await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
-  await rows(page).nth(4).locator('.row-text').click();
+  await select(page, 4);
   await pin(page, 'From').press('ArrowRight');
   await expect(rows(page).nth(4)).toContainText('03:00 PM - 04:30 PM');
   await page.route('**/schedule/event/create', () => undefined);
@@ -156,9 +162,9 @@ test('a free slot gets its work order from the selection, and nothing that was c
   const crew = page.locator('crew-column').first();
   await crew.getByRole('button', { name: '12:15 PM', exact: true }).click();
   await pin(page, 'To').press('ArrowLeft');
-  await rows(page).nth(0).locator('.row-text').click();
+  await select(page, 0);
   await pin(page, 'From').press('ArrowLeft');
-  await rows(page).nth(2).locator('.row-text').click();
+  await select(page, 2);
   await page.getByRole('button', { name: 'Not selected' }).click();
   // who comes back without a work order still has to choose one
   await expect(page.getByPlaceholder('Search')).toBeVisible();
@@ -238,7 +244,7 @@ test('a new event is made once, also when another one is refused after it', asyn
   await signIn(page, 'olivia.hart');
   const query = 'workorder_id=60014&select_services=40046&start_time=12:00';
   await openAppointment(page, () => query);
-  await rows(page).nth(0).locator('.row-text').click();
+  await select(page, 0);
   await pin(page, 'From').press('ArrowLeft');
   const made: string[] = [];
   page.on('request', (request) => {
