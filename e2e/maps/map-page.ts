@@ -19,9 +19,16 @@ async function openMap(page: Page, address: string): Promise<Locator> {
 /** Position of the lead that `openLeadMap` shows. */
 export const SITE = house(61, 'Larkspur Crescent');
 
-/** Opens the lead map at zoom 20 over an emergency. */
-export const openLeadMap = (page: Page): Promise<Locator> =>
-  openMap(page, '/estimator/lead/map?lead_id=20072');
+/**
+ * Opens the lead map at zoom 20 over an emergency. A task and a field worker are at the same house: of pins that share a place the
+ * first one has it, so the users' positions come after the leads.
+ */
+export async function openLeadMap(page: Page): Promise<Locator> {
+  const leads = page.waitForResponse('**/leads/get').then((response) => response.finished());
+  const isThere = leads.catch(() => undefined);
+  await page.route('**/gps/show_latest', (route) => isThere.then(() => route.fallback()));
+  return openMap(page, '/estimator/lead/map?lead_id=20072');
+}
 
 /** Reads the camera with which the lead map will open the next time. */
 export async function keptCamera(page: Page): Promise<{ zoom: number } | undefined> {
