@@ -5,6 +5,7 @@ import { pickedFile } from '../offline/files/uploads.testing';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { Answer, Device, stored } from '../offline/offline.testing';
 import type { Payload } from '../offline/queue/offline-request';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { MARK } from '../offline/replay/outcome';
 import { AskService } from '../offline/ask.service';
 import { SharedTree, SharedTreeDeletion } from './shared-trees.service';
@@ -110,6 +111,21 @@ describe('trees', () => {
     ]);
     expect(await shown()).toMatchObject([{ ti_id: 23 }, { ti_id: 21 }]);
     expect([stored('post_requests'), stored('uploadRequests')]).toEqual([null, null]);
+  });
+
+  it('keep their photos when they are changed just as they are about to leave', async () => {
+    await device.online(false);
+    await record('3', 'oak.png');
+    const [, , made] = await shown();
+    const work = TestBed.inject(WaitingWorkService);
+    const note = work.addReceipts.bind(work);
+    vi.spyOn(work, 'addReceipts').mockImplementationOnce(async (...receipts) => {
+      await change(made, { ti_cost: 80 });
+      await note(...receipts);
+    });
+    await device.online(true);
+    await vi.waitFor(() => expect(stored('post_requests')).toBeNull());
+    expect(saves()).toMatchObject([{ ti_cost: '80', 'files[]': 'oak.png' }]);
   });
 
   it('that may have arrived are changed where the server has them', async () => {

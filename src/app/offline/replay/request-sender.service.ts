@@ -85,7 +85,9 @@ export class RequestSenderService {
       case 'uploadRequests':
         return this.uploads.send(entry, ids);
       case 'post_requests':
-        await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
+        // the photos of a tree that the user has just changed go with its new version
+        if (!(await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round)))
+          return;
         if (path === SyncEndpoints.estimates.addWork) {
           await this.followWork(files, body);
           await completeAddedLines(this.courier, entry, await this.bodyNow(entry, ids));
@@ -139,18 +141,19 @@ export class RequestSenderService {
     );
   }
 
+  /** Sends a post. Resolves to false when the user has replaced it or taken it back in the meantime. */
   private async sendPost(
     entry: Entry<'post_requests'>,
     path: string,
     body: Payload,
     round: Round,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { owner, mark, isTried } = entry.note;
     // The user may replace these calls or take them back as long as the server can't have them. So it is noted when one
     // leaves.
     const isTryNoted =
       isReplaceable(entry.item) || isLibraryCopy(path) || path === SyncEndpoints.schedule.book;
-    if (isTryNoted && !(await this.mayLeave(entry, round))) return;
+    if (isTryNoted && !(await this.mayLeave(entry, round))) return false;
     const reply = await this.post(entry, path, body).catch((failure) =>
       isTryNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
     );
@@ -161,6 +164,7 @@ export class RequestSenderService {
     if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
+    return true;
   }
 
   /** Posts a call under its mark, with its photos if these go along. */
