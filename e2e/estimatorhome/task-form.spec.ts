@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { beAway } from '../device.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -176,7 +176,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await expect(page.locator('#taskCategory')).toHaveText('Busy');
   // nobody has seen this one
   await stepTo(page, '/estimator/task/70020');
-  await expect(page.getByText('The task could not be loaded')).toBeVisible();
+  await expectTold(page, 'The task could not be loaded');
   await expect(page).toHaveURL(/70018$/);
 
   await goOnline(context);
@@ -227,7 +227,7 @@ test('each fault has its own warning, and what was typed stays until the server 
   await start(page).fill('15:00');
   await expect(page.locator('.busy-times.fault')).toHaveCount(0);
   await save(page).click();
-  await expect(page.getByText('Please fill in required fields')).toBeVisible();
+  await expectTold(page, 'Please fill in required fields');
   await page.getByLabel('Office task').check();
   for (const [from, to, warning] of [
     ['15:00', '15:00', 'must be earlier than finish'],
@@ -237,22 +237,25 @@ test('each fault has its own warning, and what was typed stays until the server 
     await start(page).fill(from);
     await finish(page).fill(to);
     await save(page).click();
-    await expect(page.getByText(warning)).toBeVisible();
+    await expectTold(page, warning);
   }
 
   await start(page).fill('15:00');
   const errors = { end_time: ['The gate is locked by then'], address: ['Nobody is there'] };
   const bodies: Record<string, unknown>[] = [];
+  let taps: Promise<void> | undefined;
+  const tapTwice = () => (taps = save(page).dblclick());
   await page.route('**/tasks/create_task', async (route) => {
     if (route.request().method() !== 'POST') return route.fallback();
     bodies.push(route.request().postDataJSON());
+    await taps; // a second tap after the answer would rightly send the form again
     if (bodies.length > 1) return route.fallback();
     await route.fulfill({ json: { status: 'error', errors } });
   });
-  await save(page).dblclick();
-  for (const [text] of Object.values(errors)) await expect(page.getByText(text)).toBeVisible();
+  await tapTwice();
+  for (const [text] of Object.values(errors)) await expectTold(page, text);
   await expect(page.locator('#formWTextarea_details')).toHaveValue('Bring <the> plans');
-  await save(page).dblclick();
+  await tapTwice();
   await expect(page.locator('#taskNote')).toHaveValue('Bring <the> plans');
   expect(bodies).toHaveLength(2);
 });
