@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline } from '../media/strip.ts';
 
 const frame = (page: Page) => page.frameLocator('#addCreditIframe');
@@ -54,13 +54,13 @@ test('the user is told when the page for a card, or any answer of the server, ca
   await open(page);
   await page.route('**/get_card_form/**', (route) => route.abort(), { times: 1 });
   await page.getByRole('button', { name: 'Add credit card' }).click();
-  await expect(page.getByText('Something wrong. Please check your internet')).toBeVisible();
+  await expectTold(page, 'Something wrong. Please check your internet');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(1);
 
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await page.getByRole('button', { name: 'Add credit card' }).click();
-  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expectTold(page, 'You are in offline mode');
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });

@@ -65,7 +65,7 @@ test('a lead is declined for a reason, unless the server refuses or the network 
   await dialog(page).getByLabel('Follow up').check();
   await press(page, 'Apply');
   // who knows what a colleague makes of the lead until then
-  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expectTold(page, 'You are in offline mode');
   await press(page, 'Cancel');
   await expect(status).toHaveText('No go');
   await expect(page.locator('#usWaiting')).toBeHidden();

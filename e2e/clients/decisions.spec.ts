@@ -142,7 +142,7 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
   await press(page, 'Apply');
-  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expectTold(page, 'You are in offline mode');
   await press(page, 'Cancel');
   await expect(page.locator('#usWaiting')).toBeHidden();
   await context.setOffline(false);

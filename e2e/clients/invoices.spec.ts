@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
-import { expect, saveUnpriced, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { Books } from './books.ts';
@@ -122,7 +122,7 @@ test('some lines of a work order are invoiced once, with their share of the disc
   const discount = dialog.getByLabel('Invoice discount');
   await discount.fill('60');
   await create.click();
-  await expect(page.getByText('The discount is bigger than the available amount')).toBeVisible();
+  await expectTold(page, 'The discount is bigger than the available amount');
   await discount.fill('20.10');
   await expect(dialog.locator('#addInvTotal')).toHaveText('$ 199.90');
 
@@ -136,7 +136,7 @@ test('some lines of a work order are invoiced once, with their share of the disc
     { times: 1 },
   );
   await create.click();
-  await expect(page.getByText('Something wrong. Please check your internet')).toBeVisible();
+  await expectTold(page, 'Something wrong. Please check your internet');
   await create.dblclick();
   await expect(dialog).toBeHidden();
   await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);

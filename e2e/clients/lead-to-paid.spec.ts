@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { Books } from './books.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog').last();
@@ -76,7 +76,7 @@ test(
     await readPdf(page);
     await page.locator('#openSendEmail').click();
     await page.getByRole('button', { name: 'Send', exact: true }).click();
-    await expect(page.getByText('Email was successfully sent')).toBeVisible();
+    await expectTold(page, 'Email was successfully sent');
     expect((await company.lastMail())?.text).toContain('$ 2,260.00');
     await pay(page, '500');
     await expect(sums(page)).toContainText('$ 1,760.00');

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, holdNext, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -70,7 +70,7 @@ test('a client pays over two invoices, and a double tap pays once', async ({
   await fill(dialog(page).getByLabel(/Amount #20017-I-1/), '100.25');
   await expect(amount(page)).toHaveValue('$ 171.35');
   await add(page).dblclick();
-  await expect(page.getByText('Payment was successfully added')).toBeVisible();
+  await expectTold(page, 'Payment was successfully added');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   expect(await books.read()).toEqual({
     paid: expect.arrayContaining([
@@ -276,7 +276,7 @@ test('whoever closes a payment and then confirms it is told that nothing was pai
   await dialog(page).getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await answer(page, 'Yes');
-  await expect(page.getByText('Payment was not added')).toBeVisible();
+  await expectTold(page, 'Payment was not added');
 });
 
 test('a card that declines is replaced by another, and too much is paid', async ({

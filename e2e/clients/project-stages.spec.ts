@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -67,7 +67,7 @@ test('a signature, a work order and its invoice that are made without network ar
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
   await page.locator('#prTabInvoice').click();
-  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expectTold(page, 'You are in offline mode');
 
   await page.getByRole('button', { name: 'Open sign page' }).click();
   await drawSignature(page);

@@ -3,7 +3,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { skipAroundMidnight } from '../fieldwork/midnight.ts';
-import { answer, expect, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -82,7 +82,7 @@ test('an estimate is priced, looked at, saved once and sent, and can be changed 
   await save(page).dblclick();
   await answer(page, 'Yes'); // the work after the storm has no price
   const { data } = await (await saved).json();
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  await expectTold(page, 'Email was successfully sent');
   expect(saves.filter((method) => method === 'POST')).toHaveLength(1);
   expect(await company.lastMail()).toMatchObject({ to: 'margaret.whitlock@example.com' });
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -200,7 +200,7 @@ test('a drawing that was finished without network joins the estimate that anothe
   await goOnline(context);
   await page.goto(NEW);
   await expect(page).toHaveURL(/estimate_id=/);
-  await expect(page.getByText('Your draft was added')).toBeVisible();
+  await expectTold(page, 'Your draft was added');
   await saveEstimate(page);
   // the server refuses the question as long as there is no drawing
   const drawn = () =>

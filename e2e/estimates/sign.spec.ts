@@ -4,6 +4,7 @@ import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import {
   answer,
   expect,
+  expectTold,
   FAULT,
   holdNext,
   signIn,
@@ -58,7 +59,7 @@ test(
     await page.locator('#estimateSignEmail').check();
     await page.locator('#emailsEmailRemove0').click();
     await page.locator('#estimateSignConfirm').click();
-    await expect(page.getByText('Please enter a valid email address')).toBeVisible();
+    await expectTold(page, 'Please enter a valid email address');
     await page.locator('#emailsEmailField').fill('ada@example.com');
     await page.locator('#estimateSignConfirm').dblclick();
 
@@ -85,7 +86,7 @@ test('a signature that is given without network reaches the server', async ({
   await expect(page.locator('#estimateSignEmail')).toBeDisabled();
   await drawSignature(page);
   await page.locator('#estimateSignConfirm').click();
-  await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
+  await expectTold(page, 'An estimate successfully confirmed');
   expect(await signatures()).toBe(0);
   await goOnline(context);
   await expect.poll(signatures).toBe(1);
@@ -189,7 +190,7 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   await goOffline(context, appUrl);
   await drawOn(page.locator('signature canvas'));
   await confirm.click();
-  await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
+  await expectTold(page, 'An estimate successfully confirmed');
   await takeOff(marcus, 20);
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');

@@ -256,7 +256,7 @@ test("an estimate whose new total the user has agreed to goes to the client, alt
   await page.locator('#estimateSubmit').click();
   await expect(page.getByRole('dialog')).toContainText('$ 2,074.68 → $ 2,196.72');
   await page.getByRole('button', { name: 'Go on all the same' }).click();
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  await expectTold(page, 'Email was successfully sent');
   expect((await company.outbox())[0]?.text).toContain('$ 2,196.72');
 });
 
@@ -279,7 +279,7 @@ test('an estimate in which a colleague has changed a price goes to the client on
   await expect(question).toContainText(/This has changed since you saw it.*Send email/s);
   expect(await company.outbox()).toHaveLength(sent);
   await question.getByRole('button', { name: 'Go on all the same' }).click();
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  await expectTold(page, 'Email was successfully sent');
   // the text message follows without another question
   await expect.poll(async () => (await company.outbox()).length).toBe(sent + 2);
   const total = total_with_tax.toLocaleString('en-US', { minimumFractionDigits: 2 });
@@ -852,7 +852,7 @@ test('an estimate whose lead a colleague has deleted can still be read, and save
   await expect(page.locator('estimate-line')).toContainText('500.00');
   await expect(page.locator('#estimateTotalDue')).toHaveText('$ 519.80');
   await page.locator('#estimateSubmit').click();
-  await expect(page.getByText('no longer exists')).toBeVisible();
+  await expectTold(page, 'no longer exists');
   await answer(page, 'Yes');
   const link = page.locator('estimate-navigate strong a').first();
   await expect(link).toHaveText(/^\d+-E$/);
@@ -994,9 +994,9 @@ test('whoever makes a deleted estimate anew after a colleague has done so choose
   await page.locator('#estimateSubmit').click();
   await expectTold(page, 'There is no such estimate');
   await page.locator('#estimateSubmit').click();
-  await expect(page.getByText('no longer exists')).toBeVisible();
+  await expectTold(page, 'no longer exists');
   await answer(page, 'Yes');
-  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await expectTold(page, 'Estimate already exists');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await page.locator('#estimateSubmit').click();
@@ -1144,7 +1144,7 @@ for (const [what, call, change, result] of [
 
     await page.goto(NEW);
     await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
-    await expect(page.getByText('Your draft was added')).toBeVisible();
+    await expectTold(page, 'Your draft was added');
     await save(page);
     expect(await read(laptop, estimate_id)).toMatchObject(result);
   });
@@ -1250,7 +1250,7 @@ test('a tab that was left open on a draft takes over the prices with which a pho
   const estimate_id = await saveNew(phone, [{ ...line, service_price: 600 }]);
 
   await page.locator('#estimateSubmit').click();
-  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await expectTold(page, 'Estimate already exists');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await expect(page.locator('estimate-line')).toContainText('600.00');

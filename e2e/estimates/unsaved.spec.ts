@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { beAway } from '../device.ts';
-import { answer, expect, holdNext, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, holdNext, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { sign } from './signature.ts';
 
@@ -84,7 +84,7 @@ test('an estimate that the app’s end keeps from being saved is sent to those c
   await expect(notes(page)).toHaveValue('Beware of the dog');
   await expect(page.locator('#estimateSendEmail')).toBeChecked();
   await page.locator('#estimateSubmit').click();
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  await expectTold(page, 'Email was successfully sent');
   expect((await company.lastMail())?.to).toContain('site@example.com');
 });
 

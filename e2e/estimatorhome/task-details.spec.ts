@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { Books } from '../clients/books.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -90,7 +90,7 @@ test('a task without network: as it was seen last, completed and deleted later',
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();
   await stepTo(page, '/estimator/task/70014');
-  await expect(page.getByText('The task could not be loaded')).toBeVisible();
+  await expectTold(page, 'The task could not be loaded');
 });
 
 test('the menu offers what the stage of the project allows', async ({ page, companyPort }) => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { beAway } from '../device.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { skipAroundMidnight } from './midnight.ts';
@@ -99,10 +99,10 @@ test('working times that cannot be right are refused, and stay as they were type
 
   await block.getByRole('button', { name: 'Add time' }).click();
   await type('00:02', '00:01');
-  await expect(page.getByText('Clock in time is greater than clock out')).toBeVisible();
+  await expectTold(page, 'Clock in time is greater than clock out');
   await expect(save).toBeDisabled();
   await type('00:00', '23:59');
-  await expect(page.getByText('Clock out time is greater than the current')).toBeVisible();
+  await expectTold(page, 'Clock out time is greater than the current');
   // the app starts anew, and has what was typed
   await beAway(page, 11, true);
   await expect(logout.last()).toHaveValue('23:59');

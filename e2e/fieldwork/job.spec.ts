@@ -67,7 +67,7 @@ test('the leader rides to a job; what the server refuses goes back', async ({
     await page.getByRole('button', { name: 'Send', exact: true }).click();
   });
   await expect(state(page)).toHaveText('On my way');
-  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  await expectTold(page, 'Email was successfully sent');
   // a ride whose question stays open until the crew has arrived
   await page.locator('#jobRide').click();
   const question = page.getByText('Would you like to notify the client');
@@ -213,7 +213,7 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await page.getByLabel('Job report note').fill('Raked');
   await page.getByRole('button', { name: 'Removal with stump' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText('Start travel time must be less')).toBeVisible();
+  await expectTold(page, 'Start travel time must be less');
   await expect.poll(() => keysWith(page, 'Raked')).not.toEqual([]);
 
   // the app starts anew, and has what was typed

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
 import { sign } from '../estimates/signature.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
@@ -43,7 +43,7 @@ test('an incident is reported with its photos, on the job that the user chooses'
   await expect(page.getByRole('alert')).toContainText("We can't process your request");
   await expect(page.getByLabel('Describe injury')).toHaveValue('A branch fell beside the truck');
   await send(page).dblclick();
-  await expect(page.getByText('Your report has been sent')).toBeVisible();
+  await expectTold(page, 'Your report has been sent');
   await expect(page).toHaveURL(/forms/);
 
   const reports = (await company.outbox()).filter(({ subject }) => subject.startsWith('Near Miss'));

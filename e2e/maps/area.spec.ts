@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, signIn, test } from '../fixtures.ts';
 import { goOffline } from '../media/strip.ts';
 import { click, coloursOn, fingerOn, type Offset } from './map-page.ts';
 
@@ -83,7 +83,7 @@ test('an open line is refused, and without network a closed one is still measure
   await goOffline(context, appUrl);
   await setCorners(map, [-50, -30], [50, -30]);
   await page.locator('#closeSetArea').click();
-  await expect(page.getByText('Lines must be closed')).toBeVisible();
+  await expectTold(page, 'Lines must be closed');
   await setCorners(map, [50, 30]);
   await expect.poll(() => shownArea(page)).toBeCloseTo(50 * 60, -1);
 });

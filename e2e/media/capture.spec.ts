@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
 import { saveInEditor, tiles } from './strip.ts';
@@ -97,7 +97,7 @@ test('every way out of the camera releases it and gives no photo', async ({ page
   await expect(photo(page)).toHaveCount(0);
   await refuseAll(page);
   await button(page, 'Camera').click();
-  await expect(page.getByText('Camera access was denied.')).toBeVisible();
+  await expectTold(page, 'Camera access was denied.');
   await expect(camera(page)).toHaveCount(0);
 });
 
@@ -162,6 +162,6 @@ test("a voice note joins a line's files and plays; Save keeps another one, and g
   await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();
   await refuseAll(page);
   await record.click();
-  await expect(page.getByText('Microphone access was denied.')).toBeVisible();
+  await expectTold(page, 'Microphone access was denied.');
   await expect(record).toHaveAttribute('aria-pressed', 'false');
 });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { stepTo } from './documents.ts';
 import {
@@ -204,7 +204,7 @@ test('a file is deleted although the queue sends it while the user is asked', as
   await page.getByRole('button', { name: 'Yes' }).focus();
   const loaded = page.waitForResponse('**/project/details/20072');
   await context.setOffline(false);
-  await expect(page.getByText('All delayed requests have been saved')).toBeVisible();
+  await expectTold(page, 'All delayed requests have been saved');
   await loaded;
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByRole('dialog')).not.toContainText('plan.pdf');

@@ -3,6 +3,7 @@ import type { Lead } from '../../server/leads/records.ts';
 import { keysWith } from '../device.ts';
 import {
   expect,
+  expectTold,
   expectSignedIn,
   FAULT,
   holdNext,
@@ -219,7 +220,7 @@ test('of two who draw on one picture, neither loses their drawing without a word
   };
 
   await drawMeanwhile(willow, 0);
-  await expect(page.getByText('A colleague has drawn on this picture')).toBeVisible();
+  await expectTold(page, 'A colleague has drawn on this picture');
   await expectNames(lead, [/^willow/, /^drive/, /^willow/]);
   await expectShape(willow, 'tall');
   await expectShape(tiles(lead).last(), 'wide');

@@ -1,5 +1,5 @@
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 
 test('that the crew is on its way is told at once or not at all, and the crew hears which', async ({
   page,
@@ -22,7 +22,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   const map = context.waitForEvent('page');
   await dialog.getByRole('button', { name: 'Send', exact: true }).click();
   await (await map).close();
-  await expect(page.getByText("wasn't sent. Please call the client")).toBeVisible();
+  await expectTold(page, "wasn't sent. Please call the client");
   await context.setOffline(false);
   await expect(offlineNote(page)).toBeHidden();
   // the ride has waited, the message hasn't
@@ -42,7 +42,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   );
   const send = dialog.getByRole('button', { name: 'Send', exact: true });
   await send.click();
-  await expect(page.getByText('may not have been sent')).toBeVisible();
+  await expectTold(page, 'may not have been sent');
   await send.click();
   await expect(dialog).toBeHidden();
   expect(await company.outbox()).toHaveLength(1);

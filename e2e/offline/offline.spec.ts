@@ -3,7 +3,7 @@ import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const path = '/clients/get_us_autotax';
@@ -70,7 +70,7 @@ test('a client made in flight mode outlasts its tab, and a refusal is shown unti
   const made = tab.waitForResponse('**/clients/create');
   await sheet.getByRole('button', { name: 'Try again' }).click();
   expect(await (await made).json()).toMatchObject({ data: { lead_id: expect.any(Number) } });
-  await expect(tab.getByText('All delayed requests have been saved.')).toBeVisible();
+  await expectTold(tab, 'All delayed requests have been saved.');
   await expect(sheet).toBeHidden();
   await expect(tab.locator('#usWaiting')).toBeHidden();
 });
@@ -103,7 +103,7 @@ test('a full browser says so, and still sends the client who waits', async ({
   const made = page.waitForRequest('**/clients/create');
   await goOnline(context);
   expect((await made).postDataJSON()).toMatchObject({ new_client_name: 'Priya Raman' });
-  await expect(page.getByText('All delayed requests have been saved.')).toBeVisible();
+  await expectTold(page, 'All delayed requests have been saved.');
   await expect(page.locator('#usWaiting')).toBeHidden();
 });
 

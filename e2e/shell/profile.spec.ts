@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { removeCached } from '../device.ts';
-import { expect, offlineNote, signIn, signOut, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, signIn, signOut, test } from '../fixtures.ts';
 
 /** Makes a photo as an upright phone does: stored on its side, red then blue, with a note that turns red to the top. */
 async function photo(page: Page) {
@@ -80,7 +80,7 @@ test('a picture that does not get through is told, and changes nothing', async (
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
   await page.getByRole('button', { name: 'Change picture' }).click();
-  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expectTold(page, 'You are in offline mode');
   await context.setOffline(false);
   await expect(offlineNote(page)).toBeHidden();
   await expect(page.locator('ava img')).toHaveCount(0);
@@ -91,7 +91,7 @@ test('a picture that does not get through is told, and changes nothing', async (
   await save(page);
   await sent;
   await signOut(page);
-  await expect(page.getByText('Error occurred while uploading file')).toBeVisible();
+  await expectTold(page, 'Error occurred while uploading file');
 });
 
 test('a worker clocks in, looks at last week, and clocks out without network @wide', async ({

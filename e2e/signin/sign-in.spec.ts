@@ -1,4 +1,12 @@
-import { expect, expectSignedIn, settled, signInByForm, submitSignIn, test } from '../fixtures.ts';
+import {
+  expect,
+  expectTold,
+  expectSignedIn,
+  settled,
+  signInByForm,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 
 /** Users of each role, with a text that their first screen shows. */
 const people = [
@@ -24,7 +32,7 @@ for (const { what, username, password } of refusals) {
   test(`${what} is refused, and the next try may succeed`, async ({ page }) => {
     await page.goto('/');
     await submitSignIn(page, username, password);
-    await expect(page.getByText('Incorrect username or password')).toBeVisible();
+    await expectTold(page, 'Incorrect username or password');
     await submitSignIn(page, 'olivia.hart');
     await expectSignedIn(page);
   });
@@ -69,7 +77,7 @@ test('a passcode comes by e-mail', async ({ page, company }) => {
   await expect(button).toBeDisabled();
   await passcode.fill('000000');
   await button.click();
-  await expect(page.getByText('Invalid passcode')).toBeVisible();
+  await expectTold(page, 'Invalid passcode');
 
   const code = /\b\w{6}\b/.exec((await company.lastMail())?.text ?? '');
   await passcode.fill(code![0]);

@@ -58,7 +58,7 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   const isBooked = page.waitForRequest('**/schedule/event/create');
   await expect(page.getByText('Services for 20018-W')).toBeVisible();
   await save(page);
-  await expect(page.getByText('Please choose service')).toBeVisible();
+  await expectTold(page, 'Please choose service');
   await page.getByRole('checkbox', { name: 'Cedar mulch' }).check();
   await pin(page, 'To').press('ArrowLeft');
   const times = '12:00 PM - 12:45 PM';
@@ -170,7 +170,7 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await expect(page.getByPlaceholder('Search')).toBeVisible();
   await page.goBack();
   await save(page);
-  await expect(page.getByText('Please select a workorder')).toBeVisible();
+  await expectTold(page, 'Please select a workorder');
   await page.getByRole('button', { name: 'Not selected' }).click();
   await page.getByPlaceholder('Search').fill('20018');
   await page.locator('found-workorder', { hasText: '20018-W' }).getByText('Yuki').click();
@@ -216,7 +216,7 @@ test('pins are moved by finger and by keys, and events that overlap are not save
     if (request.url().includes('/schedule/event/')) sent.push(request.postDataJSON());
   });
   await save(page);
-  await expect(page.getByText('the events overlap')).toBeVisible();
+  await expectTold(page, 'the events overlap');
   expect(sent).toEqual([]);
 
   // past the other end, which stays

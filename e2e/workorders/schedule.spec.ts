@@ -71,7 +71,7 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   const { x } = (await page.locator('crew-column').nth(1).boundingBox())!;
   const [, y] = down(await middleOf(events.nth(2)), -2);
   await dragByMouse(page, await middleOf(events.nth(2)), [x + 40, y]);
-  await expect(page.getByText('To give a job to another crew')).toBeVisible();
+  await expectTold(page, 'To give a job to another crew');
   await expectTimes(events, shown);
 });
 
@@ -190,7 +190,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
   await expect(page.locator('.plan-foot')).toContainText('/ 20 h.');
   // this crew is out for several days
   await figures.last().getByRole('button', { name: '00.00' }).click();
-  await expect(page.getByText('You cannot edit man-hours here')).toBeVisible();
+  await expectTold(page, 'You cannot edit man-hours here');
 
   const locked = page.waitForResponse('**/close_team');
   await figures.first().getByRole('button', { name: 'Lock the crew' }).click();
