@@ -2,7 +2,16 @@ import type { APIResponse, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { beAway, keysWith } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { answer, expect, holdNext, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  holdNext,
+  offlineNote,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -102,7 +111,7 @@ test('a letter of the user’s own is theirs: no key sends it, and no template t
   await dialog(page).getByLabel('SMS text').fill('See you');
   await add(page, 'SMS to', '70555501');
   await button(page, 'Send').click();
-  await expect(page.getByText('valid phone number')).toBeVisible();
+  await expectTold(page, 'valid phone number');
   expect(await company.outbox()).toEqual([]);
   await dialog(page).locator('[id^=phoneRemove]').last().click();
   await button(page, 'Send').click();
@@ -362,7 +371,7 @@ test('a refused text message is tried again without its e-mail, after a restart 
   await dialog(page).getByLabel('Send SMS').check();
   await dialog(page).getByLabel('SMS text').fill('See your mailbox');
   await button(page, 'Send').click();
-  await expect(page.getByText("SMS wasn't sent")).toBeVisible();
+  await expectTold(page, "SMS wasn't sent");
   await expect(dialog(page).getByLabel('Send email')).not.toBeChecked();
   await expect.poll(() => keysWith(page, '"email":false')).toHaveLength(1);
   await page.reload();
@@ -501,7 +510,7 @@ test('an e-mail does not leave without an address that was mistyped', async ({ p
   const address = dialog(page).getByLabel('Email to').last();
   await address.fill('jane@exam');
   await button(page, 'Send').click();
-  await expect(page.getByText('valid email address')).toBeVisible();
+  await expectTold(page, 'valid email address');
   await address.fill('jane@example.com');
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
@@ -531,7 +540,7 @@ test('a refusal is told, and a message whose answer is lost goes out once', asyn
   );
   const repeated = page.waitForResponse('**/templates/sendEmail');
   await button(page, 'Send').click();
-  await expect(page.getByText('will be synchronized')).toBeVisible();
+  await expectTold(page, 'will be synchronized');
   await expect(dialog(page)).toBeHidden();
   await repeated;
   expect(await company.outbox()).toHaveLength(1);
