@@ -66,8 +66,9 @@ export async function goOffline(context: BrowserContext, appUrl: string): Promis
 export async function goOnline(context: BrowserContext): Promise<void> {
   // a page that came through the route counts as a public one, which needs leave to reach this machine
   await context.grantPermissions(['local-network-access']);
-  await context.unrouteAll({ behavior: 'ignoreErrors' });
+  // First the network: what the routes still hold goes there, such as the scripts of an app that is starting.
   await context.setOffline(false);
+  await context.unrouteAll({ behavior: 'ignoreErrors' });
 }
 
 export async function saveInEditor(page: Page): Promise<void> {
