@@ -79,6 +79,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // the app fetches more files in idle time than a page lists by default
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await context.addInitScript(rememberAlerts);
+    await context.addInitScript(holdQuestions);
     await context.addInitScript(holdMinutes);
     // The app caches what it shows a moment later: on a busy machine a test would be faster.
     const setOffline = context.setOffline.bind(context);
@@ -187,6 +188,26 @@ function rememberAlerts(): void {
   };
   const changes = { childList: true, subtree: true, characterData: true };
   new MutationObserver(look).observe(document, changes);
+}
+
+/**
+ * Keeps a question from leaving while a test that stands still is about to answer it, as a mouse does that rests on it. It goes
+ * on counting once the test taps something, and after a while for a test that leaves it unanswered and waits for what it covers.
+ */
+function holdQuestions(): void {
+  if (window !== top) return;
+  const held = new WeakSet<Element>();
+  const hold = () => {
+    for (const question of document.querySelectorAll('[role=alertdialog]')) {
+      if (held.has(question)) continue;
+      held.add(question);
+      question.dispatchEvent(new Event('pointermove'));
+      const release = () => question.dispatchEvent(new Event('pointerleave'));
+      addEventListener('pointerdown', release, { capture: true, once: true });
+      setTimeout(release, 20_000);
+    }
+  };
+  new MutationObserver(hold).observe(document, { childList: true, subtree: true });
 }
 
 /** The messages and questions that have been shown since the page was loaded. */

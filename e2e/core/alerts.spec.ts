@@ -40,6 +40,23 @@ test('the second half of a double tap does not answer the question that the firs
   await expect(page.locator('.qix-alert')).toHaveCount(0);
 });
 
+test('a question that was asked as the phone stood still can be answered afterwards', async ({
+  page,
+}) => {
+  await page.clock.install({ time: '2027-01-04T10:00:00' });
+  await page.goto('/');
+  await page.locator('#loginClearAppCache').click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toBeVisible();
+  await page.clock.pauseAt('2027-01-04T11:00:00');
+  await question.dispatchEvent('pointerleave'); // its time counts from now on
+  await page.clock.fastForward(5000);
+  await page.clock.runFor(1000);
+  await expect(question).toBeVisible();
+  await page.clock.runFor(4000);
+  await expect(question).toHaveCount(0);
+});
+
 test('a tap that lands as a message appears reaches what the message covers', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.locator('#bottomCenter').waitFor({ state: 'attached' });

@@ -18,6 +18,11 @@ import { SwipeToCloseDirective } from '../ui/swipe-to-close.directive';
 import { AlertButton, AlertType } from './alert.model';
 
 const fading = 350;
+/**
+ * Milliseconds between two steps of a countdown. A page that has stood still for longer, on a busy phone or in the
+ * background, showed nothing meanwhile: that counts as one step.
+ */
+const STEP = 100;
 
 const icons: Partial<Record<AlertType, string>> = {
   info: 'info',
@@ -53,19 +58,19 @@ export class AlertComponent {
   protected readonly icon = computed(() => icons[this.type()]);
   protected readonly role = computed(() => roles[this.type()]);
   protected readonly closing = signal(false);
-  protected readonly paused = signal(false);
+  protected readonly isPointedAt = signal(false);
+  protected readonly hasKeyboard = signal(false);
+  protected readonly paused = computed(() => this.isPointedAt() || this.hasKeyboard());
   protected readonly percent = signal(0);
 
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private focusedBefore?: Element | null;
   private countdown?: ReturnType<typeof setTimeout>;
-  private remaining = 0;
-  private since = 0;
 
   constructor() {
     setTimeout(() => {
-      this.remaining = this.timeout() || 0;
-      this.count();
+      const time = this.timeout();
+      if (time) this.count(time);
     });
     afterNextRender(() => this.takeFocus());
     effect((onCleanup) => {
@@ -75,7 +80,8 @@ export class AlertComponent {
     // The countdown outlives the view: `onClose` also comes when the alert was swept off the screen.
     inject(DestroyRef).onDestroy(() => {
       this.giveFocusBack();
-      this.resume();
+      this.isPointedAt.set(false);
+      this.hasKeyboard.set(false);
     });
   }
 
@@ -106,24 +112,14 @@ export class AlertComponent {
     if (this.closable()) this.remove();
   }
 
-  protected pause(): void {
-    if (this.paused()) return;
-    this.paused.set(true);
-    if (!this.countdown) return;
-    clearTimeout(this.countdown);
-    this.remaining = Math.max(1, this.remaining - (Date.now() - this.since));
-  }
-
-  protected resume(): void {
-    if (!this.paused()) return;
-    this.paused.set(false);
-    this.count();
-  }
-
-  private count(): void {
-    if (!this.remaining || this.paused() || this.closing()) return;
-    this.since = Date.now();
-    this.countdown = setTimeout(() => this.remove(), this.remaining);
+  private count(remaining: number): void {
+    if (this.closing()) return;
+    const step = Math.min(STEP, remaining);
+    this.countdown = setTimeout(() => {
+      const left = this.paused() ? remaining : remaining - step;
+      if (left) this.count(left);
+      else this.remove();
+    }, step);
   }
 
   /** Focuses a question, so that it can be answered from the keyboard, unless the user is typing elsewhere. */

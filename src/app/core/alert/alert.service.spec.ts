@@ -48,8 +48,12 @@ describe('AlertService', () => {
   it.each<[string, () => void, () => void]>([
     ['the pointer rests on it', () => pointer('pointermove'), () => pointer('pointerleave')],
     [
-      'the keyboard is in it',
-      () => document.getElementById('alertClose')?.focus(),
+      'the keyboard is in it, also when the pointer goes',
+      () => {
+        document.getElementById('alertClose')?.focus();
+        pointer('pointermove');
+        pointer('pointerleave');
+      },
       () => document.getElementById('alertClose')?.blur(),
     ],
   ])('waits while %s', async (_, come, go) => {
