@@ -191,23 +191,28 @@ function rememberAlerts(): void {
 }
 
 /**
- * Keeps a question from leaving while a test that stands still is about to answer it, as a mouse does that rests on it. It goes
- * on counting once the test taps something, and after a while for a test that leaves it unanswered and waits for what it covers.
+ * Keeps a question from leaving while a test that stands still is about to answer it, as the keyboard does that is in it. Its time
+ * counts once the test taps something, and after twenty seconds for a test that leaves it unanswered.
  */
 function holdQuestions(): void {
   if (window !== top) return;
-  const held = new WeakSet<Element>();
-  const hold = () => {
-    for (const question of document.querySelectorAll('[role=alertdialog]')) {
-      if (held.has(question)) continue;
-      held.add(question);
-      question.dispatchEvent(new Event('pointermove'));
-      const release = () => question.dispatchEvent(new Event('pointerleave'));
-      addEventListener('pointerdown', release, { capture: true, once: true });
-      setTimeout(release, 20_000);
-    }
+  const holds = new WeakMap<Element, number>();
+  const questions = () => document.querySelectorAll('[role=alertdialog]');
+  const release = (question: Element) => {
+    holds.set(question, 0);
+    question.dispatchEvent(new Event('focusout'));
   };
-  new MutationObserver(hold).observe(document, { childList: true, subtree: true });
+  // again and again: the real focus comes and goes
+  setInterval(() => {
+    for (const question of questions()) {
+      const left = holds.get(question) ?? 40;
+      if (!left) continue;
+      holds.set(question, left - 1);
+      question.firstElementChild?.dispatchEvent(new Event('focusin', { bubbles: true }));
+      if (left === 1) release(question);
+    }
+  }, 500);
+  addEventListener('pointerdown', () => questions().forEach(release), { capture: true });
 }
 
 /** The messages and questions that have been shown since the page was loaded. */

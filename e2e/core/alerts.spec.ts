@@ -49,7 +49,7 @@ test('a question that was asked as the phone stood still can be answered afterwa
   const question = page.getByRole('alertdialog');
   await expect(question).toBeVisible();
   await page.clock.pauseAt('2027-01-04T11:00:00');
-  await question.dispatchEvent('pointerleave'); // its time counts from now on
+  await question.dispatchEvent('pointerdown'); // its time counts from now on
   await page.clock.fastForward(5000);
   await page.clock.runFor(1000);
   await expect(question).toBeVisible();
