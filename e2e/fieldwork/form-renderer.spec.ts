@@ -457,9 +457,28 @@ test('a second tap takes an answer back only if the form can do without it', asy
   await signIn(page, 'diego.ramos');
   await openForm(page, { components: [question('brakes', true), question('radio', false)] });
   const answer = (name: string) => page.getByRole('radiogroup', { name }).getByLabel('Yes');
-  for (const name of ['brakes', 'radio']) await answer(name).dblclick();
+  for (const name of ['brakes', 'radio']) {
+    await answer(name).click();
+    await expect(answer(name)).toBeChecked();
+    await answer(name).click();
+  }
   await expect(answer('radio')).not.toBeChecked();
   await expect(answer('brakes')).toBeChecked();
+});
+
+test('the questions stay where they are when the network goes, as somebody may just tap one', async ({
+  context,
+  page,
+}) => {
+  const values = [{ label: 'Yes', value: 'yes' }];
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components: [field('brakes', { type: 'radio', values })] });
+  const answer = page.getByLabel('Yes');
+  await expect(answer).toBeVisible();
+  const before = await answer.boundingBox();
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  expect(await answer.boundingBox()).toEqual(before);
 });
 
 test('no row is left out; once saved, it shows its answers and can be opened again', async ({
