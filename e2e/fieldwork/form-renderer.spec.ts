@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { FormComponent } from '../../server/fieldwork/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
 import { photo } from '../media/strip.ts';
 import { openForm } from './own-form.ts';
 
@@ -472,9 +472,13 @@ test('the questions stay where they are when the network goes, as somebody may j
 }) => {
   const values = [{ label: 'Yes', value: 'yes' }];
   await signIn(page, 'diego.ramos');
+  // on a small phone in the large interface the bar has the least room
+  await page.setViewportSize({ width: 320, height: 640 });
+  await page.evaluate(() => localStorage.setItem('quorvin_bigMode', 'true'));
   await openForm(page, { components: [field('brakes', { type: 'radio', values })] });
   const answer = page.getByLabel('Yes');
   await expect(answer).toBeVisible();
+  await settled(page);
   const before = await answer.boundingBox();
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();

@@ -114,7 +114,7 @@ describe('AlertService', () => {
       'swept away under the pointer',
       false,
       () => {
-        pointer('pointerenter');
+        pointer('pointermove');
         alert.destroy();
       },
     ],
