@@ -73,7 +73,15 @@ test('a crew finishes its work although the office has deleted the work order me
   await expect(page.getByText('The work order of this job was deleted')).toBeVisible();
   await page.locator('#jobFinishWork').click();
   await page.getByLabel('Job report note').fill('Hedge cut');
+  // the day's list, which lacks the job by now, comes before the job's own answer
+  const listed = page.waitForResponse(/jobs\/agenda\//);
+  await page.route(/jobs\/fetch\//, async (route) => {
+    await (await listed).finished();
+    await route.continue();
+  });
   await page.getByRole('button', { name: 'Save' }).click();
+  await listed;
+  await settled(page);
   await expect(page.getByText('What to do next?')).toBeVisible();
   const { teams } = await olivia.get<{ teams: Team[] }>(
     `/schedule/teams/get/${addressOf(job).slice(-10)}`,

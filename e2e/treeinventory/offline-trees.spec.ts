@@ -105,9 +105,13 @@ test('a project is copied once all its trees are sent', async ({ page, context, 
   await expectTold(page, 'Earlier changes are still waiting');
   gate.resolve();
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await settled(page);
-  await copy.click();
-  await page.locator('#treeProjectSave').click();
+  const saveCopy = page.locator('#treeProjectSave');
+  // the list hears only a moment later that its trees are sent
+  await expect(async () => {
+    await copy.click();
+    await expect(saveCopy).toBeVisible({ timeout: 2000 });
+  }).toPass();
+  await saveCopy.click();
   await expect(page).toHaveURL(/tree_inventory_scheme/);
   await expect(page.locator('#treeList')).toContainText('$ 120.00');
 });
