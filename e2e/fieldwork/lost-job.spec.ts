@@ -75,9 +75,12 @@ test('a crew finishes its work although the office has deleted the work order me
   await page.getByLabel('Job report note').fill('Hedge cut');
   // the day's list, which lacks the job by now, comes before the job's own answer
   const listed = page.waitForResponse(/jobs\/agenda\//);
-  await page.route(/jobs\/fetch\//, async (route) => {
-    await (await listed).finished();
-    await route.continue();
+  await page.route(/stop_summary/, async (saving) => {
+    await page.route(/jobs\/fetch\//, async (asking) => {
+      await (await listed).finished();
+      await asking.continue();
+    });
+    await saving.continue();
   });
   await page.getByRole('button', { name: 'Save' }).click();
   await listed;
