@@ -319,15 +319,20 @@ export async function signIn(page: Page, username: string): Promise<void> {
 
 export async function signOut(page: Page): Promise<void> {
   const logout = page.locator('#usLogout');
-  // An alert may cover a button, and it stays as long as the pointer is on it. A click that took too long has still worked.
+  const question = page.getByRole('alertdialog');
+  const signInForm = page.getByLabel('Company ID');
+  // An alert may cover a button, and it stays as long as the pointer is on it. A click that took too long has still worked, and
+  // a second one replaces its question.
   await expect(async () => {
-    if (await page.getByRole('alertdialog').isVisible()) return;
-    await page.mouse.move(0, 0);
-    if (!(await logout.isVisible())) await page.locator('#usMenu').click({ timeout: 8000 });
-    await logout.click({ timeout: 8000 });
+    if (await signInForm.isVisible()) return;
+    if (!(await question.isVisible())) {
+      await page.mouse.move(0, 0);
+      if (!(await logout.isVisible())) await page.locator('#usMenu').click({ timeout: 8000 });
+      await logout.click({ timeout: 8000 });
+    }
+    await answer(page, 'Yes');
+    await expect(signInForm).toBeVisible({ timeout: 8000 });
   }).toPass({ timeout: 60_000 });
-  await answer(page, 'Yes');
-  await expect(page.getByLabel('Company ID')).toBeVisible();
 }
 
 /** Starts the app anew, and has the company's server end the session, as after a deactivation of its user. */
