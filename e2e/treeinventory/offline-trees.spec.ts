@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
-import { expect, expectTold, settled, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
