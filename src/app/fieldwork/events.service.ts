@@ -135,9 +135,11 @@ export class EventsService extends OfflineCrudService {
   /**
    * Whether the crew can still report its work at a job that the server doesn't show any more: the office has deleted the
    * work order while the crew was at work. A job that never began for the server, or that another crew has now, is lost.
+   * `shown` is the state of the job on the screen: once it is finished, the day's list may have removed it from the device.
    */
-  async canReport(id: number, answer: Answer<unknown>): Promise<boolean> {
+  async canReport(id: number, answer: Answer<unknown>, shown?: number): Promise<boolean> {
     if (!isGone(answer) || answer.isForbidden) return false;
+    if (shown === FINISHED) return true;
     const work = (await this.jobWork.read())[id];
     const state = Number((await this.event(id))?.event_state);
     return state === FINISHED || (state === IN_PROGRESS && (!work || !!work.isStartKnown));

@@ -119,9 +119,7 @@ export class OpenJobService {
     const before = isQuiet ? deepClone(this.job()) : undefined;
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
-    // the day's list may have removed a job from the device that the crew has just finished
-    const isFinished = this.job()?.state === FINISHED && isGone(answer) && !answer.isForbidden;
-    if (isFinished || (await this.events.canReport(id, answer))) {
+    if (await this.events.canReport(id, answer, this.job()?.state)) {
       this.isLoaded.set(true);
       return this.tellOnce(answer);
     }
