@@ -12,7 +12,8 @@ const [MORNING, INSTEAD, TOMORROW] = [1, 2, 3];
 
 /** A visit on the agenda. `end`: when its crew has finished it. */
 const visit = (id: number, start: string, event_state = 0, end = '') => ({
-  ...{ id, formatted_event_start: `${start}:00`, event_state, event_wo_id: 60014 },
+  ...{ id, formatted_event_start: `${start}:00`, event_state },
+  ...{ event_wo_id: 60014, workorder_no: '20018-W' },
   ...{ team_leader_user_id: 4, event_report: { ev_end_work: end && `${end}:00` } },
 });
 
@@ -20,6 +21,10 @@ it.each([
   ['not begun', visit(INSTEAD, '2026-06-01 16:00')],
   ['begun by the crew meanwhile', visit(INSTEAD, '2026-06-01 16:00', 2)],
   ['finished by the crew meanwhile', visit(INSTEAD, '2026-06-01 16:00', 3, '2026-06-01 15:00')],
+  [
+    'of a work order that was made anew',
+    { ...visit(INSTEAD, '2026-06-01 16:00'), event_wo_id: 60099 },
+  ],
 ])(
   'the work on a deleted job goes to the one that is planned instead, and to no other visit: %s',
   async (_, instead) => {
@@ -42,7 +47,8 @@ it.each([
       ],
     });
     const lost = {
-      ...{ id: '9', isOffPlan: true, job: { workorder: 60014, start: '2026-06-01 13:00:00' } },
+      ...{ id: '9', isOffPlan: true },
+      job: { workorder: 60014, workorderNo: '20018-W', start: '2026-06-01 13:00:00' },
       entries: [{ note: { made: Date.parse('2026-06-01T13:05:00-04:00') } }],
     };
     await TestBed.inject(ReplannedJobsService).take([lost as unknown as LostJob]);

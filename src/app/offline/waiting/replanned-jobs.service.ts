@@ -42,16 +42,16 @@ export class ReplannedJobsService {
   }
 
   /**
-   * Finds the job that takes the place of a deleted one: of the same work order, led by the user, and closest in time. The
-   * crew may have begun or finished it already. But if the work on the deleted job began at 13:05, a job that was finished at
-   * 12:30 was another visit.
+   * Finds the job that takes the place of a deleted one: of the same work order, led by the user, and closest in time. A
+   * work order that was deleted, too, and made anew has another id, but its former number. The crew may have begun or finished
+   * the job already. But if the work on the deleted job began at 13:05, a job that was finished at 12:30 was another visit.
    */
   private async find(
     { job, entries: [first] }: LostJob,
     taken: number[],
   ): Promise<AgendaEntry | undefined> {
     if (!job) return undefined;
-    const { workorder, start } = job;
+    const { workorder, workorderNo, start } = job;
     const begun = DateTz.getDateTime(toTzDate(this.config.timezone())(madeAt(first.note)));
     const isOver = ({ event_report: { ev_end_work } }: AgendaEntry) =>
       !!ev_end_work && ev_end_work < begun;
@@ -59,12 +59,14 @@ export class ReplannedJobsService {
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${start.slice(0, 10)}/${last}`,
     );
+    const isSameOrder = ({ event_wo_id, workorder_no }: AgendaEntry) =>
+      areIdsEqual(event_wo_id, workorder) || (!!workorderNo && workorder_no === workorderNo);
     const distance = (entry: AgendaEntry) =>
       Math.abs(+parseDate(entry.formatted_event_start) - +parseDate(start));
     return (data?.jobs?.events ?? [])
       .filter(
         (entry) =>
-          areIdsEqual(entry.event_wo_id, workorder) &&
+          isSameOrder(entry) &&
           areIdsEqual(entry.team_leader_user_id, this.users.user().id) &&
           !isOver(entry) &&
           !taken.includes(entry.id),
