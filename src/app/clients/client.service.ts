@@ -32,7 +32,6 @@ import type { ClientFilters } from '../company/filters/filters.model';
 import type { ClientModel, RawClient } from '../company/models/client.model';
 import { clearUndefined, type Raw } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
-import type { TagModel } from '../company/models/tag.model';
 import { UxService } from '../company/ux.service';
 import { WorkorderCache } from '../workorders/workorder-cache.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
@@ -193,11 +192,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return this.making.end;
   }
 
-  /** The values with which a new client's form begins. `tags`: the company's. */
-  formDefaults(tags: TagModel[]): ClientDefaults {
+  /** The values with which a new client's form begins. */
+  formDefaults(): ClientDefaults {
     const { types, config } = this;
     const [{ value: type }, { id: brandId }] = [types[0], config.defaultBrand()];
-    return { type, brandId, tax: config.defaultTax(), tags };
+    return { type, brandId, tax: config.defaultTax() };
   }
 
   /**

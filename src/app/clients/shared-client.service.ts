@@ -45,7 +45,7 @@ export class SharedClient implements SharedRecord {
     const { data } = await read<{ data?: RawClient }>(`/clients/details/${body.client_id}`);
     const client = data && this.ux.getFormattedClient(data);
     if (!client) return undefined;
-    const shown = startClient(client, this.clients.formDefaults([]));
+    const shown = startClient(client, this.clients.formDefaults());
     return { ...clientUpdatePayload(shown), about: client.name };
   }
 

@@ -343,7 +343,7 @@ export class EditsService {
         addressInfo: { address: '12 Weir Cottages' },
         contacts: [{ name: 'First contact', phone: '7055550100', isPrimary: 1 }],
       },
-      this.clients.formDefaults([]),
+      this.clients.formDefaults(),
     );
     const made = await this.clients.create(
       { ...form, _id: edit.client },
@@ -406,7 +406,7 @@ export class EditsService {
     const form =
       of === 'lead'
         ? startLead(record as LeadModel, { tax: null, refferedBy: null })
-        : startClient(record as ClientModel, this.clients.formDefaults([]));
+        : startClient(record as ClientModel, this.clients.formDefaults());
     this.openForms.set(key, form);
     if (of === 'client') this.openProfiles.set(client, record as ClientModel);
     return form;

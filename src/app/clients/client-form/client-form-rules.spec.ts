@@ -25,11 +25,8 @@ it('asks for a zip code where the company does', () => {
   expect(isClientComplete(client, { ...needs, zip: true })).toBe(false);
 });
 
-it('starts with the tags that the company still has, and with all of them while it can’t tell', () => {
-  const given = { _id: 10001, tagNames: ['Permit', 'Old'] };
-  const defaults = { type: 1, tax: null };
-  const names = (tags: { id: number; name: string }[]) =>
-    startClient(given, { ...defaults, tags }).tags!.map(({ name }) => name);
-  expect(names([{ id: 4, name: 'Permit' }])).toEqual(['Permit']);
-  expect(names([])).toEqual(['Permit', 'Old']);
+it('starts with all tags of the client, also with those that the company’s list doesn’t have yet', () => {
+  const given = { _id: 10001, tagNames: [{ tag_id: 4, name: 'Permit' }, 'Wasps'] };
+  const { tags } = startClient(given, { type: 1, tax: null });
+  expect(tags).toMatchObject([{ id: 4, name: 'Permit' }, { name: 'Wasps' }]);
 });

@@ -3,8 +3,7 @@ import { isEmail, isEmpty } from '../../core/value-checks';
 import type { ContactEntry } from '../../formengine/controls/contacts/client-contact-picker.component';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import type { TaxModel } from '../../company/configuration.model';
-import type { ClientModel } from '../../company/models/client.model';
-import { getFormattedTag, TagModel } from '../../company/models/tag.model';
+import { getFormattedTag } from '../../company/models/tag.model';
 import type { ClientFormRecord } from '../client-payload';
 
 /** The values with which a new client begins. */
@@ -12,8 +11,6 @@ export interface ClientDefaults {
   type: number;
   tax: TaxModel | null;
   brandId?: number;
-  /** The company's tags; empty until they are loaded. */
-  tags: TagModel[];
 }
 
 /** Copies a client for the form, or begins a new one. */
@@ -23,19 +20,14 @@ export function startClient(
 ): ClientFormRecord {
   const client: ClientFormRecord = deepClone(given ?? {});
   if (client._id) client.addressInfo ??= addressOf(client);
-  client.tags ??= tagsOf(client.tagNames, defaults.tags);
+  // also those that this device doesn't know yet: a colleague's new ones, and the user's own that wait to be sent
+  client.tags ??= (client.tagNames ?? []).map((tag) =>
+    getFormattedTag(typeof tag === 'string' ? { name: tag } : tag),
+  );
   client.type ||= defaults.type;
   client.brandId ||= defaults.brandId;
   if (!client.tax?.title) client.tax = defaults.tax ? { ...defaults.tax } : undefined;
   return client;
-}
-
-/** Finds the tags with these names. Names of which the company has no tag any more are left out. */
-function tagsOf(names: ClientModel['tagNames'], known: TagModel[]): TagModel[] {
-  return (names ?? []).flatMap((given) => {
-    const tag = getFormattedTag(typeof given === 'string' ? { name: given } : given);
-    return known.length ? (known.find(({ name }) => name === tag.name) ?? []) : tag;
-  });
 }
 
 export interface ClientRequirements {

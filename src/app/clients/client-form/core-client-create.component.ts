@@ -15,7 +15,6 @@ import { readFlag } from '../../formengine/form-rules';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import type { RecordFormView } from '../../formengine/record-form';
-import { TagsService } from '../../company/catalogue/tags.service';
 import { ConfigService } from '../../company/config.service';
 import { ClientService } from '../client.service';
 import type { ClientFormRecord } from '../client-payload';
@@ -65,7 +64,6 @@ export class CoreClientCreateComponent {
   private readonly config = inject(ConfigService);
   private readonly forms = inject(WFormService);
   private readonly phones = inject(PhoneFormatService);
-  private readonly tags = inject(TagsService);
   private readonly translate = inject(TranslateService);
 
   protected readonly frame = computed(() => (this.close() ? 'modal' : this.view()));
@@ -119,7 +117,7 @@ export class CoreClientCreateComponent {
 
   private build(given?: ClientFormRecord | null) {
     const { clients, config, phones } = this;
-    const defaults = clients.formDefaults(this.tags.tags());
+    const defaults = clients.formDefaults();
     const client = startClient(given, defaults);
     const text = (key: string): string => this.translate.instant(key);
     const form: PreparedForm = this.forms.getForm('formClient', {
