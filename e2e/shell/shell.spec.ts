@@ -1,4 +1,5 @@
 import { expect, offlineNote, signIn, signInByForm, submitSignIn, test } from '../fixtures.ts';
+import { add, open, pdf } from '../media/strip.ts';
 
 test('a start that fails can be tried again', async ({ page }) => {
   await page.route('**/main-*.js', (route) => route.abort());
@@ -73,4 +74,31 @@ test('without network the frame says so, icon and all @wide', async ({ page, con
   expect(drawn).toBeGreaterThan(0);
   await context.setOffline(false);
   await expect(note).toBeHidden();
+});
+
+test('the screen stays where it is while files are uploaded, without network, and while work waits @wide', async ({
+  context,
+  isMobile,
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  // on a small phone in the large interface the bar has the least room
+  if (isMobile) await page.setViewportSize({ width: 320, height: 640 });
+  await page.evaluate(() => localStorage.setItem('quorvin_bigMode', 'true'));
+  const files = await open(page);
+  const button = files.getByRole('button', { name: 'Add file' });
+  await button.scrollIntoViewIfNeeded();
+  const height = async () => (await button.boundingBox())!.y;
+  const before = await height();
+
+  await page.route('**/leads/upload', () => undefined);
+  await add(files, pdf('plan.pdf'));
+  await expect(page.getByText('Uploading files: 0/1')).toBeVisible();
+  expect(await height()).toBeCloseTo(before, 0);
+  await context.setOffline(true);
+  await expect(offlineNote(page)).toBeVisible();
+  expect(await height()).toBeCloseTo(before, 0);
+  await add(files, pdf('permit.pdf'));
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  expect(await height()).toBeCloseTo(before, 0);
 });

@@ -13,13 +13,16 @@ import { ReplayService } from '../replay/replay.service';
     @if (onItsWay(); as count) {
       <span>
         <app-icon [name]="replay.isSending() ? 'update' : 'clock'" />
-        {{ (replay.isSending() ? 'x.sending' : 'x.waitingToSend') | translate }}
+        <span class="cut">
+          {{ (replay.isSending() ? 'x.sending' : 'x.waitingToSend') | translate }}&ngsp;
+        </span>
         <b class="num">{{ count }}</b>
       </span>
     }
     @if (replay.refused().length; as count) {
       <span class="_refused">
-        <app-icon name="alert-circle" />{{ 'x.notSaved' | translate }}
+        <app-icon name="alert-circle" />
+        <span class="cut">{{ 'x.notSaved' | translate }}&ngsp;</span>
         <b class="num">{{ count }}</b>
       </span>
     }
