@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 
 const rows = (page: Page) => page.locator('wlist').getByRole('listitem');
 const options = (page: Page) => page.getByRole('option');
@@ -59,9 +59,13 @@ test('a list is scrolled to its end, pulled, and read without network', async ({
   expect(asked).toEqual(['1']);
 
   const first = await rows(page).first().innerText();
+  await settled(page);
+  const place = await rows(page).first().boundingBox();
   await context.setOffline(true);
   await expect(page.getByText('You are in offline mode.')).toBeVisible();
   await expect(rows(page).first()).toHaveText(first, { useInnerText: true });
+  // the user may just tap a row
+  expect((await rows(page).first().boundingBox())!.y).toBeCloseTo(place!.y, 0);
 });
 
 test('a client is found among 10,000, whatever comes late, and again without network', async ({

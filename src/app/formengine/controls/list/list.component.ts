@@ -57,7 +57,7 @@ export interface ShownRecords<T extends Listed = Listed> {
   templateUrl: './list.component.html',
 })
 export class ListComponent<T> {
-  protected readonly online = inject(NetworkService).isOnline;
+  private readonly online = inject(NetworkService).isOnline;
 
   readonly items = input<readonly T[]>([]);
   /**
@@ -106,6 +106,11 @@ export class ListComponent<T> {
   private readonly scroller = computed(() => this.parentScroll() ?? this.box().nativeElement);
   /** Height in pixels of what scrolls above the first row. */
   private readonly margin = signal(0);
+  protected readonly hasNotice = computed(
+    () => (this.offline() || !!this.records()) && !this.online(),
+  );
+  /** What stood above the rows, and the first of them, when they were last drawn. */
+  private before?: { hasNotice: boolean; height: number; first: string | number };
 
   private readonly hasSteppedBack = injectSteppedBack();
   private readonly place = computed(() => {
@@ -180,7 +185,7 @@ export class ListComponent<T> {
     afterRenderEffect(() => {
       const rows = this.drawnRows();
       this.drawn();
-      this.online();
+      this.hasNotice();
       untracked(() => {
         this.measureMargin();
         this.rowHeight ||= rows.length ? heightOf(rows[0].nativeElement) : 0;
@@ -216,9 +221,20 @@ export class ListComponent<T> {
   private measureMargin(): void {
     const scroller = this.scroller();
     const top = (element: Element) => element.getBoundingClientRect().top;
-    this.margin.set(
-      Math.round(top(this.rows().nativeElement) - top(scroller) + scroller.scrollTop),
-    );
+    const height = top(this.rows().nativeElement) - top(scroller) + scroller.scrollTop;
+    this.holdRows(height);
+    this.margin.set(Math.round(height));
+  }
+
+  /** Keeps the rows in their place in the view when the notice comes or goes above them, as the user may just tap one. */
+  private holdRows(height: number): void {
+    const { before } = this;
+    const [hasNotice, first] = [this.hasNotice(), this.keyAt()(0)];
+    this.before = this.shown().length ? { hasNotice, height, first } : undefined;
+    if (!before || before.hasNotice === hasNotice || before.first !== first) return;
+    // the browser itself may have scrolled a list that has become shorter
+    const offset = this.window.scrollOffset() ?? 0;
+    this.scroller().scrollTop = offset + height - before.height;
   }
 
   /**
