@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import type { AgendaEntry } from '../../server/fieldwork/records.ts';
+import type { AgendaEntry, FormComponent } from '../../server/fieldwork/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
@@ -286,8 +286,15 @@ test('a form that is refused holds nobody, and one that may be left out ends no 
 });
 
 /** Starts a job whose safety form has text fields of these names. */
-async function openSafetyForm(page: Page, company: Company, names: string[]): Promise<AgendaEntry> {
-  const components = names.map((key) => ({ type: 'textfield', key, label: key, input: true }));
+async function openSafetyForm(
+  page: Page,
+  company: Company,
+  fields: (string | FormComponent)[],
+): Promise<AgendaEntry> {
+  const components = fields.map((field) => {
+    const known = typeof field === 'string' ? { type: 'textfield', key: field } : field;
+    return { label: known.key, input: true, ...known };
+  });
   await company.setForm('Job site safety', components);
   const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
   await signIn(page, 'diego.ramos');
@@ -373,11 +380,8 @@ test('a crew that gives up a refused safety form fills it anew, and its job begi
   await expect.poll(async () => (await find()).forms.safety).toBeTruthy();
 });
 
-test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
-  page,
-  company,
-}) => {
-  const job = await openSafetyForm(page, company, ['Road', 'Hospital', 'Wind']);
+/** Sends the form that is open. Returns what the office then uses to read its answers, and to correct some. */
+async function sendForOffice(page: Page, company: Company) {
   const sending = page.waitForResponse(
     (reply) => reply.request().method() === 'POST' && reply.url().endsWith('/submission'),
   );
@@ -394,6 +398,15 @@ test('a change of a sent form keeps what the office corrects before it, and whil
   };
   const correct = async (answers: object) =>
     ask({ method: 'PUT', body: JSON.stringify({ data: { ...(await ask()), ...answers } }) });
+  return { ask, correct };
+}
+
+test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
+  page,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['Road', 'Hospital', 'Wind']);
+  const { ask, correct } = await sendForOffice(page, company);
 
   await editSafetyForm(page);
   await page.getByLabel('Road').fill('Closed');
@@ -407,6 +420,33 @@ test('a change of a sent form keeps what the office corrects before it, and whil
   await send(page).click();
   await expect(page).toHaveURL(addressOf(job));
   expect(await ask()).toMatchObject({ Road: 'Closed', Hospital: 'Ayr', Wind: 'Strong' });
+});
+
+test('a total in a sent form counts what the crew and the office have changed at the same time', async ({
+  page,
+  company,
+}) => {
+  const hidden = { type: 'textfield', customConditional: 'show = data.cost === 4;' };
+  const job = await openSafetyForm(page, company, [
+    { type: 'number', key: 'trees' },
+    { type: 'number', key: 'price' },
+    { type: 'number', key: 'cost', calculateValue: 'value = data.trees * data.price;' },
+    { ...hidden, key: 'reason', validate: { required: true } },
+  ]);
+  await page.getByLabel('trees').fill('3');
+  await page.getByLabel('price').fill('5');
+  const { ask, correct } = await sendForOffice(page, company);
+  await expect(page).toHaveURL(addressOf(job));
+  await editSafetyForm(page);
+  await expect(page.getByLabel('cost')).toHaveValue('15');
+  await correct({ price: 1, cost: 3 });
+  await page.getByLabel('trees').fill('4');
+  await send(page).click();
+  await expect(page.getByLabel('cost')).toHaveValue('4');
+  await page.getByLabel('reason').fill('Stumps only');
+  await send(page).click();
+  await expect(page).toHaveURL(addressOf(job));
+  expect(await ask()).toMatchObject({ trees: 4, price: 1, cost: 4, reason: 'Stumps only' });
 });
 
 test('a sent form can be changed again while its first change still waits', async ({

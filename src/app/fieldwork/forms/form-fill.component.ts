@@ -261,6 +261,7 @@ export class FormFillComponent {
     // After a refusal the form is sent as the user sees it, as the answers of others may be the reason.
     const seen = corrected || this.hasFailed() ? undefined : this.seen;
     const result = await this.submits.submit(form, this.visit(), { body, words, seen }, tries);
+    if (result.joined && !this.destroyRef.destroyed) return this.sendAgain(result.joined);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
     if (this.isSent) await this.drafts.remove(this.draftId());
     else {
@@ -278,6 +279,20 @@ export class FormFillComponent {
     if (corrected) this.refused.set((await this.submits.refused(this.visit())) ?? corrected);
     this.takeNewer();
     if (result.end === 'refused') await this.lookForChanges(form);
+  }
+
+  /**
+   * Sends the answers that the user's and the office's have become together with all that follows from them, such as a
+   * total, which neither of them has seen.
+   */
+  private async sendAgain(joined: Payload): Promise<void> {
+    this.original = joined;
+    this.seen = [joined];
+    this.mark = undefined;
+    this.isQueued = false;
+    this.keepDraft(joined);
+    this.isBusy = false;
+    await this.renderer()?.submitAnswers(joined);
   }
 
   /**

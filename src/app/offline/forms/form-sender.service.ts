@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { digest } from '../../core/digest';
+import { saysSame } from '../merge/three-way';
 import { hasRefused, MARK, noneIfRefused, Refused } from '../replay/outcome';
 import { withServerIds } from '../queue/temporary-ids';
 import type { Payload } from '../queue/offline-request';
@@ -17,6 +18,8 @@ interface Way {
   keep: (more: Partial<Note>) => Promise<unknown>;
   /** Sends the report to the company's server. */
   post: (path: string, body: object) => Promise<unknown>;
+  /** Takes the answers that are sent in place of the user's, as the office has changed others meanwhile. */
+  onJoined?: (answers: Payload) => void;
 }
 
 /** Sends a filled form to the form service, then its report to the company. A repeat leaves out what is done. */
@@ -52,7 +55,7 @@ export class FormSenderService {
   private async submit(
     { _fid, _submitionId, body, seen }: QueuedFormSubmission,
     { mark, firstTry, submitted }: Note,
-    { isReplay, keep }: Way,
+    { isReplay, keep, onJoined }: Way,
   ): Promise<string> {
     const version = digest(JSON.stringify(body));
     const send = async (id: string, mark: string) => {
@@ -62,7 +65,9 @@ export class FormSenderService {
       const theirs = id && seen && (await this.answersNow(_fid, id, isReplay));
       if (theirs) {
         const versions = await this.pictures.putBack(seen);
-        whole['data'] = withAnswersOfOthers(versions, whole['data'] as Payload, theirs);
+        const mine = whole['data'] as Payload;
+        const joined = (whole['data'] = withAnswersOfOthers(versions, mine, theirs));
+        if (!saysSame(joined, mine)) onJoined?.(joined);
       }
       return this.forms.submit(_fid, id, { ...whole, [MARK]: mark }, isReplay);
     };

@@ -44,6 +44,8 @@ export interface SubmissionEnd {
   end: 'taken' | 'waiting' | 'refused' | 'failed';
   /** The reason for a refusal, which names the fields that are wrong. */
   message?: string;
+  /** The answers that were taken in place of the user's, as the office has changed others meanwhile. */
+  joined?: Payload;
 }
 
 /** Labels of the fields because of which a server has refused a form. */

@@ -90,11 +90,13 @@ export class FormSubmissionsService {
         };
         try {
           const post = (path: string, body: object) => this.report(path, body);
-          await this.sender.send({ item, note }, { ids, isReplay: false, keep, post });
+          let joined: Payload | undefined;
+          const onJoined = (answers: Payload) => (joined = answers);
+          await this.sender.send({ item, note }, { ids, isReplay: false, keep, post, onJoined });
           this.unreported.delete(key);
           // on a full device, the refused version still stands there
           if (at) await this.work.remove('formSubmitted', ({ note }) => note.at === at);
-          return { end: 'taken' };
+          return { end: 'taken', ...(joined && { joined }) };
         } catch (failure) {
           if (failure instanceof Unanswered) return undefined;
           if (!(failure instanceof Refused)) throw failure;

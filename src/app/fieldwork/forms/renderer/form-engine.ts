@@ -50,6 +50,8 @@ export interface ShownForm {
   /** Resolves when the form is drawn with its initial values. */
   ready: Promise<void>;
   submitDone(isTaken: boolean): void;
+  /** Fills the form with these answers and submits it, unless something in it is wrong then. */
+  submitAnswers(data: Loose): Promise<void>;
   /** Applies what follows from the latest input, and reports the change, without waiting for the user to pause. */
   settle(): void;
   /** Loads the lists from the company's server that couldn't be loaded before. */
@@ -458,6 +460,11 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   return {
     ready: draw(),
     submitDone: (isTaken) => form.emit(isTaken ? 'submitDone' : 'submitError', ' '),
+    async submitAnswers(answers) {
+      await form.setSubmission({ data: deepCopy(answers) });
+      clearNumbers(form, isMissingIn(answers));
+      await form.submit().catch(() => undefined); // the form shows what is wrong
+    },
     settle: applyPendingChanges,
     reloadLists: () => reloadLists(form),
     openRows: () => openRowsOf(form),

@@ -96,6 +96,11 @@ export class FormRendererComponent implements OnDestroy {
     this.shown?.submitDone(isTaken);
   }
 
+  /** Fills the form with these answers, and submits it with all that follows from them, unless the user has to mend it. */
+  async submitAnswers(data: Record<string, unknown>): Promise<void> {
+    await this.shown?.submitAnswers(data);
+  }
+
   /** Emits what was typed last, with all that follows from it. Otherwise that takes until the user pauses. */
   settle(): void {
     this.shown?.settle();
