@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
+import { Books } from '../clients/books.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { answer, expect, expectTold, signIn, test, toldOn } from '../fixtures.ts';
@@ -147,6 +148,22 @@ test("who corrects a client's address is asked about projects and visits that ar
   await answer(page, 'No');
   await expect(page).toHaveURL(/client\/profile\/10010/);
   expect(await placeOf(20067)).toBe('134 Birch Avenue');
+});
+
+test("a job that the client has paid before the work moves with the client's corrected address, too", async ({
+  page,
+  company,
+}) => {
+  const books = await Books.open(company.port, 20029);
+  await books.addInvoice();
+  const [[invoice, total]] = Object.entries((await books.read()).due);
+  await books.pay(Number(invoice), total);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create?client_id=10029');
+  await page.getByRole('combobox', { name: 'Address' }).fill('203 Cedar Ridge Drive, Barrie, ON');
+  await page.keyboard.press('Escape');
+  await choose(page, 'Update');
+  await expect(page.getByText("Still at the client's former address")).toContainText('20029-L');
 });
 
 test("a project moves with its client, but not with the code of the former house's gate", async ({

@@ -18,6 +18,7 @@ import {
 } from '../formengine/controls/address/address-rules';
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { LeadService } from '../leads/lead.service';
+import { PlannedJobs } from '../workorders/planned-jobs.service';
 import type { AddressInfo } from '../maps/address.model';
 import type { ClientFormRecord } from './client-payload';
 import { ClientService } from './client.service';
@@ -30,6 +31,7 @@ export class MovedProjects {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly leads = inject(LeadService);
+  private readonly planned = inject(PlannedJobs);
   private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
 
@@ -55,10 +57,14 @@ export class MovedProjects {
       const isCopy = isSameText(lead, before, 'additionalInfo');
       return { ...now, additionalInfo: (!isCopy && lead.additionalInfo) || now.additionalInfo };
     };
-    const projects = leadsFilter(client.leads, 'inProgress', this.config).filter(
-      (lead) =>
-        hasWorkLeft(lead) && isLeft(lead) && isCorrected(newPlaceOf(lead), readAddress(lead)),
+    const left = (client.leads ?? []).filter(
+      (lead) => isLeft(lead) && isCorrected(newPlaceOf(lead), readAddress(lead)),
     );
+    const open = leadsFilter(left, 'inProgress', this.config).filter(hasWorkLeft);
+    const planned = await Promise.all(
+      left.map(async (lead) => open.includes(lead) || (await this.isPlanned(lead))),
+    );
+    const projects = left.filter((_, index) => planned[index]);
     const today = DateTz.getDateInTz(this.config.timezone());
     const isOther = isOtherStreet(now, before);
     // a visit for a project is where that is, and the others have no additional information
@@ -80,6 +86,13 @@ export class MovedProjects {
       await this.leads.update({ _id: lead._id, addressInfo: newPlaceOf(lead) }, lead, false);
     }
     for (const { _id } of visits) await this.tasks.followClient(_id);
+  }
+
+  /** Whether a crew is still to come, although all lines are invoiced: some clients pay in full before the work. */
+  private async isPlanned({ estimate }: LeadModel): Promise<boolean> {
+    const { _id, statusId } = estimate?.workorder ?? {};
+    if (!_id || this.config.workorderStatus(statusId).finished) return false;
+    return this.planned.hasPlanned(_id);
   }
 
   /**

@@ -56,6 +56,11 @@ export class PlannedJobs {
     if (lines.length) this.tell('a.notInPlannedJobs', await this.jobsOf(workorderId), lines);
   }
 
+  /** Whether a crew is still to come for a work order. */
+  async hasPlanned(workorderId: number): Promise<boolean> {
+    return (await this.jobsOf(workorderId)).length > 0;
+  }
+
   private tell(key: string, jobs: ScheduleEvent[], lines: string[] = []): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
