@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -15,6 +16,23 @@ async function fillBoth(page: Page): Promise<void> {
 }
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a new client and their lead have the default tax that the company has chosen since the last start', async ({
+  page,
+  context,
+  company,
+}) => {
+  const tax = (name: string) => page.getByRole('combobox', { name });
+  await page.goto('/estimator/client/create');
+  await expect(tax('Client tax')).toHaveText('HST (13%)');
+  const default_tax = { name: 'GST', value: 5, rate: 1.05 };
+  await changeConfiguration(context, company, { default_tax });
+  await page.reload();
+  await expect(tax('Client tax')).toHaveText('GST (5%)');
+  await context.unroute('**/app/configurations*');
+  await page.goto('/estimator/lead/create');
+  await expect(tax('Project tax')).toHaveText('HST (13%)');
+});
 
 test('a client with several contacts is made with the first lead, once, and nothing typed is lost on the way @wide', async ({
   page,

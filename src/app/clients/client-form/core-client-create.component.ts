@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  effect,
   inject,
   input,
   output,
@@ -16,6 +17,7 @@ import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import type { RecordFormView } from '../../formengine/record-form';
 import { ConfigService } from '../../company/config.service';
+import type { TaxModel } from '../../company/configuration.model';
 import { ClientService } from '../client.service';
 import type { ClientFormRecord } from '../client-payload';
 import { clientForm } from './client-form-fields';
@@ -72,6 +74,17 @@ export class CoreClientCreateComponent {
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
   });
 
+  /** The company's default tax as it was filled in for a new client, until the user chooses one. */
+  private usualTax?: ClientFormRecord['tax'];
+
+  constructor() {
+    // the form may open with the configuration of the last run, before the server has sent a new one
+    effect(() => {
+      const tax = this.config.defaultTax();
+      if (tax) untracked(() => this.renewUsualTax(tax));
+    });
+  }
+
   /** Disables the form while its screen sends the client later than on submit, until `finish` or `clearSubmition`. */
   markSubmitted(): void {
     const form = this.form();
@@ -109,6 +122,11 @@ export class CoreClientCreateComponent {
     close?.();
   }
 
+  private renewUsualTax(tax: TaxModel): void {
+    const client = this.form()?.client;
+    if (this.usualTax && client?.tax === this.usualTax) client.tax = this.usualTax = { ...tax };
+  }
+
   private cancel(): void {
     this.finish();
     this.wCancel.emit();
@@ -119,6 +137,7 @@ export class CoreClientCreateComponent {
     const { clients, config, phones } = this;
     const defaults = clients.formDefaults();
     const client = startClient(given, defaults);
+    this.usualTax = client._id || given?.tax?.title ? undefined : client.tax;
     const text = (key: string): string => this.translate.instant(key);
     const form: PreparedForm = this.forms.getForm('formClient', {
       record: client._id,

@@ -125,6 +125,8 @@ export class CoreLeadCreateComponent {
   private choice: { client?: Partial<ClientModel> | null } = {};
   private readonly isFilling = signal(false);
   private followedTax?: TaxModel;
+  /** The company's default tax as it was filled in. Another object in the lead is a choice, or the client's tax. */
+  private usualTax?: LeadFormRecord['tax'];
   private notice?: ReturnType<typeof setTimeout>;
   /** Id of the client who counts as their own referrer, because they have had leads before. */
   private readonly returningClient = signal<number | undefined>(undefined);
@@ -152,6 +154,10 @@ export class CoreLeadCreateComponent {
     effect(() => {
       const [form, tax] = [this.form(), this.clientTax()];
       if (form && tax) untracked(() => this.followTax(form.lead, tax));
+    });
+    // the form may open with the configuration of the last run, before the server has sent a new one
+    effect(() => {
+      if (this.config.defaultTax()) untracked(() => this.renewUsualTax());
     });
     inject(DestroyRef).onDestroy(() => {
       this.choice = {};
@@ -198,6 +204,7 @@ export class CoreLeadCreateComponent {
       tax: config.defaultTax(),
       refferedBy: config.defaultReferredBy(),
     });
+    this.usualTax = lead._id || given?.tax ? undefined : lead.tax;
     lead.reference ??= this.sourceOf(lead.refferedBy);
     const [view, hideClient] = [this.view(), this.hideClient()];
     const clientId = this.clientId() || (lead.client?._id ?? lead.clientId);
@@ -264,7 +271,7 @@ export class CoreLeadCreateComponent {
     // who has typed an address before they look for the client keeps it
     takeOver(client, !this.choice.client && hasAddress());
     const choice = (this.choice = { client });
-    lead.tax = { ...this.config.defaultTax() };
+    lead.tax = this.newUsualTax();
     if (this.returningClient()) Object.assign(lead, this.replaced ?? this.defaultReferral());
     this.returningClient.set(undefined);
     this.addresses.set([]);
@@ -276,7 +283,7 @@ export class CoreLeadCreateComponent {
       this.alert.loading({ text: this.translate.instant('a.loadingClientData'), timeout: 0 });
     }, NOTICE_DELAY);
     void this.loadAddresses(client._id);
-    const [tax, source] = [lead.tax, lead.refferedBy];
+    const source = lead.refferedBy;
     const details = await this.clients.fetch(client._id);
     if (choice !== this.choice) return;
     this.endLoading();
@@ -290,8 +297,8 @@ export class CoreLeadCreateComponent {
     if (!details) return;
     // what the user has typed or chosen meanwhile stays
     if (!client.name) takeOver(details, hasAddress());
-    if (lead.tax === tax) {
-      lead.tax = taxOfClient(details, (own) => this.config.companyTax(own)) ?? tax;
+    if (lead.tax === this.usualTax) {
+      lead.tax = taxOfClient(details, (own) => this.config.companyTax(own)) ?? lead.tax;
     }
     const referral = returningReferral(details, this.config.getClientReference());
     if (!referral || lead.refferedBy !== source) return;
@@ -309,7 +316,17 @@ export class CoreLeadCreateComponent {
       { client: undefined, ...rest },
       !lead.isDifferentAddress && { addressInfo },
     );
-    lead.tax = { ...(this.clientTax() ?? this.config.defaultTax()) };
+    const tax = this.clientTax();
+    lead.tax = tax ? { ...tax } : this.newUsualTax();
+  }
+
+  private renewUsualTax(): void {
+    const lead = this.form()?.lead;
+    if (this.usualTax && lead?.tax === this.usualTax) lead.tax = this.newUsualTax();
+  }
+
+  private newUsualTax(): LeadFormRecord['tax'] {
+    return (this.usualTax = { ...this.config.defaultTax() });
   }
 
   private followTax(lead: LeadFormRecord, tax: TaxModel): void {
