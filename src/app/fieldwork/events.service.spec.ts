@@ -48,6 +48,35 @@ it('takes a job back to the step that still waits when the user gives up a refus
   await expect.poll(state).toBe(0);
 });
 
+it('sends the work classifications that came with a refused start which the user gives up after the work', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const classes = (...ids: (number | null)[]) =>
+    ids.map((id, index) => ({ user_id: index + 4, pw_work_classification_id: id }));
+  // the leader has corrected one since
+  const finished = { ...job, event_state: 3, members: classes(null, 1, null) } as AgendaEntry;
+  await TestBed.inject(JobDocumentsStore).mutate(finished);
+  TestBed.inject(EventsService);
+  const work = TestBed.inject(WaitingWorkService);
+  const body = { form_id: 'f', entity_id: 1, members: classes(2, 2, null) };
+  const form = { job_id: 1, kind: 'safety' as const, _fid: 'f', _submitionId: '', body: {} };
+  const item = { ...form, report: { path: '/jobs/start/1', body } };
+  await work.edit('formSubmitted', () => [{ item, note: { refusal: 'Invalid' } }]);
+  const [entry] = (await work.readAll()).entries;
+  void TestBed.inject(ReplayService).discard(entry);
+  const sent: object[] = [];
+  await vi.waitFor(() => {
+    for (const call of server.match(`${COMPANY}/jobs/change_pw_work_classification`)) {
+      sent.push(call.request.body);
+      call.flush({ status: true });
+    }
+    expect(sent).toMatchObject([
+      { event_id: 1, user_id: 4, pw_work_classification_id: 2 },
+      { event_id: 1, user_id: 5, pw_work_classification_id: 1 },
+    ]);
+  });
+});
+
 it("returns to the crew's work and its times when the user gives up a refused summary", async () => {
   localStorage.clear();
   const server = startApp(signedIn(tokenOf(), { id: 7 }));

@@ -2,8 +2,11 @@ import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { createMutex } from '../core/mutex';
+import { areIdsEqual } from '../core/records';
+import { ChangesService } from '../offline/changes.service';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
+import type { Payload } from '../offline/queue/offline-request';
 import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
 import { waitingStatuses } from '../estimates/lines/waiting-statuses';
@@ -34,6 +37,7 @@ export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobW
 @Service()
 export class EventsService extends OfflineCrudService {
   private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
   private readonly jobs = inject(JobDocumentsStore);
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
@@ -54,6 +58,7 @@ export class EventsService extends OfflineCrudService {
       const takeBack = async () => {
         if (!step) return;
         if (form) await this.forms.forgetFilled(step.job, form);
+        if (step.state === IN_PROGRESS) await this.sendClasses(step.job, entry.body);
         await this.takeBack(step);
       };
       this.takingBack = this.takingBack.then(takeBack).catch(console.error);
@@ -74,6 +79,23 @@ export class EventsService extends OfflineCrudService {
       // without its start there is no work to return to when the summary is given up too
       ...(state === IN_PROGRESS && { event_report: { ev_start_work: '' } }),
     });
+  }
+
+  /**
+   * Sends the members' work classifications by themselves when the user gives up a job's start, with which they would have
+   * come, and has finished the job: it won't start anew, but the wages depend on them.
+   */
+  private async sendClasses(event_id: number, start: Payload): Promise<void> {
+    const job = await this.event(event_id);
+    if (Number(job?.event_state) !== FINISHED) return;
+    for (const { user_id, ...sent } of (start['members'] ?? []) as AgendaEntry['members']) {
+      const member = job?.members?.find((one) => areIdsEqual(one.user_id, user_id));
+      const pw_work_classification_id =
+        member?.pw_work_classification_id ?? sent.pw_work_classification_id;
+      const body = { event_id, user_id, pw_work_classification_id };
+      if (pw_work_classification_id)
+        void this.changes.send('/jobs/change_pw_work_classification', body);
+    }
   }
 
   /** Loads the jobs from `from` to `to`, both included, sorted by time; without an answer, those on the device. */
