@@ -401,6 +401,44 @@ async function sendForOffice(page: Page, company: Company) {
   return { ask, correct };
 }
 
+test('a safety form that has waited replaces the one from the other phone only if the leader wants that', async ({
+  page,
+  context,
+  browser,
+  appUrl,
+  company,
+}) => {
+  const job = await openSafetyForm(page, company, ['place']);
+  await page.getByLabel('place').fill('Back yard');
+  await goOffline(context, appUrl);
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+
+  const other = await (await browser.newContext()).newPage();
+  await signIn(other, 'diego.ramos');
+  await other.goto(addressOf(job));
+  await other.getByRole('button', { name: 'Start work' }).click();
+  await other.getByLabel('place').fill('School Street');
+  await send(other).click();
+  await expect(other.getByRole('button', { name: 'Finish work' })).toBeVisible();
+  const sent = async () =>
+    (await todaysJobs(company)).find(({ id }) => id === job.id)!.forms.safety?.submission_id;
+  await expect.poll(sent).toBeTruthy();
+  const first = await sent();
+
+  await goOnline(context);
+  const waiting = page.locator('#usWaiting');
+  await expect(waiting).toHaveText('Not saved 1', { timeout: 60_000 });
+  expect(await sent()).toBe(first);
+  await waiting.click();
+  await expect(page.getByText('Another device has already sent this form')).toBeVisible();
+  await page.getByRole('button', { name: /^Edit/ }).click();
+  await expect(page.getByLabel('place')).toHaveValue('Back yard');
+  await send(page).click();
+  await expect.poll(sent).not.toBe(first);
+  await expect(waiting).toBeHidden();
+});
+
 test('a change of a sent form keeps what the office corrects before it, and while it is open', async ({
   page,
   company,

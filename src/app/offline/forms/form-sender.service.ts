@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { digest } from '../../core/digest';
+import type { Reply } from '../../core/http.service';
 import { saysSame } from '../merge/three-way';
 import { hasRefused, MARK, noneIfRefused, Refused } from '../replay/outcome';
 import { withServerIds } from '../queue/temporary-ids';
@@ -18,6 +20,8 @@ interface Way {
   keep: (more: Partial<Note>) => Promise<unknown>;
   /** Sends the report to the company's server. */
   post: (path: string, body: object) => Promise<unknown>;
+  /** Reads a record from the company's server. Only a replay does: what it sends may be outdated. */
+  read?: (path: string) => Promise<Reply<AgendaEntry>>;
   /** Takes the answers that are sent in place of the user's, as the office has changed others meanwhile. */
   onJoined?: (answers: Payload) => void;
 }
@@ -48,7 +52,28 @@ export class FormSenderService {
     const submission_id = await this.submit(item, note, way);
     if (!item.report) return;
     const { path, body } = withServerIds(item.report, way.ids);
+    if (!note.isCorrection && (await this.hasOtherForm(item, submission_id, way)))
+      throw new Refused(this.translate.instant('a.formSentElsewhere'));
     await way.post(path, { ...body, submission_id, [MARK]: note.mark });
+  }
+
+  /**
+   * Whether the leader's other phone has sent a job's form while this one waited. The job names only one, so the user decides
+   * whether this one takes its place.
+   */
+  private async hasOtherForm(
+    { job_id, kind, _submitionId }: QueuedFormSubmission,
+    id: string,
+    { read }: Way,
+  ): Promise<boolean> {
+    if (!read || !job_id || _submitionId || kind === 'other') return false;
+    const day = new Date().toISOString().slice(0, 10);
+    const job = await read(`/jobs/fetch/${job_id}/${day}`).catch((failure) => {
+      // the report itself then tells why
+      if (!(failure instanceof Refused)) throw failure;
+    });
+    const sent = job?.data?.forms?.[kind]?.submission_id;
+    return !!sent && sent !== id;
   }
 
   /** Sends a form to the form service, unless that has this version, and returns the submission's id. */

@@ -27,7 +27,8 @@ describe('a filled form', () => {
   const submit = (...sent: Parameters<FormSubmissionsService['submit']>) =>
     TestBed.inject(FormSubmissionsService).submit(...sent);
   const change = (path: WaitingPath, body = {}) => TestBed.inject(ChangesService).send(path, body);
-  const notes = () => server.log.map(([, path, body]) => [path, body.data?.note]);
+  const notes = () =>
+    server.log.flatMap(([, path, body]) => (body ? [[path, body.data?.note]] : []));
   const allSent = () => vi.waitFor(() => expect(stored('formSubmitted')).toBeNull());
 
   beforeEach(() => {
@@ -92,7 +93,10 @@ describe('a filled form', () => {
     server.answer = company;
     device.start();
     await device.replay.sync();
-    expect(server.paths).toEqual([`${FORMS}/safety/submission`, '/jobs/start/5', '/jobs/start/5']);
+    expect(notes().map(([path]) => path)).toEqual([
+      `${FORMS}/safety/submission`,
+      ...['/jobs/start/5', '/jobs/start/5'],
+    ]);
     const marks = server.bodiesOf('/jobs/start/5').map(({ request_mark }) => request_mark);
     expect(marks[1]).toBe(marks[0]);
   });

@@ -72,11 +72,16 @@ export class FormSubmissionsService {
     const submitted = corrected ? corrected.note.submitted : this.unreported.get(key);
     const firstTry = corrected?.note.firstTry ?? (earlier && { mark: earlier, sent: '' });
     const at = corrected?.note.at;
+    const note = {
+      ...{ submitted, mark },
+      ...(firstTry && { firstTry }),
+      ...(at && { at, isCorrection: true }),
+    };
     const call = { path: item.report?.path ?? '', body: item.report?.body ?? {} };
 
     const answer = await this.calls.tryOrHoldEntry<'formSubmitted', SubmissionEnd>({
       list: 'formSubmitted',
-      draft: { item, note: { submitted, mark, ...(firstTry && { firstTry }), ...(at && { at }) } },
+      draft: { item, note },
       call,
       join: withForm,
       replacesAtOnce: !!corrected,

@@ -166,6 +166,8 @@ export interface Note {
 
   /** Id under which the form service has a form, with the digest of the version that it has. */
   submitted?: { id: string; sent: string };
+  /** Whether the user has sent this form again after it was refused. */
+  isCorrection?: boolean;
 }
 
 /** Whether an entry was refused, so that only the user can decide what becomes of it. */

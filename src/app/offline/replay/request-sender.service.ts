@@ -110,6 +110,7 @@ export class RequestSenderService {
           isReplay: true,
           keep: (more) => this.work.addNote(entry, more),
           post: (path, report) => this.courier.post(owner, path, report),
+          read: (path) => this.courier.get(owner, path),
         });
     }
     await this.letGo([entry], owner);
