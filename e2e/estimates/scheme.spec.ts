@@ -211,28 +211,36 @@ test('a drawing that was finished without network joins the estimate that anothe
   await expect.poll(() => isHeld(page)).toBe(false);
 });
 
-for (const isReopened of [false, true])
-  test(`a drawing that is made after a desk has saved the draft joins the estimate${isReopened ? ' when that is opened' : ''}`, async ({
-    page,
-    company,
-  }) => {
+for (const [what, isReopened, isChanged] of [
+  ['a drawing that is made after a desk has saved the draft joins the estimate', false, false],
+  ['so does one when the estimate is opened', true, false],
+  ['so does one that replaces the drawing with which the desk has saved the draft', true, true],
+] as const)
+  test(what, async ({ page, company }) => {
     const laptop = await new Office(company.port, 'olivia.hart').signIn();
     const lead = { client_id: 10036, lead_id: 20068 };
-    interface Answer {
-      lead: { estimate?: Estimate };
-    }
-    const lines = async () =>
-      (await laptop.ask<Answer>('/estimates/getDraftEstimate', lead)).lead.estimate
-        ?.estimates_service;
+    type Draft = Estimate & { presave_scheme?: object };
+    const drafted = async () =>
+      (await laptop.ask<{ lead: { estimate?: Draft } }>('/estimates/getDraftEstimate', lead)).lead
+        .estimate;
+    const lines = async () => (await drafted())?.estimates_service;
     await page.goto(NEW);
     await button(page, 'Crown cleaning').click();
     await page.locator('#servTotal').fill('500');
     await button(page, 'Save').click();
     await expect.poll(lines).toHaveLength(1);
-    const draft = { ...lead, estimates_service: await lines() };
+    if (isChanged) {
+      await takeScreenAndDraw(page);
+      await expect.poll(async () => (await drafted())?.presave_scheme).toBeTruthy();
+    }
+    const { estimates_service, presave_scheme } = (await drafted())!;
+    const draft = { ...lead, estimates_service, presave_scheme };
     const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', draft);
+    const saved = async () =>
+      (await laptop.get<{ data: Estimate }>(`/estimates/fetch/${estimate_id}`)).data.files;
+    const before = await saved();
 
-    await takeScreenAndDraw(page);
+    await (isChanged ? drawAgain(page) : takeScreenAndDraw(page));
     await expectStored(page);
     if (isReopened) {
       await expect.poll(() => keysWith(page, 'partedAt')).not.toEqual([]);
@@ -244,8 +252,8 @@ for (const isReopened of [false, true])
     await expect(page).toHaveURL(/estimate_id=/);
     await expect(way(page, 'Edit')).toBeVisible();
     await saveEstimate(page);
-    const saved = await laptop.get<{ data: Estimate }>(`/estimates/fetch/${estimate_id}`);
-    expect(saved.data.files).toEqual([expect.stringContaining('scheme')]);
+    expect(await saved()).toEqual([expect.stringContaining('scheme')]);
+    expect(await saved()).not.toEqual(before);
   });
 
 test('two people draw on one scheme: the second one says whose drawing stays', async ({

@@ -13,7 +13,7 @@ import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { isUnanswered } from '../../offline/ask.service';
+import { AskService, isUnanswered } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -29,8 +29,8 @@ import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { chooseAgain, correctRecipients } from '../recipients';
 import { isKnown, tagNames } from '../saving/estimate-payload';
-import { schemePath } from '../scheme/scheme-state';
-import type { WorkingEstimate } from '../working-estimate.model';
+import { schemeMark, schemePath } from '../scheme/scheme-state';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import {
   Draft,
   forgetSent,
@@ -61,6 +61,7 @@ import { SavedEstimates } from './saved-estimates.service';
 @Service()
 export class EstimateOpening {
   private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
   private readonly translate = inject(TranslateService);
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
@@ -462,7 +463,10 @@ export class EstimateOpening {
     const isHeld = !!draft && !!(await this.joining.heldScheme(estimate));
     // or it was drawn later, and the server has got it without an estimate that names it
     const isLate =
-      !!draft && !estimate.scheme.result && hasLateDrawing(found!) && !!schemePath(draft.scheme);
+      !!draft &&
+      hasLateDrawing(found!) &&
+      !!schemePath(draft.scheme) &&
+      (!estimate.scheme.result || (await this.isLatest(draft)));
     if (isLate) estimate.scheme = { ...draft.scheme };
     const isDrawn = isHeld || isLate;
     // the replay finds the estimate of a photo by the draft that names it, also if the user only looks at the estimate
@@ -476,6 +480,12 @@ export class EstimateOpening {
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;
     this.tellDrafted(estimate, leftDiscount(estimate, added));
+  }
+
+  /** Whether nobody has drawn on the lead's scheme since the draft's drawing. */
+  private async isLatest({ leadId, scheme }: WorkingEstimate): Promise<boolean> {
+    const { data } = await this.ask.post<SchemeState>('/estimates/scheme', { lead_id: leadId });
+    return !!data && schemeMark(data) === scheme.seen;
   }
 
   /** `discount`: the draft's own, if the estimate keeps another. */
