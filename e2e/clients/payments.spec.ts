@@ -179,6 +179,24 @@ test('whoever is shown old dues, as the server fails, pays no second time', asyn
   expect((await books.read()).paid).toEqual([[50024, 250]]);
 });
 
+test('a payment over two invoices counts on each for its part, also while the project can’t be loaded anew', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await books.addInvoice();
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, '20017/50026');
+  await fill(amount(page), '600');
+  await page.route('**/project/details/**', (route) => route.fulfill(FAULT));
+  await add(page).click();
+  await expectTold(page, 'Payment was successfully added');
+  await expect(paidSum(page)).toHaveText('$ 519.80');
+  await page.locator('#prTabInvoice').click();
+  await expect(page.locator('.project-invoice-due bdi')).toHaveText(['$ 1,648.70', '$ 0.00']);
+  expect((await books.read()).due).toEqual({ 50024: 1648.7, 50026: 0 });
+});
+
 test('a payment that the server took before it had a fault counts once', async ({
   page,
   companyPort,
@@ -198,7 +216,11 @@ test('a payment that the server took before it had a fault counts once', async (
   );
   await add(page).click();
   await expect(page.getByText(/payment may have been taken/)).toBeVisible();
+  await expect(paidSum(page)).toHaveText('$ 100.00');
+  // the screen has the payment already, and isn't loaded anew
+  await page.route('**/project/details/**', (route) => route.fulfill(FAULT));
   await add(page).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(paidSum(page)).toHaveText('$ 100.00');
   expect((await books.read()).paid).toEqual([[50024, 100]]);
 });

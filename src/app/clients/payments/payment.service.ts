@@ -25,6 +25,7 @@ import {
   type PaymentShare,
   surplusOf,
 } from './payment';
+import { withPayment } from './payment-change';
 import {
   identityOf,
   isRepeated,
@@ -109,6 +110,7 @@ export class PaymentService {
       if (!(await isSure(question))) return 'failed';
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
+    const seen = this.projects.project();
     const answer = await this.inTurn('payment', () =>
       this.sendMarked(entry, shares, { payment, client }, dues),
     ).catch((error): MarkedAnswer => {
@@ -136,6 +138,9 @@ export class PaymentService {
     else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout, unique });
     else this.alert.success({ text: text('a.paymentAdded'), unique });
     if (failure === 'refused' || failure === 'offline') return 'failed';
+    // the sums on the screen may include a payment that was sent before
+    if (seen && !failure && !isRepeat)
+      this.projects.update((project) => withPayment(project, entry.amount ?? 0, shares, seen));
     this.loadDues();
     return failure ? 'unanswered' : 'taken';
   }

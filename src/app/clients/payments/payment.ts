@@ -36,6 +36,15 @@ export interface PaymentShare {
 export const surplusOf = ({ amount }: PaymentEntry, shares: PaymentShare[]) =>
   cents((amount ?? 0) - shares.reduce((sum, { due, amount }) => sum + Math.min(due, amount), 0));
 
+/** The shares as the server pays them: what exceeds them all goes to the last one. */
+export function paidShares(amount: number, shares: PaymentShare[]): PaymentShare[] {
+  const rest = shares.reduce((left, share) => left - share.amount, amount);
+  const last = shares.at(-1);
+  return shares.map((share) =>
+    share === last ? { ...share, amount: share.amount + rest } : share,
+  );
+}
+
 /** The company's settings for payments, as `ConfigService` has them. */
 export interface PaymentSettings {
   accounts(): readonly unknown[];

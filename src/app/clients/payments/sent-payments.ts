@@ -1,6 +1,6 @@
 import { cents } from '../../core/money';
 import { PaymentMethod } from '../../company/configuration.model';
-import type { PaymentEntry, PaymentShare } from './payment';
+import { paidShares, type PaymentEntry, type PaymentShare } from './payment';
 
 /** What the device remembers of a payment that it has sent. */
 export interface SentPayment {
@@ -50,14 +50,11 @@ export const mayHavePaid = (sent: SentPayment[], client: string, payment: string
 
 /**
  * Whether the present dues, in the order of the shares, are those that the user has seen. `amount`: that of the same
- * payment, when the server may have taken it since; what no share names goes to the last one.
+ * payment, when the server may have taken it since.
  */
 export function isStillDue(shares: PaymentShare[], now: number[], amount?: number): boolean {
   const isDue = (paid: number[]) =>
     shares.every(({ due }, place) => cents(due - paid[place]) === cents(now[place]));
   if (isDue(shares.map(() => 0))) return true;
-  if (amount === undefined) return false;
-  const paid = shares.map((share) => share.amount);
-  paid[paid.length - 1] += amount - paid.reduce((sum, part) => sum + part, 0);
-  return isDue(paid);
+  return amount !== undefined && isDue(paidShares(amount, shares).map((share) => share.amount));
 }

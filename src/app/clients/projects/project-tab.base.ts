@@ -1,6 +1,5 @@
 import { computed, Directive, inject } from '@angular/core';
 import { ConfigService } from '../../company/config.service';
-import { withPayment } from './payment-change';
 import { ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import { ProjectService } from './project.service';
 
@@ -52,16 +51,8 @@ export abstract class ProjectTabBase {
     });
   }
 
-  /** Opens the dialog for a payment. `entityId`: the estimate or invoice that is paid for. Its dues change at once. */
+  /** Opens the dialog for a payment. `entityId`: the estimate or invoice that is paid for. */
   protected addPayment(entityId: number): void {
-    this.dialogs.openPaymentModal({
-      clientId: this.client()?._id,
-      entityId,
-      onPaymentAdded: (amount) => {
-        const seen = this.projects.project()!;
-        this.projects.update((project) => withPayment(project, entityId, amount, seen));
-        void this.refresh();
-      },
-    });
+    this.dialogs.openPaymentModal({ clientId: this.client()?._id, entityId });
   }
 }
