@@ -304,7 +304,7 @@ test('who books a time that a colleague has just taken, or deletes a job that th
     await answer(page, 'Yes');
   };
   await remove();
-  await expect(taken).toContainText('03:00 PM - 04:00 PM');
+  await expect(taken).toContainText(/Delete job.*03:00 PM - 04:00 PM/s);
   await taken.getByRole('button', { name: 'Cancel' }).click();
   await expect(rows.last()).toContainText('03:00 PM - 04:00 PM');
   expect(await plan()).toHaveLength(5);

@@ -105,8 +105,8 @@ interface Row {
 }
 
 /**
- * A call that may wait has a `label` for the list of what waits: a text key and an icon. Any other goes at once or not
- * at all.
+ * A call that may wait has a `label` for the list of what waits: a text key and an icon. That of a deletion says so, as its
+ * record is all that else is shown. Any other call goes at once or not at all.
  */
 type Waiting =
   | { neverWaits: true; label?: never }
@@ -194,6 +194,7 @@ const ESTIMATE = ['c.estimate', 'clipboard'] as const;
 const WORKORDER = ['c.workorder', 'briefcase'] as const;
 const INVOICE = ['c.invoice', 'dollar-sign'] as const;
 const FILE = upload.label;
+const DELETE_FILE = ['x.deleteFile', 'trash'] as const;
 const TASK = ['u.task', 'agenda'] as const;
 const NOTE = ['c.note', 'edit-note'] as const;
 const TREE = ['c.treeInventory', 'trees'] as const;
@@ -232,7 +233,7 @@ export const calls = {
     does: 'deletes',
     of: 'contact',
     replaces: 'joined',
-    label: ['cl.deleteContact', 'user'],
+    label: ['cl.deleteContact', 'trash'],
     compared: true,
   },
   '/leads/addresses/update': {
@@ -246,7 +247,7 @@ export const calls = {
     does: 'deletes',
     of: 'address',
     names: { id: 'address' },
-    label: LEAD,
+    label: ['x.deleteAddress', 'trash'],
     notCompared: 'the server deletes no address at which a lead stands',
   },
   '/clientsNotes/addNote': {
@@ -304,7 +305,7 @@ export const calls = {
     does: 'deletes',
     of: 'task',
     names: { id: 'task' },
-    label: TASK,
+    label: ['x.deleteTask', 'trash'],
     compared: true,
   },
 
@@ -426,7 +427,7 @@ export const calls = {
   '/files/:file/delete': {
     does: 'deletes',
     of: [],
-    label: FILE,
+    label: DELETE_FILE,
     compared: true,
   },
   '/files/:file/copy/lead/:lead': libraryCopy,
@@ -438,7 +439,7 @@ export const calls = {
     does: 'deletes',
     of: 'work',
     names: { id: 'job' },
-    label: FILE,
+    label: DELETE_FILE,
     compared: true,
   },
 
@@ -462,7 +463,7 @@ export const calls = {
     does: 'deletes',
     of: 'day',
     names: { id: 'event' },
-    label: VISIT,
+    label: ['x.deleteJob', 'trash'],
     compared: true,
   },
   '/schedule/team/create': {
@@ -567,7 +568,7 @@ export const calls = {
   '/payroll/delTeamMemberTime': {
     does: 'deletes',
     of: timesOf,
-    label: ['f.workTime', 'clock'],
+    label: ['x.deleteWorkTime', 'trash'],
     compared: true,
   },
   '/tracker/timer': {
@@ -618,7 +619,7 @@ export const calls = {
     does: 'deletes',
     of: 'tree',
     replaces: 'joined',
-    label: ['c.treeInventory', 'trash'],
+    label: ['x.deleteTree', 'trash'],
     compared: true,
   },
   '/treeinventory/save_project': { does: 'changes', of: [], neverWaits: true, compared: true },

@@ -5,7 +5,7 @@ import { prefetch } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { Answer, answerAfter, AskService, isUnanswered } from '../ask.service';
 import { ConfigService } from '../../company/config.service';
-import { anyPath, type ComparedKey, keyOf } from '../calls';
+import { anyPath, type ComparedKey, deedOf, keyOf, rowOf } from '../calls';
 import type { Payload } from '../queue/offline-request';
 import type { OwnChange } from '../queue/recent-changes.service';
 import { Fault, hasRefused, Refused, Unanswered } from '../replay/outcome';
@@ -159,14 +159,21 @@ export class MergeService {
     let known = seen;
     try {
       const onRead = (record: Payload) => void (known = [record]);
-      const decide: Decide = (rows, isDecision, about) =>
-        this.whatCounts(rows, isDecision, [action, about].filter(Boolean).join(' · '));
+      const decide = this.askUser(call, action);
       const body = await this.merged(call, seen, this.readNow, decide, onRead);
       return body && { body, seen: known };
     } catch (failure) {
       this.ask.tell(answerAfter(failure));
       return undefined;
     }
+  }
+
+  /** Returns the question about a call. A deletion is named: what has changed looks the same when the user has changed it too. */
+  private askUser(call: Call, action?: string): Decide {
+    const label = deedOf(call) === 'deletes' ? rowOf(call.path).label : undefined;
+    const deed = action ?? (label && this.text(label[0]));
+    return (rows, isDecision, about) =>
+      this.whatCounts(rows, isDecision, [deed, about].filter(Boolean).join(' · '));
   }
 
   /**
@@ -178,7 +185,8 @@ export class MergeService {
     onRead: (record: Payload) => void,
     isWanted: () => boolean,
   ): Promise<Payload | undefined> {
-    const decide: Decide = async (...asked) => (isWanted() ? this.whatCounts(...asked) : undefined);
+    const ask = this.askUser(call);
+    const decide: Decide = async (...asked) => (isWanted() ? ask(...asked) : undefined);
     return this.merged(call, seen, this.readNow, decide, onRead);
   }
 

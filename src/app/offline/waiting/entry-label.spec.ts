@@ -1,3 +1,7 @@
+import { clientsDictionary } from '../../shell/i18n/texts/clients';
+import { commonDictionary } from '../../shell/i18n/texts/common';
+import { namesDictionary } from '../../shell/i18n/texts/names';
+import { type CallKey, calls, deedOf, rowOf } from '../calls';
 import type { Entry } from '../queue/waiting-work';
 import { labelOf, typedIn } from './entry-label';
 
@@ -23,6 +27,21 @@ it.each([
 ])('%s is called by its step of the day', (path, kind) => {
   const entry = { list: 'post_requests', path, body: {}, item: { url: path }, note: {} };
   expect(labelOf(entry as unknown as Entry)).toMatchObject({ kind });
+});
+
+it('whatever deletes says so', () => {
+  const texts: Record<string, Record<string, { en: string }>> = {
+    c: commonDictionary,
+    cl: clientsDictionary,
+    x: namesDictionary,
+  };
+  const labels = (Object.keys(calls) as CallKey[]).flatMap((path) => {
+    const { label } = rowOf(path);
+    const [group, key] = label?.[0].split('.') ?? [];
+    return label && deedOf({ path, body: {} }) === 'deletes' ? texts[group]?.[key].en : [];
+  });
+  expect(labels.length).toBeGreaterThan(0);
+  expect(labels.filter((label) => !label?.startsWith('Delete '))).toEqual([]);
 });
 
 it('all that was typed into an entry can be read', () => {
