@@ -6,6 +6,7 @@ import {
   expect,
   expectTold,
   FAULT,
+  holdNext,
   offlineNote,
   settled,
   signIn,
@@ -117,6 +118,26 @@ test('a booking that was saved as the app ended is not offered again', async ({
   await page.reload();
   await expect(rows(page)).toHaveCount(5);
   await expect(rows(page).filter({ hasText: '12:15 PM' })).toHaveCount(1);
+});
+
+test('a booking that was on its way as the app ended can be moved once the server has it', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, () => 'workorder_id=60014&select_services=40046&start_time=12:00');
+  const lost = holdNext(page, '**/schedule/event/create');
+  await save(page);
+  await lost;
+  const again = holdNext(page, '**/schedule/event/create');
+  await page.reload();
+  const booked = rows(page).filter({ hasText: '12:00 PM - 01:00 PM' });
+  await expect(booked).toContainText('Waiting to be sent');
+  await expect(pin(page, 'To')).toHaveCount(0);
+  await (await again).continue();
+  await expect(booked).not.toContainText('Waiting to be sent');
+  await pin(page, 'From').press('ArrowRight');
+  await save(page);
+  await expect(page.locator('crew-column').first()).toContainText('12:15 PM - 01:00 PM');
 });
 
 /** Moves the last job later to make room for a new one, and saves both. The booking gets no answer. */

@@ -10,11 +10,13 @@ import {
   signal,
   untracked,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
 import { WorkorderJobsComponent } from '../../../clients/projects/workorder-tab/workorder-jobs.component';
 import { AlertService } from '../../../core/alert/alert.service';
+import { CoreService } from '../../../core/core.service';
 import { LocalStorageService } from '../../../core/local-storage.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
@@ -182,6 +184,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   constructor() {
     this.destroyRef.onDestroy(() => this.notes.saveNow());
     effect(() => this.keepDraft());
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.showBooked());
     effect(() => {
       if (this.config.online()) untracked(() => void this.loadMissing());
     });
@@ -202,6 +208,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.isPreparing.set(false);
     const { eventId } = this.request();
     const event = own.find((one) => (eventId ? one._id === eventId : this.isRequested(one)));
+    // what still waits to be booked can't be changed before the server has it: see `showBooked`
+    if (event?.isWaiting) return;
     if (event) void this.chooseNewEvent(event);
     else if (eventId) this.isMissing.set(true);
     else void this.pushNewEvent(draft.find(isNew));
@@ -214,6 +222,15 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private isRequested({ workorder, startDate }: ScheduleEventModel): boolean {
     const { workorderId, startTime } = this.request();
     return !!workorderId && workorder?._id === workorderId && clockOf(startDate) === startTime;
+  }
+
+  /** Shows the server's events in place of those that have waited to be booked, and selects the one in the URL. */
+  private async showBooked(): Promise<void> {
+    await this.schedule.refresh();
+    if (this.destroyRef.destroyed || !this.events().some(({ isWaiting }) => isWaiting)) return;
+    this.showNews();
+    const event = this.events().find((one) => this.isRequested(one) && !one.isWaiting);
+    if (event && !this.selectedEvent()) void this.chooseNewEvent(event);
   }
 
   protected lacksServices(event: ScheduleEventModel): boolean {
