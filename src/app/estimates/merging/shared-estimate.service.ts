@@ -77,6 +77,7 @@ export class SharedEstimate implements SharedRecord {
   ): Promise<Payload | undefined> {
     const { lead_id } = body;
     const isSeen = seen.some(({ lead_tags }) => lead_tags);
+    const isContactSeen = seen.some((version) => 'lead_contact_id' in version);
     if (!isSeen || !lead_id || isTemporaryId(lead_id)) return undefined;
     const path = `/leads/fetch/${lead_id}`;
     const reply = await read<{ data?: { lead?: Lead } }>(path).catch(noneIfRefused);
@@ -85,7 +86,7 @@ export class SharedEstimate implements SharedRecord {
     const { tags, lead_contact: contact } = lead;
     const now: Payload = {
       lead_tags: tags.map(({ name }) => name),
-      ...(contact && { lead_contact_id: contact.cc_id }),
+      ...(contact && isContactSeen && { lead_contact_id: contact.cc_id }),
     };
     const isKnown = [body, ...seen].some(
       (version) => !changedMembers(version, now, estimateShape).length,

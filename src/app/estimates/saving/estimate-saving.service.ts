@@ -252,13 +252,15 @@ const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
 });
 
 /**
- * The lead's status, tags and contact as the first save of its estimate found them. A contact that the user chooses is saved at once,
- * so it is none of the save's changes. Nothing when the server has the estimate, or lacks the lead.
+ * The lead's status, tags and contact as the first save of its estimate found them; of a lead that waits to be made only its tags.
+ * A contact that the user chooses is saved at once, so it is none of the save's changes. Nothing when the server has the estimate.
  */
 const leadSeen = (estimate: WorkingEstimate, { lead_contact_id }: Payload): Payload | undefined =>
-  isKnown(estimate) || isTemporaryId(estimate.leadId)
+  isKnown(estimate)
     ? undefined
     : {
         lead_tags: tagNames(estimate.lead),
-        ...{ lead_contact_id, lead_status: estimate.lead.statusId },
+        ...(!isTemporaryId(estimate.leadId) && {
+          ...{ lead_contact_id, lead_status: estimate.lead.statusId },
+        }),
       };
