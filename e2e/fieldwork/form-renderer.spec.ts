@@ -562,6 +562,21 @@ test('in French, months have their names, and a comma and a point both start the
   expect([data.degrees, data.trees, data.steps]).toEqual([-7.5, 8, 1250]);
 });
 
+test('in English, a comma before three digits parts the thousands, also in a field that shows no separator', async ({
+  page,
+}) => {
+  const typed = { '1,250': 1250, '12,400.5': 12400.5, '7,9': 7.9, '1.125': 1.125 };
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: Object.keys(typed).map((label, at) => field(`n${at}`, { type: 'number', label })),
+  });
+  for (const text of Object.keys(typed)) await page.getByLabel(text).pressSequentially(text);
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(Object.values(typed).map((_, at) => data[`n${at}`])).toEqual(Object.values(typed));
+});
+
 test.describe('where it is another day than in Greenwich', () => {
   const isEarly = new Date().getUTCHours() < 11;
   test.use({ timezoneId: isEarly ? 'Etc/GMT+12' : 'Pacific/Kiritimati' });

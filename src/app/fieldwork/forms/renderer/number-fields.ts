@@ -138,6 +138,8 @@ function formatOf({ component, options }: NumberField): MoneyFormat {
     prefix: signs(parts.slice(0, digits)).join(''),
     suffix: signs(parts.slice(digits)).join(''),
     thousands: delimiter ? thousands : '',
+    // a single point starts the decimals, as nothing in the field says that it parts the thousands
+    ...(!delimiter && thousands !== '.' && { typedThousands: thousands }),
     decimals: validate?.integer ? 0 : Math.min(decimals, MOST_DECIMALS),
     isQuantity: !isMoney && !requireDecimal,
     isSigned: true,

@@ -8,6 +8,8 @@ export interface MoneyFormat {
   prefix: string;
   suffix: string;
   thousands: string;
+  /** The thousands separator that users may type, if the field shows none. */
+  typedThousands?: string;
   /** Whether it is a quantity, not money: it has up to eight decimals, and no trailing zeros. */
   isQuantity?: boolean;
   /** Maximum number of decimals. */
@@ -83,12 +85,12 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
  * separator follows. Pasted text is read as a whole.
  */
 function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
-  const { prefix, suffix } = format;
+  const { prefix, suffix, typedThousands = format.thousands } = format;
   const separator = separatorOf(format);
   /** The decimal separator as the user typed it; the field shows a point. */
   let mark = '';
   /** The thousands separator: the company's, until the typed amount shows another one. */
-  let { thousands } = format;
+  let thousands = typedThousands;
   /** Typed decimals for which the field has no room. */
   let lost = '';
   return ({ elementState, data }, action) => {
@@ -109,7 +111,7 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
       };
     }
 
-    if (selection[0] <= prefix.length) [mark, thousands] = ['', format.thousands];
+    if (selection[0] <= prefix.length) [mark, thousands] = ['', typedThousands];
     const key = latinDigits(data);
     const isMark = /[.,٫،]/.test(key);
     const [, whole, fraction = ''] =
