@@ -66,6 +66,14 @@ test('a list is scrolled to its end, pulled, and read without network', async ({
   await expect(rows(page).first()).toHaveText(first, { useInnerText: true });
   // the user may just tap a row
   expect((await rows(page).first().boundingBox())!.y).toBeCloseTo(place!.y, 0);
+
+  const further = page.locator('[aria-posinset="12"]');
+  await page.locator('wlist .scroll-box').evaluate((box) => (box.scrollTop = 1000));
+  await expect(further).toBeInViewport();
+  await context.setOffline(false);
+  await expect(page.getByText('You are in offline mode.')).toBeHidden();
+  await settled(page);
+  await expect(further).toBeInViewport();
 });
 
 test('a client is found among 10,000, whatever comes late, and again without network', async ({

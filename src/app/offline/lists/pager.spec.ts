@@ -164,6 +164,24 @@ describe('Pager', () => {
     expect(asked[1].what).toBe(' 1');
   });
 
+  it.each([
+    ['stays where the user is', [7, 6], true],
+    ['begins anew if the row that the user saw is gone', [6, 5], false],
+  ])("when the network is back a refresh of the device's copies %s", async (_, second, stays) => {
+    const { pager, asked, device, ids } = start([9, 7, 6]);
+    void pager.start('');
+    await asked[0].answer(page([9, 8], true));
+    device.online = false;
+    await pager.refresh();
+    const beginning = pager.beginning();
+    pager.seen = [1, 2];
+    device.online = true;
+    void pager.refresh();
+    await asked[1].answer(page([9, 8], true));
+    await asked[2].answer(page(second, true));
+    expect([ids(), pager.beginning() === beginning]).toEqual([[9, 8, ...second], stays]);
+  });
+
   it("shows the device's copies for a query that the server doesn't answer", async () => {
     const { pager, asked, ids } = start([2, 1]);
     void pager.start('');

@@ -34,6 +34,8 @@ interface Run<Query> {
   next: number;
   /** Whether the listed rows are loaded again, and not the next page. */
   isRefresh?: boolean;
+  /** Whether the listed rows are the device's copies, which the user sees without network. */
+  isFromDevice?: boolean;
   /** Whether a refresh also loads the next page, because that was under way before. */
   goesOn?: boolean;
   /** Whether the user hasn't asked for the load, and sees neither that it is under way nor that it has failed. */
@@ -42,6 +44,9 @@ interface Run<Query> {
 }
 
 type Answer<T> = Page<T> & { next: number };
+
+/** How far down in the device's copies the user may be to keep their place when the network is back. */
+const MOST_COPIES = 100;
 
 const oldestOf = ({ rows }: Page<Listed>) => rows.at(-1)?._id ?? 0;
 
@@ -58,7 +63,10 @@ export class Pager<T extends Listed, Query> {
   readonly hasMore = signal(false);
   /** The query that the rows belong to. */
   readonly shownFor = signal<Query | undefined>(undefined);
-  /** Becomes another object each time the list begins anew, which a refresh doesn't do. */
+  /**
+   * Becomes another object each time the list begins anew. A refresh does that only if it replaces the device's copies, and lacks
+   * the row that the user sees.
+   */
   readonly beginning = signal({});
   /** The places of the first and the last row that the user sees. */
   seen: readonly [first: number, last: number] = [0, 0];
@@ -86,9 +94,8 @@ export class Pager<T extends Listed, Query> {
   refresh(): Promise<boolean> {
     const { run } = this;
     if (!run) return Promise.resolve(false);
-    const { query, next } = run;
     const goesOn = run.isRefresh ? run.goesOn : !!run.underWay;
-    this.run = { query, next, isRefresh: next > 1, goesOn };
+    this.run = { ...this.renewalOf(run), goesOn };
     return this.more();
   }
 
@@ -96,8 +103,7 @@ export class Pager<T extends Listed, Query> {
   async refreshQuietly(): Promise<boolean> {
     const { run } = this;
     if (!run || run.underWay || !this.source.online()) return false;
-    const { query, next } = run;
-    const quiet: Run<Query> = { query, next, isRefresh: next > 1, isQuiet: true };
+    const quiet: Run<Query> = { ...this.renewalOf(run), isQuiet: true };
     this.run = quiet;
     const isDone = await this.more();
     if (!isDone && quiet.isQuiet && this.run === quiet) this.run = run;
@@ -135,6 +141,12 @@ export class Pager<T extends Listed, Query> {
     this.failed.set(false);
   }
 
+  private renewalOf({ query, next, isFromDevice }: Run<Query>): Run<Query> {
+    // from far down in the copies it would take too many requests
+    const replacesCopies = isFromDevice && this.seen[1] < MOST_COPIES;
+    return { query, next, isRefresh: next > 1 || replacesCopies, isFromDevice };
+  }
+
   private async load(run: Run<Query>): Promise<boolean> {
     const isWanted = () => this.run === run;
     if (!run.isQuiet) {
@@ -153,13 +165,17 @@ export class Pager<T extends Listed, Query> {
     const stored = fromDevice ? await this.source.stored(run.query) : undefined;
     if (!isWanted()) return false;
 
-    if (page ? run.next === 1 : stored && !isShown) this.beginning.set({});
+    const firstSeen = this.idAt(this.seen[0]);
+    const isInPlace = run.isRefresh && page?.rows.some(({ _id }) => _id === firstSeen);
+    if (page ? run.next === 1 && !isInPlace : stored && !isShown) this.beginning.set({});
     if (page) {
       this.show(page);
       run.next = page.next;
+      run.isFromDevice = false;
     } else if (stored) {
       this.show({ rows: stored, total: stored.length, hasMore: false });
       run.next = 1;
+      run.isFromDevice = true;
     }
     if (page || stored) run.isRefresh = false;
     this.shownFor.set(run.query);
@@ -170,6 +186,9 @@ export class Pager<T extends Listed, Query> {
 
   /** The whole list with what the server has answered; undefined when a page didn't come. */
   private async answer(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
+    // the copies may have gaps: all pages down to what the user sees take their place
+    if (run.isFromDevice && run.isRefresh)
+      return this.pages(run, isWanted, 1, () => this.idAt(this.seen[1]));
     if (run.isRefresh) return this.renewed(run, isWanted);
     const page = await this.pages(run, isWanted, run.next);
     if (!page || run.next === 1) return page;
