@@ -153,6 +153,25 @@ describe('a filled form', () => {
     },
   );
 
+  it.each(['the form service', 'the company'])(
+    'waits and starts its job when %s has an error of its own, and is sent once that is over',
+    async (who) => {
+      if (who === 'the company') company = () => 500;
+      else formService = () => 500;
+      expect(await submit(jobForm('safety', 'a'))).toEqual({ end: 'waiting' });
+      await device.replay.sync();
+      expect(device.replay.refused()).toEqual([]);
+
+      [company, formService] = [() => ({ status: true }), () => ({ _id: 's1' })];
+      server.log.length = 0;
+      await device.replay.sync();
+      const form = [`${FORMS}/safety/submission`, 'a'];
+      const start = ['/jobs/start/5', undefined];
+      expect(notes()).toEqual(who === 'the company' ? [start] : [form, start]);
+      await allSent();
+    },
+  );
+
   it('that is changed again while two changes are on their way begins with the later one', async () => {
     formService = () => new Promise<never>(() => undefined);
     for (const [place, note] of ['a', 'b'].entries()) {
@@ -232,5 +251,15 @@ describe('a filled form', () => {
     await device.online(true);
     const report = '/formio/submission';
     expect(server.paths).toEqual([others[0], first, report, second, report]);
+  });
+
+  it('that the form service stumbles over holds nothing else back', async () => {
+    await device.online(false);
+    await submit(clockForm('in'));
+    await change('/leads/update_status', { lead_id: 1 });
+    formService = () => 500;
+    await device.online(true);
+    expect(server.paths).toEqual([`${FORMS}/in/submission`, '/leads/update_status']);
+    expect([device.replay.waiting().length, device.replay.refused()]).toEqual([1, []]);
   });
 });

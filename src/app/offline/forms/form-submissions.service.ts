@@ -4,7 +4,7 @@ import { AskService } from '../ask.service';
 import { anyPath } from '../calls';
 import { HeldCallsService } from '../queue/held-calls.service';
 import { type Payload, snapshot } from '../queue/offline-request';
-import { Refused, Unanswered } from '../replay/outcome';
+import { Fault, Refused, Unanswered } from '../replay/outcome';
 import type { Note, Noted } from '../queue/waiting-work';
 import { WaitingWorkService } from '../queue/waiting-work.service';
 import { FormPicturesService } from './form-pictures.service';
@@ -57,8 +57,8 @@ export class FormSubmissionsService {
   }
 
   /**
-   * Sends a filled form and always resolves. Without an answer from both servers the form waits, like one that is sent
-   * without network. A correction that is refused again stays in the queue, with the new answers.
+   * Sends a filled form and always resolves. Without an answer from both servers, or after an error of their own, the form
+   * waits, like one that is sent without network. A correction that is refused again stays in the queue, with the new answers.
    */
   async submit(
     submission: QueuedFormSubmission,
@@ -103,7 +103,7 @@ export class FormSubmissionsService {
           if (at) await this.work.remove('formSubmitted', ({ note }) => note.at === at);
           return { end: 'taken', ...(joined && { joined }) };
         } catch (failure) {
-          if (failure instanceof Unanswered) return undefined;
+          if (failure instanceof Unanswered || failure instanceof Fault) return undefined;
           if (!(failure instanceof Refused)) throw failure;
           const { message } = failure;
           if (at) await this.refuseAgain(at, item, { ...note, refusal: message });
@@ -151,8 +151,9 @@ export class FormSubmissionsService {
   }
 
   private async report(path: string, body: object): Promise<void> {
-    const { failure, message, reply } = await this.ask.post(anyPath(path), body);
-    if (failure === 'refused') throw new Refused(message, reply);
+    const { failure, isFault, message, reply } = await this.ask.post(anyPath(path), body);
+    const Refusal = isFault ? Fault : Refused;
+    if (failure === 'refused') throw new Refusal(message, reply);
     if (failure) throw new Unanswered();
   }
 

@@ -511,16 +511,18 @@ export class ReplayService {
    * keep their order. If it is there they count as failed in the end, so that the others go on.
    */
   private async verdictOn(
-    [{ list, note }]: Entry[],
+    [entry]: Entry[],
     failure: unknown,
   ): Promise<'all wait' | 'waits' | 'failed'> {
+    const { list, note } = entry;
     if (!(failure instanceof Unanswered || failure instanceof Fault))
       console.error('Error while sync: ', failure);
     if (!(await this.courier.isServerThere(note.owner))) return 'all wait';
     const silences = (this.silences.get(note.mark) ?? 0) + 1;
     this.silences.set(note.mark, silences);
     if (list === 'uploadRequests' || silences >= PATIENCE) return 'failed';
-    return failure instanceof FormServerSilent ? 'waits' : 'all wait';
+    const isFormServersFault = failure instanceof Fault && isForFormServer(entry);
+    return failure instanceof FormServerSilent || isFormServersFault ? 'waits' : 'all wait';
   }
 
   /** Notes that an entry was refused, unless it has been changed on the way. */
@@ -678,7 +680,7 @@ function isDue({ entry }: Step, { tried, withRefused, forms }: Run): boolean {
 }
 
 /**
- * Whether the server has stumbled over changes or files. It hasn't refused them, and a repeat does no harm: they are
+ * Whether a server has stumbled over changes, files or forms. It hasn't refused them, and a repeat does no harm: they are
  * sent again.
  */
 const isStumble = (failure: unknown, entries: Entry[]) =>
@@ -686,5 +688,6 @@ const isStumble = (failure: unknown, entries: Entry[]) =>
   entries.every(
     (entry) =>
       entry.list === 'uploadRequests' ||
+      entry.list === 'formSubmitted' ||
       (entry.list === 'post_requests' && isChange(entry) && !photosIn(entry).length),
   );
