@@ -160,6 +160,26 @@ test('whoever goes on right after a save finds what was saved, and the next numb
   }
 });
 
+test('the list stays where it is when a tree in it is deleted', async ({ page, company }) => {
+  await company.addTrees(10030, 60);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory/10030');
+  await page.getByRole('button', { name: 'Forest' }).click();
+  const tree = (number: number) =>
+    page
+      .locator('#treeList .tree-row')
+      .filter({ has: page.getByText(`Tree #${number}`, { exact: true }) });
+  await expect(tree(1)).toBeInViewport();
+  const box = page.locator('#treeList .scroll-box');
+  await box.evaluate((list) => (list.scrollTop = list.scrollHeight / 2));
+  await expect(tree(31)).toBeInViewport();
+  await tree(31).getByLabel('Menu').click();
+  await page.locator('.popmenu').getByText('Delete').click();
+  await answer(page, 'Yes');
+  await expect(tree(31)).toHaveCount(0);
+  await expect(tree(32)).toBeInViewport();
+});
+
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   const fetched = '**/Treeinventory/fetch/*';

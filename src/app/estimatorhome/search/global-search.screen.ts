@@ -114,6 +114,8 @@ export class GlobalSearchComponent {
       ];
     }),
   );
+  /** Another object for each search, whose results begin at the top of the list. */
+  protected readonly place = computed(() => ({ query: this.query() }));
 
   protected readonly box: SearchedList = {
     list: { total: signal(0) },

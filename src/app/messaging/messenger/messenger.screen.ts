@@ -83,6 +83,11 @@ export class MessengerComponent {
       isUnreadOnly: this.isUnreadOnly(),
     }),
   );
+  /** Another object for each search, whose results begin at the top of the list. */
+  protected readonly place = computed(() => ({
+    search: this.search(),
+    isUnreadOnly: this.isUnreadOnly(),
+  }));
   private readonly onlineIds = toSignal(this.chat.responseChatOnline, { initialValue: [] });
   protected readonly online = computed(() => new Set(this.onlineIds()));
 

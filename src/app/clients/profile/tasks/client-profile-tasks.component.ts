@@ -69,7 +69,8 @@ export class ClientProfileTasksComponent {
     const filter = this.filter();
     return filter === 'all' ? this.all() : this.all().filter(({ status }) => status === filter);
   });
-
+  /** Another object for each filter, whose tasks begin at the top of the list. */
+  protected readonly place = computed(() => ({ filter: this.filter() }));
   protected readonly idOf = ({ _id }: TaskModel) => _id;
 
   protected onChangeType(filter: unknown): void {

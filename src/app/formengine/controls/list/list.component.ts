@@ -78,7 +78,7 @@ export class ListComponent<T> {
   readonly trackBy = input((item: T): string | number | undefined => (item as Partial<Listed>)._id);
   /**
    * An object that outlives the list, such as its pager's `beginning`. By it, a user who steps back to the screen finds
-   * the old scroll position. A new object scrolls the list to its top.
+   * the old scroll position. A new object, such as one for each search text, scrolls the list to its top.
    */
   readonly rememberBy = input<object>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the load of a picture doesn't bubble
@@ -172,7 +172,6 @@ export class ListComponent<T> {
    * scrolls away.
    */
   private askedAt = '';
-  private count = 0;
   private remembered?: object;
 
   constructor() {
@@ -200,7 +199,7 @@ export class ListComponent<T> {
       list.seen = [Math.max(range.startIndex - others, 0), Math.max(range.endIndex - others, 0)];
     });
     afterRenderEffect(() => {
-      this.returnToTop(this.owner(), this.items().length);
+      this.returnToTop(this.owner());
       // the end may come into view by scrolling, by a larger window, or with rows that don't fill it
       this.window.scrollOffset();
       this.window.scrollRect();
@@ -237,16 +236,10 @@ export class ListComponent<T> {
     this.scroller().scrollTop = offset + height - before.height;
   }
 
-  /**
-   * Scrolls to the top for another list. Without `rememberBy`, a list counts as another when a first page replaces a
-   * longer list.
-   */
-  private returnToTop(list: object | undefined, count: number): void {
-    const isOther = list
-      ? this.remembered && list !== this.remembered
-      : count < this.count && count <= this.limit();
-    if (isOther) this.box().nativeElement.scrollTop = 0;
-    [this.remembered, this.count] = [list, count];
+  /** Scrolls to the top for another list. One that has become shorter, as a row was deleted, stays where it is. */
+  private returnToTop(list?: object): void {
+    if (this.remembered && list !== this.remembered) this.box().nativeElement.scrollTop = 0;
+    this.remembered = list;
   }
 
   private askForMore(): void {
