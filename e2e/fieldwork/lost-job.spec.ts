@@ -86,6 +86,7 @@ test('a crew finishes its work although the office has deleted the work order me
   await listed;
   await settled(page);
   await expect(page.getByText('What to do next?')).toBeVisible();
+  await expect(page.locator('#jobCreatePartialInvoice')).toHaveCount(0);
   const { teams } = await olivia.get<{ teams: Team[] }>(
     `/schedule/teams/get/${addressOf(job).slice(-10)}`,
   );

@@ -130,7 +130,7 @@ export class JobMenuService {
     return [
       {
         name: 'editNotes',
-        hidden: !this.canLead(),
+        hidden: !this.canLead() || this.open.hasLostWorkorder(),
         click: () =>
           this.modal.open({
             component: 'editNotes',

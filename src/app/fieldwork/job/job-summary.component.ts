@@ -106,6 +106,7 @@ export class JobSummaryComponent {
   protected readonly canInvoice = computed(
     () =>
       this.canLead() &&
+      !this.open.hasLostWorkorder() &&
       !!this.config.permissions().ATCPI &&
       this.data().services.some(
         ({ invoice_id, service_status }) =>
@@ -279,7 +280,9 @@ export class JobSummaryComponent {
     if (answer.failure === 'left' || this.destroyRef.destroyed) return;
     const estimate = answer.data && this.ux.getFormattedEstimate(answer.data);
     const workorderId = Number(answer.data?.workorder_id);
-    if (!estimate?.discount || !workorderId) return this.ask.tell(answer);
+    // the office has deleted it since the job was loaded, whose own answer says so
+    if (answer.data && !workorderId) return this.reload.emit();
+    if (!estimate?.discount) return this.ask.tell(answer);
     const isOfJob = (lineId?: number) => services.some((line) => areIdsEqual(line.id, lineId));
     this.dialogs.openCreatePartialInvoiceModal({
       leadId,

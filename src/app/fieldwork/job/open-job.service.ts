@@ -77,8 +77,9 @@ export class OpenJobService {
   readonly hasWaitingSummary = signal(false);
   /** Whether the server has answered, or can't be reached. */
   readonly isLoaded = signal(false);
+  /** Whether the office has deleted the work order, with its invoices, while the crew was at work. It can still report that. */
+  readonly hasLostWorkorder = signal(false);
   private wanted?: number;
-  private isToldOfLoss = false;
   /** Whether the crew has set out, but not said yet whether to tell the client. The ride counts from the tap all the same. */
   private isRideTapped = false;
   /** Ends once the last step is in the queue. */
@@ -86,7 +87,9 @@ export class OpenJobService {
   /** The summary as it was when the job was shown: what the user enters changes the job in place. */
   private seenSummary: Partial<StopSummary> = {};
 
-  readonly invoices = computed(() => invoicesOf(this.job()?.services ?? []));
+  readonly invoices = computed(() =>
+    this.hasLostWorkorder() ? [] : invoicesOf(this.job()?.services ?? []),
+  );
   readonly isLeader = computed(() => areIdsEqual(this.job()?.leaderId, this.users.user().id));
   /** The company's setting for amounts in PDFs counts on the screen too: 2 for everybody, 1 for the crew's leader. */
   readonly showsPrices = computed(() => {
@@ -112,7 +115,7 @@ export class OpenJobService {
       this.shown.set(undefined);
       this.isLoaded.set(false);
       this.isRideTapped = false;
-      this.isToldOfLoss = false;
+      this.hasLostWorkorder.set(false);
     }
     this.wanted = id;
     if (!this.job()) await this.showKnown(id);
@@ -139,8 +142,8 @@ export class OpenJobService {
 
   /** Tells the crew why the server doesn't show the job any more, but not each minute. */
   private tellOnce(answer: Answer<unknown>): undefined {
-    if (!this.isToldOfLoss) this.ask.tell(answer);
-    this.isToldOfLoss = true;
+    if (!this.hasLostWorkorder()) this.ask.tell(answer);
+    this.hasLostWorkorder.set(true);
   }
 
   private lacksForm({ require_start_form, require_finish_form }: AgendaEntry): boolean {
