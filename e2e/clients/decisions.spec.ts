@@ -147,6 +147,8 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await expect(page.locator('#usWaiting')).toBeHidden();
   await context.setOffline(false);
   await expect(offlineNote(page)).toBeHidden();
+  // what is still on its way would tell the user of the change
+  await settled(page);
 
   const choose = async (entry: string) => {
     await page.locator('#woMenu').click();
@@ -154,7 +156,9 @@ test('with a work order go its invoices, but not those that money was paid on, a
   };
   await finish(marcus, (await projectOf(marcus, 20041))!);
   await choose('Delete');
-  await expect(question(page)).toContainText('also deletes: Invoice 20041-I ($ 1,090.45).');
+  await expect(question(page)).toContainText(
+    'The status is now: Finished. This also deletes: Invoice 20041-I ($ 1,090.45).',
+  );
   await press(page, 'No');
   // the screen shows by then what the question has told
   await expect(page.locator('#prTabInvoice')).toHaveText('Invoices (1)');
@@ -169,7 +173,7 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await expect(question(page)).toBeHidden();
 });
 
-test('whoever confirms an estimate, or says that an invoice was sent, hears what a colleague has made of it', async ({
+test('whoever confirms an estimate, deletes an invoice or says that it was sent hears what a colleague has made of it', async ({
   page,
   company,
 }) => {
@@ -193,7 +197,14 @@ test('whoever confirms an estimate, or says that an invoice was sent, hears what
   await finish(marcus, { workorder } as Estimate);
   const { id } = (await projectOf(marcus, 20068))!.invoices[0]!;
   await page.goto(`/estimator/client/project/invoice/20068/${id}`);
-  await page.locator('#invoiceStatus').click();
+  await expect(page.locator('#invoiceStatus')).toHaveText('New');
+  await settled(page);
+  await page.locator('#invoiceMenu').click();
+  await marcus.ask('/invoices/update_status', { id, status_id: 3 });
+  await press(page, 'Delete');
+  await expect(question(page)).toContainText('The status is now: Overdue.');
+  await press(page, 'No');
+  await page.locator('#invoiceStatus', { hasText: 'Overdue' }).click();
   const invoice = { estimate_id, invoice_id: id, amount: 508.5, type: 'invoice' };
   await marcus.ask('/projects/process-payment', {
     ...{ client_id: 10036, amount: 508.5, payment_method_int: 1 },

@@ -94,7 +94,7 @@ export class WorkorderMenuService {
       {
         name: 'delete',
         hidden: isOffline || !lead || !this.config.permissions().isADPC || isLocked,
-        click: () => this.delete(project, _id),
+        click: () => this.delete(project, workorder),
       },
     ];
   }
@@ -104,10 +104,11 @@ export class WorkorderMenuService {
     return this.router.navigate([SCHEDULE], { queryParams: { id, no } });
   }
 
-  private async delete(project: MenuProject, id: number): Promise<void> {
+  private async delete(project: MenuProject, { _id: id, statusId }: WorkorderModel): Promise<void> {
     const { lead } = project;
     if (!lead) return;
-    if (!(await this.workorders.delete(id, lead._id))) return this.entries.loadOpen(lead);
+    if (!(await this.workorders.delete(id, lead._id, { statusId })))
+      return this.entries.loadOpen(lead);
     await this.entries.drop(project, (all) =>
       areIdsEqual(all.workorder?._id, id) ? { ...all, workorder: undefined } : all,
     );

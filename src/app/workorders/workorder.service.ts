@@ -1,6 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
+import {
+  ProjectDecisions,
+  type Seen,
+} from '../clients/projects/decisions/project-decisions.service';
 import { FINISH, type OpenWork } from '../clients/projects/decisions/shared-finish.service';
 import { injectLazy } from '../core/inject-lazy';
 import { deepClone, isTemporaryId } from '../core/records';
@@ -75,10 +78,10 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.kept.get(id);
   }
 
-  /** Deletes a work order after asking the user. Returns true once the server has deleted it. */
-  delete(id: number, leadId: number): Promise<boolean> {
+  /** Deletes a work order, given as the user has `seen` it, after asking them. True once the server has deleted it. */
+  delete(id: number, leadId: number, seen?: Seen): Promise<boolean> {
     return this.deleteRecord('/workorders/delete', id, () =>
-      this.decisions.mayDelete('workorder', id, leadId, 'a.confirmDeletionWo'),
+      this.decisions.mayDelete('workorder', id, leadId, 'a.confirmDeletionWo', seen),
     );
   }
 

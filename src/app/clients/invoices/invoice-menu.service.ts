@@ -105,7 +105,7 @@ export class InvoiceMenuService {
       {
         name: 'delete',
         hidden: isOffline || !lead || !mayChange || isLocked,
-        click: () => this.delete(project, _id),
+        click: () => this.delete(project, invoice),
       },
       {
         name: 'invoiceDates',
@@ -128,10 +128,12 @@ export class InvoiceMenuService {
     return invoice?.statusId ?? statusId;
   }
 
-  private async delete(project: MenuProject, id: number): Promise<void> {
+  private async delete(project: MenuProject, invoice: InvoiceModel): Promise<void> {
     const { lead } = project;
     if (!lead) return;
-    if (!(await this.invoices.delete(id, lead._id))) return this.entries.loadOpen(lead);
+    const { _id: id, statusId, calculation, totalForList } = invoice;
+    const seen = { statusId, total: calculation?.total ?? totalForList };
+    if (!(await this.invoices.delete(id, lead._id, seen))) return this.entries.loadOpen(lead);
     // its lines can be invoiced again
     const free = (line: ServiceModel) =>
       areIdsEqual(line.invoiceId, id) ? { ...line, invoiceId: undefined } : line;

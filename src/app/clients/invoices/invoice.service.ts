@@ -11,7 +11,7 @@ import type { InvoiceModel, RawInvoice } from '../../company/models/invoice.mode
 import { leadTexts } from '../../company/models/searched-texts';
 import { UxService } from '../../company/ux.service';
 import { ClientService } from '../client.service';
-import { ProjectDecisions } from '../projects/decisions/project-decisions.service';
+import { ProjectDecisions, type Seen } from '../projects/decisions/project-decisions.service';
 import { InvoiceCache } from './invoice-cache.service';
 import { invoiceListFilters, invoicePasses } from './invoice-filters';
 
@@ -84,9 +84,10 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return invoice;
   }
 
-  /** Deletes an invoice after asking the user. True once the server has deleted it. */
-  async delete(id: number, leadId: number): Promise<boolean> {
-    const ask = () => this.decisions.mayDelete('invoice', id, leadId, 'a.confirmDeletionInvoice');
+  /** Deletes an invoice, given as the user has `seen` it, after asking them. True once the server has deleted it. */
+  async delete(id: number, leadId: number, seen?: Seen): Promise<boolean> {
+    const ask = () =>
+      this.decisions.mayDelete('invoice', id, leadId, 'a.confirmDeletionInvoice', seen);
     const isDeleted = await this.deleteRecord('/invoices/delete', id, ask);
     if (isDeleted) this.clients.forgetDetails();
     return isDeleted;

@@ -15,7 +15,7 @@ const [NEW, FOLLOW_UP, ESTIMATED] = [
 ];
 
 const LOSS =
-  'a.alsoDeletes c.estimate 20001-E ($\u00a0113.00), c.workorder 20001-W, c.invoice 20001-I ($\u00a0113.00), w.jobs (01/01/2999).';
+  'a.alsoDeletes c.estimate 20001-E ($\u00a0113.00), c.workorder 20001-W, c.invoice 20001-I ($\u00a056.50), w.jobs (01/01/2999).';
 
 beforeEach(() => localStorage.clear());
 
@@ -28,20 +28,29 @@ function start(isSure = false) {
   config.dateFormat.set('MM/DD/YYYY');
   config.leadStatuses.set([NEW, FOLLOW_UP, ESTIMATED]);
 
-  /** Has the app read the project, which is new, or has an invoice on which `paid` was paid. */
+  /**
+   * Has the app read the project, which is new, or has an invoice on which `paid` was paid. It then asks for the planned
+   * days of the work order, unless there are none.
+   */
   const look = async (paid?: number, days = ['2020-01-01', '2999-01-01']) => {
     const calculate = { total_with_tax: 113, payments_total: paid };
     const estimate = {
       ...{ estimate_id: 3, estimate_no: '20001-E', status: 1, calculate },
       workorder: { id: 6, workorder_no: '20001-W' },
-      invoices: [{ id: 5, invoice_no: '20001-I', in_status: 4, calculate }],
+      invoices: [
+        {
+          ...{ id: 5, invoice_no: '20001-I', in_status: 4 },
+          calculate: { ...calculate, total_with_tax: 56.5 },
+        },
+      ],
     };
     const isNew = paid === undefined;
     const lead = { lead_id: 20001, lead_status_id: isNew ? NEW.id : ESTIMATED.id };
     const data = isNew ? { lead } : { lead, estimate };
     await app.answer('/project/details/20001', { status: true, data });
     const schedules = days.map((day) => ({ event_date_time: `${day} 08:00:00` }));
-    if (paid === 0) await app.answer('/workorders/fetch/6', { status: true, data: { schedules } });
+    if (paid === 0 && days.length)
+      await app.answer('/workorders/fetch/6', { status: true, data: { schedules } });
   };
   return { ...app, asked, look, decisions: TestBed.inject(ProjectDecisions) };
 }
@@ -104,20 +113,28 @@ it('asks before a deletion, and once more when a colleague has gone on meanwhile
   expect([await verdict, asked]).toEqual(['yes', ['a.sure', `a.sure ${LOSS}`]]);
 });
 
-it('says what a colleague has made of an estimate since the user saw what they delete', async () => {
-  const { decisions, look, asked } = start();
-  TestBed.inject(ConfigService).estimateStatuses.set([{ id: 1, name: 'New' }] as never);
-  for (const seen of [
-    { statusId: 1, total: 113 },
-    { statusId: 2, total: 90 },
-  ]) {
-    const verdict = decisions.mayDelete('estimate', 3, 20001, 'a.sure', seen);
-    await look(0);
-    expect(await verdict).toBe('no');
-  }
-  const now = 'a.statusIsNow New. a.totalIsNow $ 113.00. ';
-  expect(asked.map((text) => text.includes(now))).toEqual([false, true]);
-});
+it.each([
+  { stage: 'estimate', id: 3, statusId: 1, total: 113, sum: '113.00' },
+  { stage: 'invoice', id: 5, statusId: 4, total: 56.5, sum: '56.50' },
+] as const)(
+  'says what a colleague has made of an $stage since the user saw what they delete',
+  async ({ stage, id, statusId, total, sum }) => {
+    const { decisions, look, asked } = start();
+    const config = TestBed.inject(ConfigService);
+    config.estimateStatuses.set([{ id: 1, name: 'New' }] as never);
+    config.invoiceStatuses.set([{ id: 4, name: 'New' }] as never);
+    for (const seen of [
+      { statusId, total },
+      { statusId: 2, total: 90 },
+    ]) {
+      const verdict = decisions.mayDelete(stage, id, 20001, 'a.sure', seen);
+      await look(0, stage === 'invoice' ? [] : undefined);
+      expect(await verdict).toBe('no');
+    }
+    const now = `a.statusIsNow New. a.totalIsNow $ ${sum}.`;
+    expect(asked.map((text) => text.includes(now))).toEqual([false, true]);
+  },
+);
 
 it('has no news of a status that the company no longer lists, nor of an estimate that is gone', async () => {
   const { decisions, look, asked } = start();
@@ -151,7 +168,7 @@ it('deletes nothing that money was paid on, also when it comes after the questio
   await look();
   await look(5);
   expect([await verdict, asked]).toEqual(['no', ['a.sure']]);
-  expect(told).toEqual(['c.invoice 20001-I ($\u00a0113.00): a.hasPayments']);
+  expect(told).toEqual(['c.invoice 20001-I ($\u00a056.50): a.hasPayments']);
 });
 
 it('decides nothing without the word of the server', async () => {

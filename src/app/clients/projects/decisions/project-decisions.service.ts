@@ -34,7 +34,7 @@ interface Question {
 /** What the user's screen showed of a record. */
 export interface Seen {
   statusId: number;
-  /** The total of an estimate, with tax; a list may not know it. */
+  /** The total of an estimate or invoice, with tax; a list may not know it. */
   total?: number;
 }
 
@@ -51,6 +51,9 @@ interface ProjectNow {
   leadStatusId: number;
   estimate?: EstimateModel;
 }
+
+const invoiceIn = (estimate: EstimateModel | undefined, id: number) =>
+  estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id));
 
 /**
  * Reads a project again right before the user deletes records of it, also by a status: colleagues may have gone on with
@@ -139,7 +142,7 @@ export class ProjectDecisions {
     { leadStatusId, estimate }: ProjectNow,
   ): Status {
     const { config } = this;
-    const invoice = estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id));
+    const invoice = invoiceIn(estimate, id);
     const [statusId, find] = {
       lead: [leadStatusId, config.leadStatus] as const,
       estimate: [estimate?.statusId, config.estimateStatus] as const,
@@ -152,7 +155,9 @@ export class ProjectDecisions {
   /** Sentences about the status and the total of a record, if it has others than the user has seen. */
   private newsOf(stage: ProjectStage, id: number, project: ProjectNow, seen: Seen): string[] {
     const now = this.statusOf(stage, id, project);
-    const total = project.estimate?.calculation?.total;
+    const { estimate } = project;
+    const billed = stage === 'invoice' ? invoiceIn(estimate, id) : estimate;
+    const total = billed?.calculation?.total;
     return [
       ...(Number(seen.statusId) !== now.id ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
       ...(isOtherSum(seen.total, total)
