@@ -1,5 +1,5 @@
 import type { Task } from '../../server/estimatorhome/records.ts';
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -61,6 +61,20 @@ test('two people who change one task keep what only one of them has changed', as
     await question.getByText('05/07/2030').click();
     await question.getByRole('button', { name: 'Save' }).click();
     await expect(page.locator('#taskDate')).toContainText('05/07/2030 / 08:30 AM - 11:00 AM');
+  });
+
+  await test.step('the status of a task that the colleague has moved to another day', async () => {
+    await marcus.ask('/tasks/change_status', { task_id, status: 'new' });
+    await page.reload();
+    await expect(page.locator('#taskDate')).toContainText('05/07/2030');
+    await settled(page);
+    await update({ start_date: '2030-05-08' });
+    await page.locator('#taskComplete').click();
+    const question = page.getByRole('dialog').last();
+    await expect(question).toContainText(/05\/07\/2030.*now.*05\/08\/2030/s);
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await expect(page.locator('#taskDate')).toContainText('05/08/2030');
+    expect((await taskNow()).task_status).toBe('new');
   });
 
   await test.step('a form that has waited', async () => {

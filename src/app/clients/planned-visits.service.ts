@@ -88,8 +88,8 @@ export class PlannedVisits {
     const names = visits.map((visit) => taskName(this.config, visit));
     const question = questionAbout(text, name, ...names);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
-    for (const { _id, description } of visits) {
-      const seen = { task_status: 'new', task_desc: description ?? '' } as const;
+    for (const { _id, description, date } of visits) {
+      const seen = { task_status: 'new', task_desc: description ?? '', task_date: date } as const;
       await this.tasks.changeState(_id, { ...seen, task_status: 'cancelled' }, seen);
     }
   }

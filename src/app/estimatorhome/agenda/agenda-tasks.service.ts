@@ -64,7 +64,8 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   /** Completes a task. Returns false if this was refused, of which the user is told. */
   async complete(task: AgendaTask): Promise<boolean> {
     await this.keepForOpening(task); // the cached task gets the new status
-    const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
+    const { task_status, task_desc, task_date } = task;
+    const seen = { task_status: task_status ?? 'new', task_desc: task_desc ?? '', task_date };
     const done = { ...seen, task_status: 'done' } as const;
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
   }

@@ -3,8 +3,13 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { formatDate } from '../../core/dates';
 import type { MemberNames } from '../../offline/merge/asked-members';
-import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
-import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import {
+  clashInMembers,
+  type ClashText,
+  type Read,
+  type SharedRecord,
+} from '../../offline/merge/shared-record';
+import { type Clash, type MergeShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import type { Call } from '../../offline/queue/temporary-ids';
 import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
@@ -28,16 +33,30 @@ export interface TaskState {
   task_desc: string;
 }
 
+/** What the user has seen of a task whose state they change. */
+export interface SeenState extends TaskState {
+  /** The task's day, on which a new status rests: a visit that was moved to tomorrow isn't done today. */
+  task_date?: string | null;
+}
+
 export const stateBody = (task_id: number, { task_status, task_desc }: TaskState): Payload => ({
   status: task_status,
   task_desc,
   task_id,
 });
 
+export const seenBody = (task_id: number, seen: SeenState): Payload => ({
+  ...stateBody(task_id, seen),
+  start_date: seen.task_date,
+});
+
 export const stateIn = ({ status, task_desc }: Payload) =>
   ({ task_status: status, task_desc }) as TaskState;
 
-export const STATE_SHAPE: MergeShape = { fixed: ['task_id'], texts: ['task_desc'] };
+export const STATE_SHAPE: MergeShape = {
+  fixed: ['task_id', 'start_date'],
+  texts: ['task_desc'],
+};
 
 /** Names of a task's members but for those that say for whom it is, and where: see `SharedTask.describe`. */
 const NAMES: Record<string, string> = {
@@ -140,8 +159,16 @@ export class SharedTaskState implements SharedRecord {
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const task = await fetchTask(call, read);
     if (!task?.task_id) return undefined;
-    const { task_status: status, task_desc } = task;
-    return { status, task_desc, about: nameOf(task, this.config) };
+    return { ...seenBody(task.task_id, task as SeenState), about: nameOf(task, this.config) };
+  }
+
+  /** The task gets another status, and was moved to another day since the user saw it. */
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const isKnown = seen.some(
+      ({ start_date }) => !start_date || saysSame(start_date, theirs.start_date),
+    );
+    if (isKnown || saysSame(merged.status, theirs.status)) return [];
+    return [this.describe({ key: '', members: ['start_date'], mine: seen.at(-1), theirs })];
   }
 
   describe(clash: Clash) {

@@ -193,12 +193,15 @@ export class TaskDetailsComponent {
     this.saved = change;
     this.status.set(status);
     const last = (this.last = {});
-    const outcome = await this.tasks.changeState(this.model()._id, change, before);
+    const seen = { ...before, task_date: task.task_date };
+    const outcome = await this.tasks.changeState(this.model()._id, change, seen);
     // the user has changed more since, or has gone on
     if (last !== this.last) return;
     if (outcome === 'failed') {
       this.saved = before;
       this.status.set(before.task_status);
+      // a colleague may have changed the task
+      if (!this.isTextEdited()) await this.load();
     } else if (outcome === 'taken') await this.load();
   }
 

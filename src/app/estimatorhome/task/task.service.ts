@@ -30,6 +30,8 @@ import {
   CHANGE_STATUS,
   CREATE_TASK,
   DELETE_TASK,
+  seenBody,
+  type SeenState,
   SharedTask,
   STATE_SHAPE,
   stateBody,
@@ -183,7 +185,7 @@ export class TaskService {
    * Changes a task's status and description. `seen` are the values when the user began. If the server hasn't accepted
    * the change, the user is told what happened.
    */
-  changeState(task_id: number, state: TaskState, seen: TaskState): Promise<ChangeOutcome> {
+  changeState(task_id: number, state: TaskState, seen: SeenState): Promise<ChangeOutcome> {
     return this.track(task_id, this.sendState(task_id, state, seen));
   }
 
@@ -316,13 +318,13 @@ export class TaskService {
   private async sendState(
     task_id: number,
     state: TaskState,
-    seen: TaskState,
+    seen: SeenState,
   ): Promise<ChangeOutcome> {
-    const [body, before] = [state, seen].map((it) => stateBody(task_id, it));
+    const body = stateBody(task_id, state);
     let saved = body;
     const outcome = await this.changes.update(CHANGE_STATUS, {
       body,
-      seen: before,
+      seen: seenBody(task_id, seen),
       onTaken: (_, sent = body) => (saved = sent),
     });
     if (outcome === 'failed') return outcome;
