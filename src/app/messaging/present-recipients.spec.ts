@@ -13,9 +13,9 @@ const client = {
 it.each([
   ['goes to the project’s present contact', { leadId: 20001 }, 'emails', [mei.email], [luc.email]],
   ['goes to the client’s present one', { entityType: 'client' }, 'phones', ['1'], [mei.phone]],
-  ['about a job stays with any contact', { entityType: 'job' }, 'emails', [luc.email], [luc.email]],
-  ['about a job leaves a corrected address', { entityType: 'job' }, 'emails', ['old'], [mei.email]],
-  ['about a job without an address stays so', { entityType: 'job' }, 'emails', [], []],
+  ['about an unknown project stays with any contact', {}, 'emails', [luc.email], [luc.email]],
+  ['about an unknown project leaves a corrected address', {}, 'emails', ['old'], [mei.email]],
+  ['about an unknown project stays without an address', {}, 'emails', [], []],
 ] as const)('a message %s', (_, mail, kind, given, expected) => {
   expect(presentRecipients(client, mail, kind, [...given])).toEqual(expected);
 });

@@ -63,7 +63,7 @@ export function presentRecipients(
   const lead = client.leads?.find(({ _id }) => areIdsEqual(_id, leadId));
   const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
   const present = contact?.[field] || client.primaryContact?.[field];
-  // a message about a task or a job doesn't name its project, whose contact may be any of the client's
+  // where the project isn't known, its contact may be any of the client's
   const isOfProject = !!lead || entityType === 'client';
   const listed = client.contacts?.map((one) => one[field] ?? '') ?? [];
   const isOutdated = isOfProject || given.some((recipient) => !listed.includes(recipient));

@@ -36,12 +36,13 @@ export class JobMenuService {
   }
 
   /** Details for a message to the job's client. They lead back to the job if the message can't be delivered. */
-  mailOf({ id, date, clientId, leaderId, email, phone }: JobRecord): MailDetails {
+  mailOf({ id, date, clientId, leadId, leaderId, email, phone }: JobRecord): MailDetails {
     return {
       entityType: 'job',
       jobId: id,
       jobDate: date,
       clientId,
+      leadId,
       leaderId,
       emails: [email],
       phones: [phone],
