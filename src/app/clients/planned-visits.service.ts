@@ -20,7 +20,10 @@ interface Planned {
   visits: TaskModel[];
 }
 
-/** Cancels the visits of a lead that comes to nothing, itself or with its estimate. */
+/**
+ * Cancels the visits of a lead that comes to nothing, itself or with its estimate. When a lead gets another estimator, it tells
+ * whose visits stay.
+ */
 @Service()
 export class PlannedVisits {
   private readonly alert = inject(AlertService);

@@ -25,7 +25,7 @@ import { EstimateService } from '../../../../src/app/estimates/estimate.service'
 import { lineUpload } from '../../../../src/app/estimates/line-editor/line-files';
 import { EstimateCache } from '../../../../src/app/estimates/list/estimate-cache.service';
 import { setLineState } from '../../../../src/app/estimates/lines/line-states';
-import { answerOf } from '../../../../src/app/estimates/saving/signed-total';
+import { answerOf } from '../../../../src/app/estimates/saving/client-answer';
 import { EstimateSigning } from '../../../../src/app/estimates/sign/estimate-signing.service';
 import type { WorkingEstimate } from '../../../../src/app/estimates/working-estimate.model';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';

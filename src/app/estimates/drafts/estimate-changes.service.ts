@@ -9,7 +9,7 @@ import { EstimateState } from '../estimate-state.service';
 import { briefSave, isSameSave, keptSave } from '../merging/estimate-shape';
 import { type ChosenMessages, messagesOf } from '../recipients';
 import { estimateForBackend } from '../saving/estimate-payload';
-import { answerOf } from '../saving/signed-total';
+import { answerOf } from '../saving/client-answer';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 

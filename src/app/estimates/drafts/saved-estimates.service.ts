@@ -26,7 +26,7 @@ import {
 } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
-import { answerOf } from '../saving/signed-total';
+import { answerOf } from '../saving/client-answer';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { type Progress, sharedBefore } from './draft';

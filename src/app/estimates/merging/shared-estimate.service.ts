@@ -26,7 +26,7 @@ import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
-import { answeredSince, signedSince, statusSince } from '../saving/signed-total';
+import { answeredSince, signedSince, statusSince } from '../saving/client-answer';
 import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 import { plannedSince } from './planned-lines';
 

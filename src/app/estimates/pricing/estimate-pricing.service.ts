@@ -10,7 +10,7 @@ import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
-import { type Signed, answerOf } from '../saving/signed-total';
+import { type Signed, answerOf } from '../saving/client-answer';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { priceLine, PriceOptions, Rates } from './line-price';
 import {

@@ -11,7 +11,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
 import { savedSums } from '../saving/saved-sums';
-import { answeredSince, answerOf } from '../saving/signed-total';
+import { answeredSince, answerOf } from '../saving/client-answer';
 import type { Terms } from './totals';
 
 export const UPDATE_DISCOUNT = '/estimates/updateDiscount';

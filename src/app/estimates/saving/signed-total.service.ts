@@ -9,7 +9,7 @@ import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
 import { savedSums, type Summed } from './saved-sums';
-import { type Signed, answerOf, signedTotalQuestion } from './signed-total';
+import { type Signed, answerOf, signedTotalQuestion } from './client-answer';
 
 /** Asks the user before they change the total that the client has signed. */
 @Service()

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Estimate, Line } from '../../../../server/estimates/records';
 import { withLineStatus } from '../../estimates/lines/line-states';
 import { savedSums } from '../../estimates/saving/saved-sums';
-import { answeredSince, answerOf } from '../../estimates/saving/signed-total';
+import { answeredSince, answerOf } from '../../estimates/saving/client-answer';
 import type { MemberNames } from '../../offline/merge/asked-members';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';

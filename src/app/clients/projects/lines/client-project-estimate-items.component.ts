@@ -3,7 +3,7 @@ import { firstFrameShown } from '../../../core/first-frame';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { withLineStatus } from '../../../estimates/lines/line-states';
-import { answerOf } from '../../../estimates/saving/signed-total';
+import { answerOf } from '../../../estimates/saving/client-answer';
 import { SignedTotalService } from '../../../estimates/saving/signed-total.service';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
