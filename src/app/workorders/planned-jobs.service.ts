@@ -13,7 +13,10 @@ import type { RawWorkorder } from '../company/models/workorder.model';
 import { FINISHED, IN_PROGRESS } from '../fieldwork/job.model';
 import { COMPLETED } from '../fieldwork/job-items/job-line';
 
-/** Tells whoever changes, finishes or puts off a work order that its crews' planned jobs don't fit it any more. */
+/**
+ * Finds the jobs for which crews are planned, and tells whoever changes, finishes or puts off a work order that these don't fit
+ * it any more.
+ */
 @Service()
 export class PlannedJobs {
   private readonly alert = inject(AlertService);
@@ -61,6 +64,29 @@ export class PlannedJobs {
     return (await this.jobsOf(workorderId)).length > 0;
   }
 
+  /** The days from today on for which crews are planned for a work order. */
+  async daysOf(workorderId: number): Promise<string[]> {
+    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const days = (data?.schedules ?? []).map((job) => (job.event_date_time ?? '').slice(0, 10));
+    return [...new Set(days)].filter((day) => day >= today);
+  }
+
+  /** The jobs of a work order on these days whose crews haven't finished. */
+  async jobsOn(workorderId: number, days: string[]): Promise<ScheduleEvent[]> {
+    const answers = await Promise.all(
+      days.map((day) => this.ask.get(`/schedule/teams/get/${day}`)),
+    );
+    return answers
+      .flatMap(({ reply }) => toArray((reply as { teams?: Team[] } | undefined)?.teams))
+      .flatMap(({ events }) => toArray(events))
+      .filter((job) => areIdsEqual(job.event_wo_id, workorderId) && job.event_state !== FINISHED);
+  }
+
+  private async jobsOf(workorderId: number): Promise<ScheduleEvent[]> {
+    return this.jobsOn(workorderId, await this.daysOf(workorderId));
+  }
+
   private tell(key: string, jobs: ScheduleEvent[], lines: string[] = []): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
@@ -70,21 +96,5 @@ export class PlannedJobs {
     const about = lines.length ? `${lines.join(', ')} (${dates.join(', ')})` : dates.join(', ');
     const text = `${this.translate.instant(key)} ${about}`;
     this.alert.warning({ text, timeout: READING_TIME });
-  }
-
-  /** The jobs of a work order from today on whose crews haven't finished. */
-  private async jobsOf(workorderId: number): Promise<ScheduleEvent[]> {
-    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
-    const today = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 10);
-    const days = (data?.schedules ?? []).map((job) => (job.event_date_time ?? '').slice(0, 10));
-    const answers = await Promise.all(
-      [...new Set(days)]
-        .filter((day) => day >= today)
-        .map((day) => this.ask.get(`/schedule/teams/get/${day}`)),
-    );
-    return answers
-      .flatMap(({ reply }) => toArray((reply as { teams?: Team[] } | undefined)?.teams))
-      .flatMap(({ events }) => toArray(events))
-      .filter((job) => areIdsEqual(job.event_wo_id, workorderId) && job.event_state !== FINISHED);
   }
 }

@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { Team } from '../../../../../server/workorders/records';
 import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
@@ -14,10 +13,9 @@ import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { RawClient } from '../../../company/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../../company/models/estimate.model';
 import type { RawLead } from '../../../company/models/lead.model';
-import { toArray } from '../../../company/models/raw';
-import type { RawWorkorder } from '../../../company/models/workorder.model';
 import { UxService } from '../../../company/ux.service';
 import { isUnderWay, stateName } from '../../../fieldwork/job.model';
+import { PlannedJobs } from '../../../workorders/planned-jobs.service';
 import type { ProjectStage } from '../project.model';
 import type { Status } from '../status/status-change';
 import { goneByStatus, goneWith, isOtherSum, paidAmong, ProjectRecord } from './consequences';
@@ -67,6 +65,7 @@ export class ProjectDecisions {
   private readonly config = inject(ConfigService);
   private readonly frame = inject(FrameService);
   private readonly money = new MoneyPipe();
+  private readonly planned = inject(PlannedJobs);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
@@ -219,28 +218,15 @@ export class ProjectDecisions {
 
   /** The days from today on for which a crew is planned, such as "03/19/2025, In progress" if one is at work. */
   private async plannedDays(workorderId: number): Promise<string[]> {
-    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
-    const today = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 10);
-    const days = (data?.schedules ?? []).map(({ event_date_time: time }) => time?.slice(0, 10));
-    const progress = days.includes(today) ? await this.progress(workorderId, today) : '';
-    return [...new Set(days)]
-      .filter((day) => !!day && day >= today)
-      .map((day) => {
-        const date = this.inOrder(formatDate(this.config, day, 'date'));
-        return day === today && progress ? `${date}, ${progress}` : date;
-      });
-  }
-
-  /** How far a crew is that has set out for a work order on this day; "" if none has, or all have finished. */
-  private async progress(workorderId: number, day: string): Promise<string> {
-    const { reply } = await this.ask.get(`/schedule/teams/get/${day}`);
-    const { teams } = (reply ?? {}) as { teams?: Team[] };
-    const states = toArray(teams)
-      .flatMap(({ events }) => toArray(events))
-      .filter((event) => areIdsEqual(event.event_wo_id, workorderId))
-      .map((event) => event.event_state)
-      .filter(isUnderWay);
-    return states.length ? this.text(stateName(Math.max(...states))) : '';
+    const days = await this.planned.daysOf(workorderId);
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const jobs = days.includes(today) ? await this.planned.jobsOn(workorderId, [today]) : [];
+    const states = jobs.map(({ event_state }) => event_state).filter(isUnderWay);
+    return days.map((day) => {
+      const date = this.inOrder(formatDate(this.config, day, 'date'));
+      const isAtWork = day === today && states.length;
+      return isAtWork ? `${date}, ${this.text(stateName(Math.max(...states)))}` : date;
+    });
   }
 
   /** The name of a record for a question, such as "Invoice 20041-I ($ 1,090.45)". */
