@@ -168,6 +168,25 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await expect(page.locator('#usWaiting')).toBeHidden();
 });
 
+test('a job that the user holds as a colleague’s move arrives goes on from where they have seen it', async ({
+  page,
+  company,
+}) => {
+  const { crew, changeCrew, move } = await openTogether(page, company.port);
+  await move(crew.events[2], '12:00', '13:15');
+  await changeCrew({ team_members: [AMIR, ...crew.members.map(({ id }) => id)] });
+  const at = await middleOf(eventsOf(page).nth(2));
+  await page.mouse.move(...at);
+  await page.mouse.down();
+  // the press also brings the user back to this window
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(page.locator('.team-cell').first()).toContainText('(+2)');
+  await expect(eventsOf(page).nth(2)).toHaveClass(/_active/);
+  await page.mouse.move(...down(at, 1), { steps: 5 });
+  await page.mouse.up();
+  await expect(question(page).getByRole('radio', { name: /^yours 01:15 PM/ })).toBeChecked();
+});
+
 test('a crew and its notes keep what two people change', async ({
   page,
   context,

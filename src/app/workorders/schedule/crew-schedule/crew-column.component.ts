@@ -48,8 +48,6 @@ interface Pulled {
   id: number;
   part: Part;
   steps: number;
-  /** The crew's events when the user began to drag. */
-  seen: ScheduleEventModel[];
 }
 
 /** Shows a crew's day: its events at their times, and the free steps between them. */
@@ -76,13 +74,15 @@ export class CrewColumnComponent {
   readonly opened = output<Opened>();
 
   private readonly isDayShown = firstFrameShown();
+  /** The crew's events when the user pressed one, until they release it. */
+  private readonly pressed = signal<ScheduleEventModel[] | undefined>(undefined);
   private readonly pulled = signal<Pulled | undefined>(undefined);
 
   /**
-   * The crew's events. They stay the same while the user drags one, even if the day is reloaded, and when only the
-   * crew's figures change.
+   * The crew's events. They stay the same while the user holds one, even if the day is reloaded: a drag counts from where they
+   * saw it. They also stay the same when only the crew's figures change.
    */
-  private readonly booked = computed(() => this.pulled()?.seen ?? this.team().events);
+  private readonly booked = computed(() => this.pressed() ?? this.team().events);
 
   /** The events as they would be if the user dropped the dragged one now. */
   private readonly events = computed(() => {
@@ -166,7 +166,8 @@ export class CrewColumnComponent {
       canChange: () => !this.team().isClosed,
       selected: () => this.selected(),
       select: (event) => this.selected.set(event),
-      pull: (id, part, steps) => this.pulled.set({ id, part, steps, seen: this.booked() }),
+      press: () => this.pressed.set(this.team().events),
+      pull: (id, part, steps) => this.pulled.set({ id, part, steps }),
       release: (isDone) => this.release(isDone),
       refuse: () => this.alert.info(this.translate.instant('a.jobToOtherCrew')),
     });
@@ -188,12 +189,13 @@ export class CrewColumnComponent {
   }
 
   private release(isDone: boolean): void {
-    const [pulled, events] = [this.pulled(), this.events()];
+    const [pulled, events, seen] = [this.pulled(), this.events(), this.booked()];
     this.pulled.set(undefined);
+    this.pressed.set(undefined);
     if (!pulled) return;
     if (pulled.part === 'all') this.selected.set(undefined);
     if (!isDone) return;
-    if (pulled.part === 'all') void this.schedule.updateEvents(events, pulled.seen);
-    else this.schedule.updateEventsSoon(events, pulled.seen);
+    if (pulled.part === 'all') void this.schedule.updateEvents(events, seen);
+    else this.schedule.updateEventsSoon(events, seen);
   }
 }

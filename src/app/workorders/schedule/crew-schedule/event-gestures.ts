@@ -19,9 +19,11 @@ export interface GestureTarget {
   canChange(): boolean;
   selected(): number | undefined;
   select(event: number | undefined): void;
-  /** Moves a part of an event by this many steps of the day since the drag began; negative is upwards. */
+  /** Begins a press on an event, which may become a drag. */
+  press(): void;
+  /** Moves a part of an event by this many steps of the day since the press began; negative is upwards. */
   pull(event: number, part: Part, steps: number): void;
-  /** Ends a drag. Without `isDone` it is cancelled, and nothing changes. */
+  /** Ends a press, with its drag if there was one. Without `isDone` that is cancelled, and nothing changes. */
   release(isDone: boolean): void;
   /** Tells the user that an event can't be dropped beside its column; the drag was cancelled. */
   refuse(): void;
@@ -67,6 +69,7 @@ export class EventGestures {
     const part = (pressed.closest<HTMLElement>('[data-end]')?.dataset['end'] ?? 'all') as Part;
     const press = (this.press = new AbortController());
     const { signal } = press;
+    this.target.press();
     const plan = this.column.closest<HTMLElement>('.plan')!;
     const step = parseFloat(getComputedStyle(plan).getPropertyValue('--step'));
     const [top, bottom] = [
@@ -125,7 +128,6 @@ export class EventGestures {
       endPress();
       cancelAnimationFrame(frame);
       this.press = undefined;
-      if (!this.isHeld) return;
       this.isHeld = false;
       this.target.release(signal.reason === 'done');
     });
