@@ -543,7 +543,10 @@ test('in French, months have their names, and a comma and a point both start the
     field(name, { type: 'number', validate: { integer: true } }),
   );
   const next = field('next', { type: 'day' });
-  await openForm(page, { components: [...fields, degrees, trees!, steps!, next] });
+  const note = field('note', { type: 'textfield', showCharCount: true });
+  await openForm(page, { components: [...fields, degrees, trees!, steps!, next, note] });
+  await page.getByLabel('note').fill('chêne');
+  await expect(page.getByText('5 caractères')).toBeVisible();
   await page.locator('[name=month]').selectOption('Mars');
   await page.locator('[name=month]').selectOption('');
   for (const [at, { label }] of fields.entries()) {

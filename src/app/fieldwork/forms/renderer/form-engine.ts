@@ -186,6 +186,9 @@ function setInputMask(
 ): void {
   if (!input || !pattern) return;
   const characters = Utils.getInputMask(pattern, this.placeholderChar);
+  this.defaultMask = characters;
+  // the browser's own field for times refuses a mask, and needs none
+  if (input.type === 'time') return;
   const options: MaskitoOptions = {
     mask: [...characters],
     preprocessors: [({ elementState, data }) => ({ elementState, data: latinDigits(data) })],
@@ -198,7 +201,6 @@ function setInputMask(
       update: (value) => (input.value = maskitoTransform(String(value ?? ''), options)),
     },
   };
-  this.defaultMask = characters;
   if (/^9+$/.test(pattern)) input.inputMode = 'numeric';
   if (hasPlaceholder) input.placeholder = this.maskPlaceholder(characters);
 }

@@ -28,5 +28,6 @@ export const formsDictionary = {
   listNeedsNetwork: { en: 'This list needs the network. It loads as soon as there is a connection.', sp: 'Esta lista necesita conexión a internet. Se cargará en cuanto haya conexión.', fr: 'Cette liste a besoin du réseau. Elle se chargera dès que la connexion reviendra.', ar: 'تحتاج هذه القائمة إلى الشبكة. سيتم تحميلها فور عودة الاتصال.' },
   listFailed: { en: 'This list could not be loaded', sp: 'No se pudo cargar esta lista', fr: 'Impossible de charger cette liste', ar: 'تعذر تحميل هذه القائمة' },
   typeToSearch: { en: 'Type to search', sp: 'Escriba para buscar', fr: 'Tapez pour rechercher', ar: 'اكتب للبحث' },
+  words: { en: 'words', sp: 'palabras', fr: 'mots', ar: 'كلمات' },
   addAnother: { en: 'Add another', sp: 'Agregar otro', fr: 'Ajouter un autre', ar: 'إضافة آخر' },
 };
