@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 
 /** Number of a lead that asks for stumps to be ground, and for mulch. */
 const LEAD = '20050-L';
@@ -85,4 +87,23 @@ test('a lead that has an estimate opens that one', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Update estimate' })).toBeVisible();
   await expect(page).toHaveURL(/estimate_id=30020/);
   await expect(page.locator('services-view .row').first()).toBeVisible();
+});
+
+test('a line that the client has declined is marked, until it is offered again', async ({
+  page,
+  company,
+}) => {
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await office.get<{ data: { estimate: Estimate } }>('/project/details/20043');
+  const [removal] = data.estimate.estimates_service;
+  const declined = { estimates_services_id: removal.id, estimates_services_status_id: 1 };
+  await office.ask('/estimatesservices/update_status', declined);
+
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20043');
+  await choose(page, '#estimateMenu', 'Edit');
+  const line = page.locator('estimate-line');
+  await expect(line.filter({ hasText: 'Declined' })).toHaveText([/Tree removal.*Mandatory/s]);
+  await choose(page, '#estimateLineMenu0', 'Mandatory');
+  await expect(line.filter({ hasText: 'Declined' })).toHaveCount(0);
 });

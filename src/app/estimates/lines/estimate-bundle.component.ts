@@ -10,6 +10,8 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { DECLINED } from '../../fieldwork/job-items/job-line';
+import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -18,7 +20,7 @@ import { EstimateService } from '../estimate.service';
 import { EstimateLineComponent } from './estimate-line.component';
 import { LineMenuService } from './line-menu.service';
 import { keyOfLine } from './line-order';
-import { isLocked, isSettled, remarksOn, SavedLines } from './line-states';
+import { isLocked, isMarkedDeclined, isSettled, remarksOn, SavedLines } from './line-states';
 import { ServicePickerComponent } from './service-picker.component';
 
 /** A bundle of the estimate that is being edited, with its lines. */
@@ -27,6 +29,7 @@ import { ServicePickerComponent } from './service-picker.component';
   imports: [
     EstimateLineComponent,
     IconComponent,
+    LineStatusComponent,
     MoneyMaskDirective,
     MoneyPipe,
     ServicePickerComponent,
@@ -60,6 +63,7 @@ export class EstimateBundleComponent {
         quantity,
         description,
         remarks: remarksOn(bundle),
+        isDeclined: isMarkedDeclined(bundle),
         isInvoiced: !!invoiceId,
         isSettled: isSettled(bundle, this.saved()),
         isLocked: isLocked(bundle, this.saved()),
@@ -70,6 +74,7 @@ export class EstimateBundleComponent {
   /** The bundle's quantity as it is being typed. An emptied field goes back to the present one. */
   protected readonly quantity = linkedSignal(computed(() => this.shown().quantity ?? null));
 
+  protected readonly declined = DECLINED;
   protected readonly keyOfLine = keyOfLine;
   protected readonly quantityFormat = {
     prefix: '',

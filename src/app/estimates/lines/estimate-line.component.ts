@@ -3,18 +3,20 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { DECLINED } from '../../fieldwork/job-items/job-line';
+import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
 import { toMarkup } from '../../formengine/controls/textarea/markup';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { LineMenuService } from './line-menu.service';
-import { isLocked, remarksOn, SavedLines } from './line-states';
+import { isLocked, isMarkedDeclined, remarksOn, SavedLines } from './line-states';
 
 /** A service or a product of the estimate that is being edited. */
 @Component({
   selector: 'estimate-line',
-  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  imports: [IconComponent, LineStatusComponent, MoneyPipe, TranslatePipe],
   host: { class: 'est-line', '[class._disabled]': 'shown().isLocked' },
   template: `
     @let line = shown();
@@ -25,7 +27,10 @@ import { isLocked, remarksOn, SavedLines } from './line-states';
       [disabled]="line.isLocked"
       (click)="estimates.openLine(this.line())"
     >
-      <app-icon [name]="line.type === 'product' ? 'cart' : 'briefcase'" />
+      <app-icon
+        [name]="line.type === 'product' ? 'cart' : 'briefcase'"
+        [class.cl-red]="line.isDeclined"
+      />
       <span class="row-text">
         <span>
           <bdi>{{ line.name }}</bdi>
@@ -41,6 +46,9 @@ import { isLocked, remarksOn, SavedLines } from './line-states';
             <span>{{ remark | translate }}{{ $last ? '' : ', ' }}</span>
           }
         </span>
+        @if (line.isDeclined) {
+          <app-line-status [status]="declined" />
+        }
       </span>
       @if (saved().showPrice || !line.isLocked) {
         @if (line.price) {
@@ -70,6 +78,7 @@ export class EstimateLineComponent {
   readonly line = input.required<ServiceModel>();
   readonly saved = input.required<SavedLines>();
 
+  protected readonly declined = DECLINED;
   private readonly current = this.estimates.live(() => this.line());
   /** What the row shows; the same record until something is new, as an estimate may have many lines. */
   protected readonly shown = computed(
@@ -84,6 +93,7 @@ export class EstimateLineComponent {
         quantity,
         description,
         remarks: remarksOn(line),
+        isDeclined: isMarkedDeclined(line),
         isLocked: isLocked(line, this.saved()),
       };
     },

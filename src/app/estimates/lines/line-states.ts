@@ -59,6 +59,13 @@ export const isOpenLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceI
 export const isFreeLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
   !invoiceId && !statusId;
 
+/**
+ * Whether the client has declined this line or bundle, which its remarks don't say. For an optional one "Optional" does,
+ * and a bundle's lines go with their bundle.
+ */
+export const isMarkedDeclined = (line: ServiceModel) =>
+  line.statusId === 1 && !line.isOptional && !isInBundle(line);
+
 /** Translation keys of the remarks below a line's name. */
 export function remarksOn(line: ServiceModel): string[] {
   if (isInBundle(line)) return [line.nonTaxable ? 'e.nonTaxable' : 'e.taxable'];
