@@ -1,5 +1,7 @@
+import type { Estimate } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
+import { Office } from '../office.ts';
 
 const PROJECT = '/estimator/client/project';
 
@@ -59,4 +61,23 @@ test('a paid invoice of closed books stays as it is', async ({ page }) => {
   await page.locator('#invoiceMenu').click();
   await expect(page.getByRole('button', { name: 'Invoice PDF' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Change status' })).toHaveCount(0);
+});
+
+test('the invoices of a project tell which work is on none of them, once it is done', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${PROJECT}/invoices/20015`);
+  const tab = page.locator('.project-invoices');
+  await expect(tab.locator('.sums')).toContainText('Total due');
+  await expect(tab).not.toContainText('Not on an invoice yet');
+
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const { data } = await office.get<{ data: { estimate: Estimate } }>('/project/details/20015');
+  const cabling = data.estimate.estimates_service.find((line) => !line.invoice_id)!;
+  const done = { estimates_services_id: cabling.id, estimates_services_status_id: 2 };
+  await office.ask('/estimatesservices/update_status', done);
+  await page.reload();
+  await expect(tab).toContainText('Not on an invoice yet: Steel cabling');
 });

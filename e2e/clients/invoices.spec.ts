@@ -156,12 +156,20 @@ test('whoever adds a line to an estimate that is invoiced reads that no invoice 
   const saved = page.locator('estimate-navigate');
   await expect(saved).toContainText('with Invoice 20013-I');
   await expect(saved).toContainText('Not on an invoice yet: Stump grinding');
+  await saved.getByRole('link', { name: '20013-I' }).click();
+  await page.locator('#prTabInvoice').click();
+  const invoices = page.locator('.project-invoices');
+  await expect(invoices).toContainText('Not on an invoice yet: Stump grinding');
+  await page.goBack();
 
   await choose(page, 'Create partial invoice');
   await page.getByRole('dialog').getByRole('checkbox', { name: 'Stump grinding' }).check();
   await page.locator('#createBtn').click();
   await expect(page).toHaveURL(/project\/invoice\/20013\/50026$/);
   await expect(page.locator('client-project-calculation')).toContainText('$ 248.60');
+  await page.locator('#prTabInvoice').click();
+  await expect(invoices.locator('.list-row')).toHaveCount(2);
+  await expect(invoices).not.toContainText('Not on an invoice yet');
 });
 
 test('a line that was checked and then declined by a colleague stays off the invoice', async ({
