@@ -182,6 +182,30 @@ describe('Pager', () => {
     expect([ids(), pager.beginning() === beginning]).toEqual([[9, 8, ...second], stays]);
   });
 
+  it('is loaded soon when the network is back, although the user sees the copy of a very old record', async () => {
+    let [isOnline, asked] = [true, 0];
+    const pager = new Pager<Row, string>({
+      online: () => isOnline,
+      page: async (_, number) => {
+        asked++;
+        const newest = 10_000 - number * 20;
+        return page(
+          Array.from({ length: 20 }, (_, place) => newest - place),
+          newest > 20,
+        );
+      },
+      stored: async () => page([9980, 9979, 5]).rows,
+    });
+    await pager.start('');
+    isOnline = false;
+    await pager.refresh();
+    pager.seen = [0, 2];
+    [isOnline, asked] = [true, 0];
+    await pager.refresh();
+    expect(asked).toBeLessThan(10);
+    expect([pager.rows()[0]._id, pager.hasMore()]).toEqual([9980, true]);
+  });
+
   it("shows the device's copies for a query that the server doesn't answer", async () => {
     const { pager, asked, ids } = start([2, 1]);
     void pager.start('');

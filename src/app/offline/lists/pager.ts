@@ -45,7 +45,7 @@ interface Run<Query> {
 
 type Answer<T> = Page<T> & { next: number };
 
-/** How far down in the device's copies the user may be to keep their place when the network is back. */
+/** How many rows are loaded at most so that a user who sees the device's copies keeps their place when the network is back. */
 const MOST_COPIES = 100;
 
 const oldestOf = ({ rows }: Page<Listed>) => rows.at(-1)?._id ?? 0;
@@ -186,9 +186,10 @@ export class Pager<T extends Listed, Query> {
 
   /** The whole list with what the server has answered; undefined when a page didn't come. */
   private async answer(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
-    // the copies may have gaps: all pages down to what the user sees take their place
+    // The copies may have gaps: all pages down to what the user sees take their place. Behind the newest clients there may be
+    // a copy of one from years ago, which thousands of others precede in the server's list.
     if (run.isFromDevice && run.isRefresh)
-      return this.pages(run, isWanted, 1, () => this.idAt(this.seen[1]));
+      return this.pages(run, isWanted, 1, () => this.idAt(this.seen[1]), MOST_COPIES);
     if (run.isRefresh) return this.renewed(run, isWanted);
     const page = await this.pages(run, isWanted, run.next);
     if (!page || run.next === 1) return page;
@@ -251,18 +252,20 @@ export class Pager<T extends Listed, Query> {
     return this.rows()[place]?._id ?? Infinity;
   }
 
-  /** Loads pages from this number on, until one reaches down to the id, and joins them. */
+  /** Loads pages from this number on, until one reaches down to the id or there are `most` rows, and joins them. */
   private async pages(
     { query, isQuiet = false }: Run<Query>,
     isWanted: () => boolean,
     number: number,
     id = () => Infinity,
+    most = Infinity,
   ): Promise<Answer<T> | undefined> {
     for (let rows: T[] = []; ; number++) {
       const page = await this.source.page(query, number, isWanted, isQuiet);
       if (!page) return undefined;
       rows = appendPage(rows, page.rows);
-      if (!page.hasMore || oldestOf(page) <= id()) return { ...page, rows, next: number + 1 };
+      const isEnough = oldestOf(page) <= id() || rows.length >= most;
+      if (!page.hasMore || isEnough) return { ...page, rows, next: number + 1 };
     }
   }
 
