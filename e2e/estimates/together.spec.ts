@@ -1101,6 +1101,12 @@ test('a photo that a phone is just sending when its draft is saved at a desk fol
   await goOnline(context);
   const estimate_id = await saved.promise;
   await expect.poll(() => read(laptop, estimate_id)).toMatchObject(TAKEN);
+  // after the next start, too, the estimate has each photo once
+  await settled(page);
+  await page.goto(NEW);
+  await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+  await save(page);
+  expect(await read(laptop, estimate_id)).toMatchObject(TAKEN);
 });
 
 for (const [what, call, change, result] of [

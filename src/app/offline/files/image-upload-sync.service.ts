@@ -71,27 +71,30 @@ export class ImageUploadSyncService {
     // first upload that was answered, only the record tells that.
     if (!contents && !note.path && !(await this.find(entry, call)))
       throw new Refused(this.translate.instant('x.fileLost'));
-    const filepath = contents && (await this.sendContents(entry, call, ids, contents));
-    if (!filepath || !isPreUpload(call.path)) {
+    const sent = contents && (await this.sendContents(entry, call, ids, contents));
+    if (!sent || !isPreUpload(call.path)) {
+      sent?.tell();
       await this.files.remove(isSent, note.owner);
       return;
     }
     // Another device may have saved the draft during the upload, and so without this file. If nobody can tell, the file is on the
     // server all the same.
-    const followed = await this.followDraft(entry, ids, filepath).catch(() => entry);
-    if (followed !== entry) await this.send(followed, ids);
+    const followed = await this.followDraft(entry, ids, sent.filepath).catch(() => entry);
+    // The screens hear of one path only: with that of the draft, the estimate would show the file a second time.
+    if (followed === entry) sent.tell();
+    else await this.send(followed, ids);
   }
 
   /**
-   * Uploads a file, with what was drawn on it, hides it from the client if need be, and tells the screens. Gives the file's path on
-   * the server.
+   * Uploads a file, with what was drawn on it, and hides it from the client if need be. Gives the file's path on the server, and
+   * what tells the screens of it.
    */
   private async sendContents(
     entry: FileEntry,
     call: Call,
     ids: ServerIds,
     contents: Contents,
-  ): Promise<string> {
+  ): Promise<{ filepath: string; tell: () => void }> {
     const { item, note } = entry;
     const [file] = item.files;
     const stored = await this.store(entry, call, contents);
@@ -101,9 +104,11 @@ export class ImageUploadSyncService {
     else if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
     // the screens know the picture by the path that it had
     const filepath = isNewPicture ? note.path! : stored.filepath;
-    if (this.courier.canSend(note.owner))
-      this.files.ended$.next({ file, stored: { ...stored, filepath } });
-    return stored.filepath;
+    const tell = () => {
+      if (this.courier.canSend(note.owner))
+        this.files.ended$.next({ file, stored: { ...stored, filepath } });
+    };
+    return { filepath: stored.filepath, tell };
   }
 
   /**
