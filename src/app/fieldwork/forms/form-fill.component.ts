@@ -96,6 +96,8 @@ export class FormFillComponent {
   private original: Payload = {};
   /** See `QueuedFormSubmission`. */
   private seen?: Payload[];
+  /** Whether `sendAgain` was called. Once is enough: a form service may change an answer each time it gets it. */
+  private isSentAgain = false;
   private isBusy = false;
   private mark?: string;
   private isQueued = false;
@@ -261,7 +263,8 @@ export class FormFillComponent {
     // After a refusal the form is sent as the user sees it, as the answers of others may be the reason.
     const seen = corrected || this.hasFailed() ? undefined : this.seen;
     const result = await this.submits.submit(form, this.visit(), { body, words, seen }, tries);
-    if (result.joined && !this.destroyRef.destroyed) return this.sendAgain(result.joined);
+    if (result.joined && !this.isSentAgain && !this.destroyRef.destroyed)
+      return this.sendAgain(result.joined);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
     if (this.isSent) await this.drafts.remove(this.draftId());
     else {
@@ -286,6 +289,7 @@ export class FormFillComponent {
    * total, which neither of them has seen.
    */
   private async sendAgain(joined: Payload): Promise<void> {
+    this.isSentAgain = true;
     this.original = joined;
     this.seen = [joined];
     this.mark = undefined;
@@ -379,6 +383,7 @@ export class FormFillComponent {
     this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
     this.seen = undefined;
+    this.isSentAgain = false;
     if (refused) {
       this.refusal.set(refused.note.refusal || this.text('a.somethingWrong'));
       this.original = await this.submits.refusedAnswers(refused);
