@@ -463,6 +463,11 @@ test('without network both forms of a job and its summary wait, and arrive in th
   await page.locator('.formio-component-signature canvas').dragTo(send);
   await send.click();
   await expect(state(page)).toHaveText('In progress');
+  const middleOf = async (button: string) => {
+    const { y, height } = (await page.locator(button).boundingBox())!;
+    return y + height / 2;
+  };
+  expect(await middleOf('#jobMenu')).toBeCloseTo(await middleOf('#usBack'), 0);
   await page.locator('#jobFinishWork').click();
   await page.getByLabel('All tools and ropes').check();
   await page.getByLabel('No', { exact: true }).check();
