@@ -335,6 +335,36 @@ test('who books a time that a colleague has just taken, or deletes a job that th
   await expect.poll(plan).toHaveLength(4);
 });
 
+test('who has a day open while their own work is sent is asked about what they can’t see there yet', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const { team_id, day, crew, move, plan } = await openTogether(page, company.port);
+  const last = crew.events[3];
+  await page.goto(
+    `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&event_id=${last.id}`,
+  );
+  const notes = page.getByLabel('Crew notes');
+  await expect(notes).toBeVisible();
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await notes.fill('Gate code 4712');
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  await move(last, '15:00', '16:00');
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await settled(page);
+  await page.locator('.appointment-events ._active').getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'Yes');
+  const moved = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(moved).toContainText('03:00 PM - 04:00 PM');
+  await moved.getByRole('button', { name: 'Cancel' }).click();
+  expect(await plan()).toHaveLength(4);
+});
+
 test('who moves a job that another crew has by now, or deletes a crew that a colleague has filled, is asked first', async ({
   page,
   company,

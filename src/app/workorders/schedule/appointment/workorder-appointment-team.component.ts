@@ -226,8 +226,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   /** Shows the server's events in place of those that have waited to be booked, and selects the one in the URL. */
   private async showBooked(): Promise<void> {
+    // a newer day of the schedule counts as seen, so it isn't loaded unless it is shown here too
+    if (!this.events().some(({ isWaiting }) => isWaiting)) return;
     await this.schedule.refresh();
-    if (this.destroyRef.destroyed || !this.events().some(({ isWaiting }) => isWaiting)) return;
+    if (this.destroyRef.destroyed) return;
     this.showNews();
     const event = this.events().find((one) => this.isRequested(one) && !one.isWaiting);
     if (event && !this.selectedEvent()) void this.chooseNewEvent(event);
