@@ -118,6 +118,13 @@ test('a booking that was saved as the app ended is not offered again', async ({
   await page.reload();
   await expect(rows(page)).toHaveCount(5);
   await expect(rows(page).filter({ hasText: '12:15 PM' })).toHaveCount(1);
+  // nor once it is moved from the time at which it was asked for
+  await pin(page, 'From').press('ArrowRight');
+  const moved = rows(page).filter({ hasText: '12:30 PM - ' });
+  await expect(moved).toHaveCount(1);
+  await page.reload();
+  await expect(moved).toHaveClass(/_active/);
+  await expect(rows(page)).toHaveCount(5);
 });
 
 test('a booking that was on its way as the app ended can be moved once the server has it', async ({

@@ -210,7 +210,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const event = own.find((one) => (eventId ? one._id === eventId : this.isRequested(one)));
     // what still waits to be booked can't be changed before the server has it: see `showBooked`
     if (event?.isWaiting) return;
-    if (event) void this.chooseNewEvent(event);
+    if (event) this.openRequested(event);
     else if (eventId) this.isMissing.set(true);
     else void this.pushNewEvent(draft.find(isNew));
   }
@@ -224,6 +224,12 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     return !!workorderId && workorder?._id === workorderId && clockOf(startDate) === startTime;
   }
 
+  /** Selects the event in the URL, which names it by its id from then on: the user may move it. */
+  private openRequested(event: ScheduleEventModel): void {
+    this.nameInAddress({ event_id: event._id });
+    void this.chooseNewEvent(event);
+  }
+
   /** Shows the server's events in place of those that have waited to be booked, and selects the one in the URL. */
   private async showBooked(): Promise<void> {
     // a newer day of the schedule counts as seen, so it isn't loaded unless it is shown here too
@@ -232,7 +238,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     if (this.destroyRef.destroyed) return;
     this.showNews();
     const event = this.events().find((one) => this.isRequested(one) && !one.isWaiting);
-    if (event && !this.selectedEvent()) void this.chooseNewEvent(event);
+    if (event && !this.selectedEvent()) this.openRequested(event);
   }
 
   protected lacksServices(event: ScheduleEventModel): boolean {
