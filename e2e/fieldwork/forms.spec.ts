@@ -431,7 +431,7 @@ test('a safety form that has waited replaces the one from the other phone only i
   await expect(waiting).toHaveText('Not saved 1', { timeout: 60_000 });
   expect(await sent()).toBe(first);
   await waiting.click();
-  await expect(page.getByText('Another device has already sent this form')).toBeVisible();
+  await expect(page.getByText('Edit and send this one to replace it')).toBeVisible();
   await page.getByRole('button', { name: /^Edit/ }).click();
   await expect(page.getByLabel('place')).toHaveValue('Back yard');
   await send(page).click();
