@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
-import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -244,6 +244,15 @@ for (const [what, isReopened, isChanged] of [
     await expectStored(page);
     if (isReopened) {
       await expect.poll(() => keysWith(page, 'partedAt')).not.toEqual([]);
+      if (isChanged) {
+        // the server doesn't say at first whose drawing is the latest one
+        const silence = page.waitForResponse('**/estimates/scheme');
+        await page.route('**/estimates/scheme', (route) => route.fulfill(FAULT));
+        await page.goto(NEW);
+        await silence;
+        await settled(page);
+        await page.unroute('**/estimates/scheme');
+      }
       await page.goto(NEW);
     } else {
       await page.locator('#estimateSubmit').click();

@@ -13,7 +13,7 @@ import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { AskService, isUnanswered } from '../../offline/ask.service';
+import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -468,11 +468,13 @@ export class EstimateOpening {
       !!schemePath(draft.scheme) &&
       (!estimate.scheme.result || (await this.isLatest(draft)));
     if (isLate) estimate.scheme = { ...draft.scheme };
-    const isDrawn = isHeld || isLate;
+    const isDrawn = isHeld || !!isLate;
     // the replay finds the estimate of a photo by the draft that names it, also if the user only looks at the estimate
     const hasFiles = !!draft && this.joined.follow(estimate, draft, waiting);
     if (hasFiles) void this.replay.sync();
-    if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !hasFiles)
+    // without an answer about its drawing, the draft stays until the estimate is opened again
+    const isUnclear = isLate === undefined;
+    if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !isUnclear && !hasFiles)
       await this.drafts.removeEstimateDrafts(draft);
     if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true)))
       return isDrawn ? this.tellDrafted(estimate) : undefined;
@@ -482,10 +484,11 @@ export class EstimateOpening {
     this.tellDrafted(estimate, leftDiscount(estimate, added));
   }
 
-  /** Whether nobody has drawn on the lead's scheme since the draft's drawing. */
-  private async isLatest({ leadId, scheme }: WorkingEstimate): Promise<boolean> {
-    const { data } = await this.ask.post<SchemeState>('/estimates/scheme', { lead_id: leadId });
-    return !!data && schemeMark(data) === scheme.seen;
+  /** Whether nobody has drawn on the lead's scheme since the draft's drawing; undefined when the server doesn't say. */
+  private async isLatest({ leadId, scheme }: WorkingEstimate): Promise<boolean | undefined> {
+    const answer = await this.ask.post<SchemeState>('/estimates/scheme', { lead_id: leadId });
+    if (answer.failure && !isGone(answer)) return undefined;
+    return !!answer.data && schemeMark(answer.data) === scheme.seen;
   }
 
   /** `discount`: the draft's own, if the estimate keeps another. */
