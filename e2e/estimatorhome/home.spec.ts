@@ -87,3 +87,18 @@ test('one text finds all that belongs to a client, and is there again on the way
   await context.setOffline(false);
   await expect(results).toContainText('Astrid Nyberg');
 });
+
+test('whoever leaves out the clients that a text has found sees the leads from the first one on', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/search');
+  await page.locator('#globalSearchSearch input').fill('Fernhollow');
+  const results = page.locator('#globalSearchResults');
+  const heading = (kind: string) => results.getByRole('heading', { name: kind });
+  await expect(heading('Clients')).toBeInViewport();
+  await results.locator('.scroll-box').evaluate((box) => (box.scrollTop = 1500));
+  await expect(heading('Clients')).not.toBeInViewport();
+  await page.locator('#globalSearchShow_clients').click();
+  await expect(heading('Leads')).toBeInViewport();
+});

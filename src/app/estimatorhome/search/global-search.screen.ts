@@ -114,8 +114,8 @@ export class GlobalSearchComponent {
       ];
     }),
   );
-  /** Another object for each search, whose results begin at the top of the list. */
-  protected readonly place = computed(() => ({ query: this.query() }));
+  /** Another object for each search and choice of kinds, whose results begin at the top of the list. */
+  protected readonly place = computed(() => ({ query: this.query(), hidden: this.hidden() }));
 
   protected readonly box: SearchedList = {
     list: { total: signal(0) },
