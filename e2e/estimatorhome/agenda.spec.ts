@@ -67,11 +67,29 @@ test('without network the tasks are there, and what is completed arrives later',
   await expect(done(page)).toHaveText('Done (2)');
 });
 
-test('without network, a task opens from its client’s list, and days that were never loaded have no count', async ({
+test('without network, the tasks of today and tomorrow are there although the agenda was never opened', async ({
   page,
   context,
   appUrl,
 }) => {
+  const ahead = page.waitForResponse('**/leads/agenda/**');
+  await signIn(page, 'olivia.hart');
+  await ahead;
+  await goOffline(context, appUrl);
+  await page.locator('#usAgenda').click();
+  await expect(toDo(page)).toHaveText('Todo (5)');
+  await page.clock.setFixedTime(Date.now() + 24 * 3600_000);
+  await page.locator('#agendaDates button').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Today', exact: true }).click();
+  await expect(toDo(page)).toHaveText(/\([1-9]\)/);
+});
+
+test('without network, a task opens from its client’s list, and days that were never loaded have only new tasks and no count', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await page.route('**/leads/agenda/**', (route) => route.abort());
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/profile/10002?tab=3');
   const task = page.locator('#clientTask0');
@@ -82,6 +100,15 @@ test('without network, a task opens from its client’s list, and days that were
   await expect(page.locator('app-task-details')).toContainText('Margaret Whitlock');
   await page.goto(AGENDA);
   await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expect(toDo(page)).toHaveText('Todo');
+  await page.locator('#usPlus').click();
+  await page.locator('#usTask').click();
+  await page.getByLabel('Start time').fill('08:00');
+  await page.getByLabel('Office task').check();
+  await page.locator('#formButton_submit').click();
+  await expect(page.locator('#formButton_submit')).toHaveCount(0);
+  await page.locator('#usAgenda').click();
+  await expect(cards(page)).toHaveText(/Waiting to be sent/);
   await expect(toDo(page)).toHaveText('Todo');
 });
 

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
+import { AgendaAheadService } from '../estimatorhome/agenda/agenda-ahead.service';
 import { EventsService } from '../fieldwork/events.service';
 import { LeadMapService } from '../leads/lead-map/lead-map.service';
 import { WorkorderService } from '../workorders/workorder.service';
@@ -19,6 +20,7 @@ export class CompanyDataService {
     inject(TagsService);
     inject(FiltersService);
     inject(LeadMapService);
+    inject(AgendaAheadService);
     void loadMaskLibrary();
     // these services delete their caches at a sign-out, even if no list was opened
     inject(ClientService);

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { addDays, type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
 import { currentOwner } from '../../offline/cache/own-records';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
@@ -34,7 +34,6 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   async stored(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
     const stored = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
-    // new tasks alone would look like the whole day
     if (!Array.isArray(stored)) return undefined;
     const kept = withoutDeleted(stored, await this.work.readToShow());
     // a task may have changed since, on its own screen or in the list of other days
@@ -45,15 +44,29 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     return listed(await this.withNotSent(known, from, to));
   }
 
+  async notSent(from: Day, to: Day): Promise<AgendaTask[]> {
+    return listed(await this.withNotSent([], from, to));
+  }
+
   async load(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
     const owner = currentOwner(this.http);
-    const before = await this.work.readToShow();
-    const ofStatus = from === EARLIEST_DAY ? '/new' : '';
-    const { data } = await this.ask.get<Raw<Task>[]>(`/leads/agenda/${from}/${to}${ofStatus}`);
-    if (!Array.isArray(data)) return undefined;
-    const tasks = await this.tasks.withWaiting(data, before);
-    this.kept = this.kept.then(() => this.keep(keyOf(from, to), tasks, owner));
+    const tasks = await this.fetch(from, to);
+    if (!tasks) return undefined;
+    this.keepNext(keyOf(from, to), tasks, owner);
     return listed(await this.withNotSent(tasks, from, to));
+  }
+
+  /** Caches the tasks of a day and of the next one, for which it needs one request. Returns false without an answer. */
+  async loadAhead(day: Day): Promise<boolean> {
+    const owner = currentOwner(this.http);
+    const days = [day, addDays(day, 1)];
+    const tasks = await this.fetch(days[0], days[1]);
+    if (!tasks) return false;
+    for (const one of days) {
+      const ofDay = tasks.filter(({ task_date }) => task_date === one);
+      this.keepNext(keyOf(one, one), ofDay, owner);
+    }
+    return true;
   }
 
   /** Stores a task on the device, so that its own screen can open it without network. */
@@ -70,8 +83,19 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
   }
 
+  private async fetch(from: Day, to: Day): Promise<Raw<Task>[] | undefined> {
+    const before = await this.work.readToShow();
+    const ofStatus = from === EARLIEST_DAY ? '/new' : '';
+    const { data } = await this.ask.get<Raw<Task>[]>(`/leads/agenda/${from}/${to}${ofStatus}`);
+    return Array.isArray(data) ? this.tasks.withWaiting(data, before) : undefined;
+  }
+
   private async withNotSent(tasks: Raw<Task>[], from: Day, to: Day): Promise<Raw<Task>[]> {
     return withNotSent(tasks, await this.tasks.notSent(), this.users.UserId(), [from, to]);
+  }
+
+  private keepNext(key: string, tasks: Raw<Task>[], owner: string): void {
+    this.kept = this.kept.then(() => this.keep(key, tasks, owner));
   }
 
   /** Stores the tasks of a range of days, and removes the oldest ranges beyond the limit. */

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { READING_TIME, readable } from '../../core/alert/alert.model';
@@ -74,6 +75,10 @@ export class TaskService {
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
+
+  private readonly taken = new Subject<void>();
+  /** Emits when the server has taken a task that was saved or deleted at once. */
+  readonly taken$ = this.taken.asObservable();
 
   /** The last unfinished change of each task, by id. */
   private readonly underWay = new Map<number, Promise<unknown>>();
@@ -199,6 +204,7 @@ export class TaskService {
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.cache.remove(id), this.times.delete(id)]);
+    if (outcome === 'taken') this.taken.next();
     return outcome;
   }
 
@@ -310,8 +316,11 @@ export class TaskService {
       end: form.end_time,
     });
     if (edited) await this.changeCached(form);
-    // also when an edited task has left the map, or moved on it
-    if (outcome === 'taken') void this.map.loadLeadsTasks(true);
+    if (outcome === 'taken') {
+      // also when an edited task has left the map, or moved on it
+      void this.map.loadLeadsTasks(true);
+      this.taken.next();
+    }
     return { outcome, id };
   }
 

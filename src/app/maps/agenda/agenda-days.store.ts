@@ -11,6 +11,8 @@ import { ConfigService } from '../../company/config.service';
 export interface AgendaSource<T> {
   /** Reads the cached records; undefined for days that were never loaded. */
   stored(from: Day, to: Day): Promise<T[] | undefined>;
+  /** Reads the user's new records that wait to be sent. They are shown also on days that were never loaded. */
+  notSent?(from: Day, to: Day): Promise<T[]>;
   /** Loads the records from the server; undefined when it doesn't answer, or refuses. */
   load(from: Day, to: Day): Promise<T[] | undefined>;
 }
@@ -97,10 +99,10 @@ export class AgendaDays<T> {
     if (this.isOutdated()) return this.choose([this.today()]);
     const [from, to = from] = this.dates();
     const load = (this.last = {});
-    const show = (records?: readonly T[]) => {
+    const show = (records?: readonly T[], isKnown = true) => {
       if (records) {
         this.records.set(records);
-        this.isKnown.set(true);
+        this.isKnown.set(isKnown);
       }
       this.isOpen.set(true);
     };
@@ -109,11 +111,16 @@ export class AgendaDays<T> {
     const isShown = this.records().length > 0;
     const answer = this.source.load(from, to);
     let isAnswered = false;
-    const stored = () => this.source.stored(from, to);
+    const stored = async () => {
+      const known = await this.source.stored(from, to);
+      // a full device may not have stored what is shown
+      if (known || this.isKnown()) return { records: known };
+      return { records: await this.source.notSent?.(from, to), isKnown: false };
+    };
     // What is shown is as new as the copy, unless the user has changed or given up something since.
     const copy = isShown ? answer.then((records) => (records ? undefined : stored())) : stored();
-    const shown = copy.then((records) => {
-      if (this.last === load && !isAnswered) show(records);
+    const shown = copy.then((found) => {
+      if (this.last === load && !isAnswered) show(found?.records, found?.isKnown);
     });
     const records = await answer;
     if (!records) await shown;

@@ -106,14 +106,14 @@ export class AgendaPageComponent<T extends { id: number }> {
     const dates = this.days().dates();
     return dates.length ? dates : [this.days().today()];
   });
-  private readonly lacksDays = computed(
-    () => !this.days().records().length || this.hasOtherDaysOnly(),
-  );
+  /** Whether there are records, but maybe not all of the chosen days. */
+  private readonly isPartial = computed(() => this.hasOtherDaysOnly() || !this.days().isKnown());
+  private readonly lacksDays = computed(() => !this.days().records().length || this.isPartial());
   protected readonly isLoading = computed(
     () => this.days().loading() && (!this.records().length || this.lacksDays()),
   );
   protected readonly failed = computed(
-    () => this.days().failed() || (!this.online() && this.hasOtherDaysOnly()),
+    () => this.days().failed() || (!this.online() && this.isPartial()),
   );
   /** Whether the tabs show their counts. Without cached records, that needs the server's answer. */
   protected readonly isCounted = computed(
