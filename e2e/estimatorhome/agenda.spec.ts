@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const AGENDA = '/estimator/agenda';
@@ -110,6 +110,54 @@ test('without network, a task opens from its client’s list, and days that were
   await page.locator('#usAgenda').click();
   await expect(cards(page)).toHaveText(/Waiting to be sent/);
   await expect(toDo(page)).toHaveText('Todo');
+});
+
+test('a task that waits to be sent can be corrected and deleted, and leaves as it is in the end', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(AGENDA);
+  await expect(toDo(page)).toHaveText('Todo (5)');
+  await goOffline(context, appUrl);
+  const save = page.locator('#formButton_submit');
+  const details = page.locator('#formWTextarea_details');
+  const saveAt = async (time: string) => {
+    await page.getByLabel('Start time').fill(time);
+    await save.click();
+    await expect(save).toHaveCount(0);
+    await page.locator('#usAgenda').click();
+  };
+  for (const text of ['Count the ropes', 'Sharpen the saws']) {
+    await page.locator('#usPlus').click();
+    await page.locator('#usTask').click();
+    await page.getByLabel('Office task').check();
+    await details.fill(text);
+    await saveAt('08:00');
+  }
+  await expect(toDo(page)).toHaveText('Todo (7)');
+  const choose = async (task: string, action: string) => {
+    await cards(page).filter({ hasText: task }).locator('.task-menu').click();
+    await page.getByRole('button', { name: action }).click();
+  };
+  await choose('Sharpen the saws', 'Delete');
+  await answer(page, 'Yes');
+  await expect(toDo(page)).toHaveText('Todo (6)');
+  await choose('Count the ropes', 'Edit');
+  await expect(details).toHaveValue('Count the ropes');
+  await saveAt('16:30');
+  const corrected = cards(page).filter({ hasText: 'Count the ropes' });
+  await expect(corrected).toContainText(/04:30 PM.*Waiting to be sent/s);
+  await corrected.locator('.agenda-open').click();
+  await page.getByRole('button', { name: 'Edit Count the ropes' }).click();
+  await saveAt('15:30');
+  await expect(corrected).toContainText(/03:30 PM.*Waiting to be sent/s);
+
+  await goOnline(context);
+  await expect(corrected).not.toContainText('Waiting to be sent');
+  await expect(corrected).toContainText('03:30 PM');
+  await expect(toDo(page)).toHaveText('Todo (6)');
 });
 
 test('the days up to yesterday show what is still to do', async ({ page }) => {

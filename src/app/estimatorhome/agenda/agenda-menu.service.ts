@@ -1,17 +1,26 @@
 import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
 import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { questionAbout } from '../../core/text';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../company/config.service';
 import { getFormattedTask } from '../../company/models/task.model';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+import { TaskService } from '../task/task.service';
 import type { AgendaTask } from './agenda-tasks';
 
 /** The menu of a task in the agenda, with the actions for its project. */
 @Service()
 export class AgendaMenuService {
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly entries = inject(TaskMenuEntries);
   private readonly projectEntries = inject(ProjectMenuEntries);
+  private readonly router = inject(Router);
+  private readonly tasks = inject(TaskService);
+  private readonly translate = inject(TranslateService);
 
   /**
    * Opens the menu once the task's project is loaded. Without a project, it has the entries of a task without a lead.
@@ -26,6 +35,20 @@ export class AgendaMenuService {
     if (!isWanted()) return;
     const items = this.entriesOf(task, { task: model, project, refresh }, complete);
     this.config.openMenu(items, task.category_name, task.client_name);
+  }
+
+  /** Opens the menu of a new task that waits to be sent. */
+  showNotSent({ id, category_name, client_name }: AgendaTask): void {
+    const remove = async () => {
+      const question = this.translate.instant('a.deleteTask');
+      const about = questionAbout(question, category_name, client_name);
+      if (await this.alert.confirm(about, { class: '_danger' })) await this.tasks.deleteNotSent(id);
+    };
+    const items: MenuItem[] = [
+      { name: 'edit', click: () => this.router.navigateByUrl(`/estimator/task/edit/${id}`) },
+      { name: 'delete', click: remove },
+    ];
+    this.config.openMenu(items, category_name, client_name);
   }
 
   private entriesOf(task: AgendaTask, subject: TaskSubject, complete: () => unknown): MenuItem[] {

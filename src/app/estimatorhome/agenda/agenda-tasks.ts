@@ -4,6 +4,7 @@ import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../company/models/raw';
 import { placeOf } from '../../company/models/task.model';
+import type { NewTask } from '../task/task.service';
 
 export type TaskStatus = Task['task_status'];
 
@@ -12,8 +13,9 @@ export interface AgendaTask extends Raw<Task> {
   id: number;
   /** Number of the task in the list, from 1. */
   index: number;
-  /** State of a new task that is still queued. A "refused" one must be corrected or discarded by the user. */
-  waits?: 'to be sent' | 'refused';
+  /** State of a new task that is still queued. */
+  waits?: NewTask['waits'];
+  isOnlyHere?: NewTask['isOnlyHere'];
 }
 
 /** Adds the user's new tasks that the server doesn't have yet to the tasks of a range of days. */

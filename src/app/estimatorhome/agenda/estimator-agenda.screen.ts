@@ -126,6 +126,7 @@ export class EstimatorAgendaComponent {
   }
 
   protected async menu(task: AgendaTask): Promise<void> {
+    if (task.waits) return this.menus.showNotSent(task);
     if (this.busy().includes(task.id)) return;
     const opening = (this.opening = {});
     await listWhile(this.busy, task.id, () =>

@@ -5,16 +5,16 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { areIdsEqual, isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { areIdsEqual, isRecord, isTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { LeadDocuments } from '../../leads/lead-documents';
 import { LeadMapService } from '../../leads/lead-map/lead-map.service';
-import { TaskDocuments } from '../../leads/lead-map/task-documents';
+import { taskDocument, TaskDocuments } from '../../leads/lead-map/task-documents';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { appendPage } from '../../offline/lists/pager';
 import { mergeThree } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/queue/offline-request';
+import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/queue/request-queue.service';
 import { type Entry, isRefused, type Waiting } from '../../offline/queue/waiting-work';
@@ -51,10 +51,21 @@ import {
 } from './task-payload';
 import type { TaskValues } from './task-rules';
 
+/** A new task that the server doesn't have yet. Its id is negative, and names it as long as it waits. */
+export interface NewTask extends Raw<Task> {
+  /** A "refused" task must be corrected or discarded by the user. */
+  waits: 'to be sent' | 'refused';
+  /** Whether the task can be changed and deleted: the server may have one that was sent without an answer. */
+  isOnlyHere: boolean;
+}
+
 interface SaveEnd {
   outcome: ChangeOutcome;
   id?: number;
 }
+
+const isOnlyHere = ({ list, path, note }: Entry) =>
+  list === 'requests' && path === CREATE_TASK && !note.isTried;
 
 /** Loads, saves and deletes an estimator's tasks, and provides what their form needs. */
 @Service()
@@ -69,6 +80,7 @@ export class TaskService {
   private readonly map = inject(LeadMapService);
   private readonly places = inject(LeadDocuments);
   private readonly queue = inject(RequestQueueService);
+  private readonly replay = inject(ReplayService);
   private readonly shared = inject(SharedTask);
   private readonly times = inject(TaskDocuments);
   private readonly translate = inject(TranslateService);
@@ -84,7 +96,7 @@ export class TaskService {
   private readonly underWay = new Map<number, Promise<unknown>>();
 
   constructor() {
-    inject(ReplayService).refusalOver$.subscribe((entry) => {
+    this.replay.refusalOver$.subscribe((entry) => {
       if (entry.path === UPDATE_TASK || entry.path === CHANGE_STATUS) void this.renew(entry);
     });
   }
@@ -99,6 +111,8 @@ export class TaskService {
 
   /** Loads a task after its unfinished changes. Without an answer, the cached task is returned. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {
+    if (id < 0)
+      return (await this.notSent()).find((task) => task.task_id === id && task.isOnlyHere);
     await this.underWay.get(id);
     const before = await this.work.readToShow();
     const answer = await this.ask.get(`/tasks/fetch/${id}`);
@@ -116,14 +130,13 @@ export class TaskService {
 
   /** The assignee's busy times on a day, sorted by start. The edited task isn't included. */
   async busyTimes(assignee: number, day: string, editedId?: number) {
-    const found = await this.times.getMany(
-      (time) =>
-        !time.category_id &&
-        areIdsEqual(time.user_id, assignee) &&
-        time.date === day &&
-        !areIdsEqual(time.id, editedId),
-    );
-    return found
+    const isBusy = (time: ReturnType<typeof taskDocument>) =>
+      !time.category_id &&
+      areIdsEqual(time.user_id, assignee) &&
+      time.date === day &&
+      !areIdsEqual(time.id, editedId);
+    const [known, notSent] = await Promise.all([this.times.getMany(isBusy), this.notSent()]);
+    return [...known, ...notSent.map(taskDocument).filter(isBusy)]
       .map(({ start, end }) => ({ start, end }))
       .sort((a, b) => (a.start < b.start ? -1 : 1));
   }
@@ -154,7 +167,10 @@ export class TaskService {
   save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
     const save = async () => {
       const now = await this.refreshed(values);
-      const end = await this.sendForm(taskPayload(now, edited), edited);
+      const isNotSent = Number(edited?.task_id) < 0;
+      const end = isNotSent
+        ? await this.changeNotSent(Number(edited!.task_id), taskPayload(now))
+        : await this.sendForm(taskPayload(now, edited), edited);
       if (end.outcome !== 'failed') this.tellDeclined(now.lead, values.lead);
       return end;
     };
@@ -192,6 +208,38 @@ export class TaskService {
    */
   changeState(task_id: number, state: TaskState, seen: SeenState): Promise<ChangeOutcome> {
     return this.track(task_id, this.sendState(task_id, state, seen));
+  }
+
+  /** Changes a new task that waits to be sent. */
+  private async changeNotSent(id: number, payload: TaskSavePayload): Promise<SaveEnd> {
+    const entry = await this.entryOf(id);
+    const isChanged =
+      !!entry &&
+      (await this.queue.editRequest(entry.item.id, ({ obj = {} }) => ({
+        obj: snapshot(withPlaceOf(obj, payload)),
+      })));
+    if (!isChanged) await this.tellNotChanged(id);
+    return { outcome: isChanged ? 'waiting' : 'failed' };
+  }
+
+  /** Deletes a new task that waits to be sent. If it has just been sent, the user is told. */
+  async deleteNotSent(id: number): Promise<void> {
+    const entry = await this.entryOf(id);
+    if (entry && (await this.queue.removeStoredUnit(entry.item.id)))
+      return this.replay.discard(entry);
+    await this.tellNotChanged(id);
+  }
+
+  private async entryOf(id: number): Promise<Entry<'requests'> | undefined> {
+    const { entries } = await this.work.readToShow();
+    return entries.find(
+      (entry): entry is Entry<'requests'> => isOnlyHere(entry) && entry.note.at === -id,
+    );
+  }
+
+  private async tellNotChanged(id: number): Promise<void> {
+    const text = (await this.entryOf(id)) ? 'a.somethingWrong' : 't.sentMeanwhile';
+    this.alert.error(readable(this.translate.instant(text)));
   }
 
   /** Deletes a task, given as the user sees it. */
@@ -238,17 +286,18 @@ export class TaskService {
     });
   }
 
-  /** Lists the user's new tasks that the server doesn't have yet. Their ids name them only in a list. */
-  async notSent(): Promise<(Raw<Task> & { waits: 'to be sent' | 'refused' })[]> {
+  /** Lists the user's new tasks that the server doesn't have yet. */
+  async notSent(): Promise<NewTask[]> {
     const { entries, firstTries = [] } = await this.work.readToShow();
     const made = entries
       .filter(({ path, note }) => path === CREATE_TASK && !firstTries.includes(note.mark))
-      .map(({ body, note }) => {
+      .map((entry): NewTask => {
+        const { body, note } = entry;
         const payload = body as TaskSavePayload;
         const { color: category_color } = this.categoryOf(payload) ?? {};
         const made: Raw<Task> = { task_id: -note.at, task_status: 'new', category_color };
-        const waits: 'refused' | 'to be sent' = isRefused(note) ? 'refused' : 'to be sent';
-        return { ...this.edited(made, payload), waits };
+        const waits = isRefused(note) ? 'refused' : 'to be sent';
+        return { ...this.edited(made, payload), waits, isOnlyHere: isOnlyHere(entry) };
       });
     return this.atLeads(made);
   }
@@ -307,14 +356,16 @@ export class TaskService {
       outcome = isQueued ? 'waiting' : 'failed';
     }
     if (outcome === 'failed') return { outcome };
-    await this.times.mutate({
-      id: id ?? newTemporaryId(),
-      category_id: form.category,
-      user_id: Number(form.assigned_id),
-      date: form.start_date,
-      start: form.start_time,
-      end: form.end_time,
-    });
+    // a new task that waits is read from the queue
+    if (id)
+      await this.times.mutate({
+        id,
+        category_id: form.category,
+        user_id: Number(form.assigned_id),
+        date: form.start_date,
+        start: form.start_time,
+        end: form.end_time,
+      });
     if (edited) await this.changeCached(form);
     if (outcome === 'taken') {
       // also when an edited task has left the map, or moved on it

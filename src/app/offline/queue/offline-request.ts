@@ -108,6 +108,9 @@ export function projectHold({ id, url, obj = {} }: OfflineRequest) {
   return { key: `${client_id}_${lead_id}`, text: String(joinedId(obj) ?? id) };
 }
 
+/** Whether a request makes a task. A new task has no temporary id by which the server would know a repeat. */
+export const isNewTask = ({ url }: OfflineRequest) => isPath(url, '/tasks/create_task');
+
 /** Whether a request is about the lead that has this temporary id. */
 export function isOfLead({ url, obj }: OfflineRequest, temporaryId: number): boolean {
   const isLeadSave = isPath(url, lead.create) || isPath(url, lead.update);

@@ -13,6 +13,7 @@ import {
   createdAt,
   isAllowedUrl,
   isChainable,
+  isNewTask,
   isOfLead,
   isPath,
   isPayment,
@@ -159,14 +160,17 @@ export class RequestQueueService {
     return found;
   }
 
-  /** Changes a queued request. Resolves to false when there is no such request, or no more. */
+  /**
+   * Changes a queued request. Resolves to false when there is no such request, or no more, and for a new task that the
+   * server may have: it would make a second one of the new version.
+   */
   editRequest(
     id: number | string,
     patch: Partial<OfflineRequest> | ((queued: OfflineRequest) => Partial<OfflineRequest>),
   ): Promise<boolean> {
     const edited = this.work.edit('requests', (own) => {
       const found = own.find(({ item }) => item.id === Number(id));
-      if (!found) return own;
+      if (!found || mayBeMade(found)) return own;
       const item = { ...found.item, ...(typeof patch === 'function' ? patch(found.item) : patch) };
       return own.map((queued) => (queued === found ? revised(found, item) : queued));
     });
@@ -204,9 +208,11 @@ export class RequestQueueService {
     return 'waiting';
   }
 
+  /** Removes a queued request, unless it is a new task that the server may have. */
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     const removed = this.work.remove('requests', (queued) => {
-      const isGone = byLeadId ? isOfLead(queued.item, Number(id)) : queued.item.id === Number(id);
+      const isIt = byLeadId ? isOfLead(queued.item, Number(id)) : queued.item.id === Number(id);
+      const isGone = isIt && !mayBeMade(queued);
       if (isGone) this.takenOut.add(queued);
       return isGone;
     });
@@ -351,6 +357,9 @@ function noteBehind(older: Noted<OfflineRequest>, options: AddOptions): Partial<
   if (!note?.seen || !older.item.obj || isOfOtherTab(older, options)) return note;
   return { ...note, seen: [...note.seen, older.item.obj] };
 }
+
+/** Whether this is a new task that the server may have. It knows a repeat only by its mark, which a change renews. */
+const mayBeMade = ({ item, note }: Noted<OfflineRequest>) => isNewTask(item) && !!note.isTried;
 
 /** The entry of a request that takes the place of an older one. `note`: what is known of the new request. */
 function inPlaceOf(

@@ -13,7 +13,7 @@ import { MergeService } from '../merge/merge.service';
 import type { Read } from '../merge/shared-record';
 import { ProposalsService } from '../queue/proposals.service';
 import { isLibraryCopy, rowOf } from '../calls';
-import { gmt, isProjectSave, OfflineRequest, Payload } from '../queue/offline-request';
+import { gmt, isNewTask, isProjectSave, OfflineRequest, Payload } from '../queue/offline-request';
 import { listIn, withoutLocalFiles } from '../queue/save-body';
 import { SyncEndpoints } from '../queue/sync-endpoints';
 import {
@@ -117,8 +117,10 @@ export class RequestSenderService {
   }
 
   /** Sends plain requests, oldest first, in one call. Resolves to the refused ones with their reasons. */
-  async sendRequests(entries: Request[], ids: ServerIds): Promise<Refusals> {
-    const { owner } = entries[0].note;
+  async sendRequests(planned: Request[], ids: ServerIds): Promise<Refusals> {
+    const { owner } = planned[0].note;
+    const entries = await this.noteNewTasks(planned, owner);
+    if (!entries.length) return new Map();
     const requests = entries.map((entry): OfflineRequest => {
       const { path, body } = withServerIds(entry, ids);
       // Without a mark, a change that restores an earlier one within the minute would pass for a repeat. A request that
@@ -127,10 +129,17 @@ export class RequestSenderService {
       return { ...entry.item, url: entry.item.url.slice(0, -entry.path.length) + path, obj };
     });
     const queue = { gmt: gmt(), requests: requests.reverse() };
-    const refusals = (await this.courier.post<SyncReply>(owner, '/sync', queue)).data?.not_accepted;
+    const reply = await this.courier
+      .post<SyncReply>(owner, '/sync', queue)
+      .catch(async (failure) => {
+        if (hasRefused(failure)) await this.forgetNewTasks(entries, owner);
+        throw failure;
+      });
+    const refusals = reply.data?.not_accepted;
     if (!refusals) throw new Unanswered();
 
     const isRefused = ({ item }: Request) => !Array.isArray(refusals) && item.id in refusals;
+    await this.forgetNewTasks(entries.filter(isRefused), owner);
     await this.letGo(
       entries.filter((entry) => !isRefused(entry)),
       owner,
@@ -140,6 +149,27 @@ export class RequestSenderService {
         .filter(isRefused)
         .map((entry) => [entry, { refusal: refusalMessage({ error: refusals[entry.item.id] }) }]),
     );
+  }
+
+  /**
+   * Notes that new tasks leave the device. Until then the user may change or delete them; later, another version would
+   * become a second task. Returns the entries without those that the user has changed or deleted just now.
+   */
+  private async noteNewTasks(entries: Request[], owner: string): Promise<Request[]> {
+    const untried = entries.filter((entry) => isNewTask(entry.item) && !entry.note.isTried);
+    if (!untried.length) return entries;
+    const receipts = untried.map(({ list, note }) => ({ list, tried: note.mark, isTried: true }));
+    await this.work.addReceipts(receipts, owner);
+    const marks = (await this.work.read('requests', owner)).map(({ note }) => note.mark);
+    return entries.filter(({ note }) => marks.includes(note.mark));
+  }
+
+  /** Notes that the server has refused new tasks, so that the user can change them again. */
+  private forgetNewTasks(refused: Request[], owner: string): Promise<void> {
+    const receipts = refused
+      .filter(({ item }) => isNewTask(item))
+      .map(({ list, note }) => ({ list, tried: note.mark, isTried: false }));
+    return this.work.addReceipts(receipts, owner);
   }
 
   /** Sends a post. Resolves to false when the user has replaced it or taken it back in the meantime. */

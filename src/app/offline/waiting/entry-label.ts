@@ -1,6 +1,6 @@
 import { keyOf, rowOf, UNKNOWN } from '../calls';
 import { correctionUrl } from '../forms/form-submission';
-import { isProjectSave, Payload, savePath } from '../queue/offline-request';
+import { isNewTask, isProjectSave, Payload, savePath } from '../queue/offline-request';
 import { SyncEndpoints } from '../queue/sync-endpoints';
 import { TREE_SAVE } from '../queue/temporary-ids';
 import type { Entry } from '../queue/waiting-work';
@@ -71,6 +71,8 @@ export function addressOf(entry: Entry): string | undefined {
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (path === TREE_SAVE)
     return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}&tree=${body.ti_id ?? body.tmp_ti_id}`;
+  if (list === 'requests' && isNewTask(item) && !note.isTried)
+    return `/estimator/task/edit/${-note.at}`;
   if (path === SyncEndpoints.clients.create) return `/estimator/client/profile/${body.client_id}`;
   if (path === SyncEndpoints.lead.create)
     return `/estimator/client/project/lead/${body.tmp_lead_id}`;

@@ -152,6 +152,9 @@ export class WaitingWorkModalComponent {
     });
   }
 
+  /** Whether an entry may have to be corrected here. No screen lists a new task that is for a colleague. */
+  protected readonly canCorrect = ({ note, path }: Entry) =>
+    note.refusal !== undefined || path === '/tasks/create_task';
   protected readonly addressOf = addressOf;
   /** The texts of a refused entry that no screen shows, unless the name of its row has them. */
   protected onlyHere({ entry, name }: { entry: Entry; name: string }): string {

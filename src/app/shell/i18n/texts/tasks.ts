@@ -13,5 +13,6 @@ export const tasksDictionary = {
   busyTime: { en: 'Busy time', sp: 'Horarios ocupados', fr: 'Plages occupées', ar: 'الأوقات المشغولة' },
   synchronizingData: { en: 'Synchronizing data, please wait.', sp: 'Sincronizando datos, espere.', fr: 'Synchronisation des données, veuillez patienter.', ar: 'جارٍ مزامنة البيانات، يرجى الانتظار.' },
   lastOnlineSynchronization: { en: 'Last online synchronization.', sp: 'Última sincronización en línea.', fr: 'Dernière synchronisation en ligne.', ar: 'آخر مزامنة عبر الإنترنت.' },
+  sentMeanwhile: { en: 'This task has been sent meanwhile. Please change it in the agenda.', sp: 'Esta tarea se envió mientras tanto. Modifíquela en la agenda.', fr: 'Cette tâche a été envoyée entre-temps. Veuillez la modifier dans l’agenda.', ar: 'أُرسلت هذه المهمة في هذه الأثناء. يرجى تعديلها في جدول المواعيد.' },
   tasksFilters: { en: 'Tasks filters', sp: 'Filtros de tareas', fr: 'Filtres des tâches', ar: 'عوامل تصفية المهام' },
 };
