@@ -137,6 +137,14 @@ describe('a save', () => {
     expect(await tasks.get(8)).toMatchObject({ task_status: 'done', estimate_id: id });
   });
 
+  it('makes a work order without a number for a lead that has none yet', async () => {
+    app.online.set(false);
+    open({ lead: { _id: 1_700_000_000_002, tags: [] as LeadModel['tags'] } as LeadModel });
+    await estimates.createEstimate('workorder');
+    const workorder = await TestBed.inject(WorkorderService).fetch(estimate.temporaryId!);
+    expect(workorder).toMatchObject({ no: '' });
+  });
+
   it('that waits is opened as it was, also when a sign-out has removed the copies', async () => {
     app.online.set(false);
     await estimates.createEstimate('estimate');

@@ -1,3 +1,4 @@
+import { isTemporaryId } from '../../core/records';
 import { snapshot } from '../../offline/queue/offline-request';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { InvoiceModel } from '../../company/models/invoice.model';
@@ -68,7 +69,7 @@ export function waitingWorkorder(
   const { lead, client, calculation, estimator, crewNotes, officeNotes, estimatePdfFiles } =
     estimate;
   const { _id: leadId = 0, address, city, state } = lead ?? {};
-  const no = `${leadId}-W`;
+  const no = isTemporaryId(leadId) ? '' : `${leadId}-W`;
   return {
     _id: id,
     no,
