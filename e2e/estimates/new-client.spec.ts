@@ -90,8 +90,12 @@ test('a tag that a new client’s estimate has got stays, though the estimate is
   await page.locator('#estimateSubmit').click();
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await page.getByLabel('Office notes').fill('Call first');
+  const lead = new URL(page.url()).searchParams.get('lead_id');
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('estimate-navigate strong')).toContainText('Mill Lofts');
+  await page.goto(`/estimator/client/project/lead/${lead}`);
+  await expect(page.getByText('Two ash trees')).toBeVisible();
+  await expect(page.locator('#leadCreateEstimate')).toHaveCount(0);
 
   const saved = page.waitForResponse(/estimates\/save$/, { timeout: 60_000 });
   await goOnline(context);
