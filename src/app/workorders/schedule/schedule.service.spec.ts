@@ -194,6 +194,31 @@ describe('the schedule', () => {
     expect(question).toHaveBeenCalledOnce();
   });
 
+  it('asks about a job that has come to the crew while the user was dragging another into its time', async () => {
+    app = startLists({}, [
+      { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    ]);
+    const question = vi.spyOn(TestBed.inject(MergeService), 'whatCounts');
+    question.mockResolvedValue(undefined);
+    schedule = TestBed.inject(ScheduleService);
+    await load(DAY);
+    await figures({ teams: {} });
+    const seen = team().events;
+    const [event] = dayWith().teams[0].events;
+    const times = { event_date_time: `${DAY} 10:00:00`, event_end_date_time: `${DAY} 11:00:00` };
+    const booked = { ...event, ...times, id: 2, event_wo_id: 60002, event_services: [40002] };
+    const now = dayWith({ events: [event, booked] });
+    await load(DAY, now);
+    await figures({ teams: {} });
+    const [startDate, endDate] = [`${DAY} 10:00`, `${DAY} 11:00`];
+    const dropped = schedule.updateEvents([{ ...seen[0], startDate, endDate }], seen);
+    await app.answer(`/schedule/teams/get/${DAY}`, now);
+    await vi.waitFor(() => expect(question).toHaveBeenCalledOnce());
+    await app.answer(`/schedule/teams/get/${DAY}`, now);
+    await figures({ teams: {} });
+    expect(await dropped).toBe('failed');
+  });
+
   it('saves what is typed once the user pauses, with its own day, and keeps it meanwhile', async () => {
     await figures({ teams: {} });
     const afterWhile: (() => void)[] = [];

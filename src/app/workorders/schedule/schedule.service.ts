@@ -378,10 +378,15 @@ export class ScheduleService {
     this.own.saveEventsSoon(events, this.withOthers(seen, date), date);
   }
 
-  /** What the user saw of some events, with the day's others as they are shown. */
+  /**
+   * What the user saw of a crew's events, with those of the other crews as they are shown. What has come to this crew since is
+   * left out: its column stands still while the user drags.
+   */
   private withOthers(seen: ScheduleEventModel[], date: string): ScheduleEventModel[] {
     const shown = date === this.date() ? this.teams().flatMap(({ events }) => events) : [];
-    return [...seen, ...shown.filter(({ _id }) => !seen.some((event) => event._id === _id))];
+    const isSeen = (event: ScheduleEventModel) =>
+      seen.some(({ _id, teamId }) => _id === event._id || teamId === event.teamId);
+    return [...seen, ...shown.filter((event) => !isSeen(event))];
   }
 
   /** Deletes an event after asking the user. Returns true when the deletion is sent or queued. */
