@@ -372,6 +372,7 @@ describe('the schedule', () => {
     await settled();
     app.server.expectNone((request) => request.url.endsWith('/schedule/event/update'));
     await app.answer(`/schedule/teams/get/${DAY}`, dayWith());
+    await app.answer(`/schedule/teams/get/${DAY}`, dayWith()); // to show it
     await figures({ teams: {} });
     expect([await order, app.told]).toEqual(['failed', []]);
   });
