@@ -1,5 +1,5 @@
 import type { Locator, Page, Route } from '@playwright/test';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, FAULT, offlineNote, signIn, test, toldOn, tryAgain } from '../fixtures.ts';
 import { expectNames, goOffline, goOnline, pdf, tiles } from '../media/strip.ts';
 
 const PROJECT = '/estimator/client/project/estimate';
@@ -143,4 +143,21 @@ test('a line, the discount and the tax change what the estimate comes to', async
   await expect(due).toHaveText('$ 1,620.00');
   await sums(page).getByRole('button', { name: 'Tax (13%)' }).click();
   await expect(dialog.getByLabel('Tax included')).toBeChecked();
+});
+
+test('a change that the server has taken isn’t told as a failure when the project can’t be loaded anew', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${PROJECT}/20043`);
+  const due = sums(page).locator('._sum').last();
+  await expect(due).toHaveText('$ 2,305.20');
+  await sums(page).getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('40');
+  await page.route('**/project/details/**', (route) => route.fulfill(FAULT));
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByText('could not be loaded again')).toBeVisible();
+  expect((await toldOn(page)).join()).not.toContain('Something went wrong');
+  await tryAgain(page, '**/project/details/**');
+  await expect(due).toHaveText('$ 2,260.00');
 });

@@ -68,15 +68,25 @@ export class ProjectReader {
   private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
-  /** Reads a project. `changed` applies what the user has changed since the request, before the project is cached. */
-  async read(id: number, changed: (project: Project) => Project): Promise<Found> {
+  /**
+   * Reads a project. `changed` applies what the user has changed since the request, before the project is cached.
+   * `tellFault` tells the user of a fault of the server in other words than those for any request.
+   */
+  async read(
+    id: number,
+    changed: (project: Project) => Project,
+    tellFault?: () => void,
+  ): Promise<Found> {
     if (isTemporaryId(id) || !this.config.online()) return { project: await this.fromCache(id) };
     const isHere = this.frame.whileHere();
     const { project, answer } = await this.askServer(id, changed);
     if (project) return { project };
     const mayRetry = !isGone(answer);
     if (isUnanswered(answer)) return { project: await this.fromCache(id), mayRetry };
-    if (answer.failure !== 'left' && isHere()) this.ask.tell(answer);
+    if (answer.failure !== 'left' && isHere()) {
+      if (answer.isFault && tellFault) tellFault();
+      else this.ask.tell(answer);
+    }
     return { mayRetry };
   }
 
@@ -239,6 +249,7 @@ export class ProjectReader {
     stage: ProjectStage,
     id: number,
     changed: (project: Project) => Project,
+    tellFault?: () => void,
   ): Promise<Found> {
     const record = await this.readRecord(stage, id);
     // without network, the cached project has the files that a record lacks
@@ -250,7 +261,7 @@ export class ProjectReader {
     // the record may have got the server's id
     const recordId = recordOf(alone)!._id;
     if (isTemporaryId(recordId)) return { project: alone };
-    const { project } = await this.read(alone.lead._id, changed);
+    const { project } = await this.read(alone.lead._id, changed, tellFault);
     const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
     const hasRecord = records?.some((record) => areIdsEqual(record?._id, recordId));
     return { project: hasRecord ? project : alone };

@@ -2,6 +2,7 @@ import { computed, inject, Service, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, merge } from 'rxjs';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { listWhile } from '../../core/list-while';
@@ -106,18 +107,34 @@ export class ProjectService {
   async load(projectId?: number, withSpinner = false): Promise<boolean> {
     const { alone } = this;
     const id = projectId ?? this.projectId();
+    const isShown = !!this._project() && areIdsEqual(id, this.projectId());
+    const tellFault = isShown ? () => this.tellOutdated(id) : undefined;
     // the project of a single record isn't known before it is loaded
     if (alone && id === this.projectId())
       return this.open(id, withSpinner, (withChanges) =>
-        this.reader.readAlone(...alone, withChanges),
+        this.reader.readAlone(...alone, withChanges, tellFault),
       );
     // nothing is open; an address without an id names a project that isn't there
     if (!id && projectId === undefined) return false;
     this.alone = undefined;
     return this.open(id, withSpinner, async (withChanges) => {
       const serverId = isTemporaryId(id) && (await this.leads.serverIdOf(id));
-      return this.reader.read(serverId || id, withChanges);
+      return this.reader.read(serverId || id, withChanges, tellFault);
     });
+  }
+
+  /**
+   * Tells the user that the project on the screen couldn't be loaded anew. Mostly that was to show a change that the server
+   * has taken, so it mustn't sound as if the change had failed.
+   */
+  private tellOutdated(projectId: number): void {
+    if (!areIdsEqual(projectId, this.projectId())) return;
+    const callback = () => void this.load(undefined, true);
+    const buttons = [{ text: this.translate.instant('c.tryAgain'), callback }];
+    this.alert.question(
+      { text: this.translate.instant('a.projectOutdated'), buttons },
+      READING_TIME,
+    );
   }
 
   /**
@@ -150,6 +167,7 @@ export class ProjectService {
     }
     const tab = WAY.find((one) => one === this.tab());
     const shown = tab && this.recordOf(tab);
+    this.mayRetry.set(false);
     this.show(withChanges(project));
     if (!shown || this.recordOf(tab)) return;
     const no = leftToRight(String(shown.no));
