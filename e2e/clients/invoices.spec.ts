@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { keptOnDevice, keysWith } from '../device.ts';
-import { expect, expectTold, saveUnpriced, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, saveUnpriced, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { Books } from './books.ts';
@@ -229,4 +229,21 @@ test('the discount of an invoice whose answer never came is not taken again by t
   await expect(dialog.getByText('$ 30.00')).toBeVisible();
   await dialog.getByRole('checkbox', { name: 'Firewood cutting' }).check();
   await expect(discount).toHaveValue('$ 30.00');
+});
+
+test('a new partial invoice is shown, and its line as invoiced, although the project can’t be loaded anew', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20017');
+  await page.locator('#woMenu').click();
+  await choose(page, 'Create partial invoice');
+  await page.getByRole('dialog').getByRole('checkbox', { name: 'Stump grinding' }).check();
+  await page.route('**/project/details/**', (route) => route.fulfill(FAULT));
+  await page.locator('#createBtn').click();
+  await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
+  await expect(page.locator('client-project-calculation')).toContainText('$ 248.60');
+  await page.locator('#prTabWorkorder').click();
+  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await expect(page.locator('#serviceStatus1')).toHaveText('Completed');
 });

@@ -23,6 +23,7 @@ import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { ServiceModel } from '../../../company/models/service.model';
 import type { RawWorkorder } from '../../../company/models/workorder.model';
 import { UxService } from '../../../company/ux.service';
+import { withInvoice } from '../../projects/lines/line-changes';
 import { LineRowComponent } from '../../projects/lines/line-row.component';
 import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
 import { ProjectService } from '../../projects/project.service';
@@ -160,6 +161,8 @@ export class CreateInvoiceModalComponent {
     this.close()();
     const onCreated = this.onInvoiceCreated();
     if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
+    // the project may fail to load
+    if (this.isOpen()) this.projects.update((project) => withInvoice(project, invoice, ids));
     await this.showProject();
     if (!isWanted) return;
     if (this.isOpen()) this.projects.setTab('invoice', invoice._id);

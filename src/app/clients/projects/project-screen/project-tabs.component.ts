@@ -93,6 +93,8 @@ export class ProjectTabsComponent {
     };
     // a link may name no invoice
     const wanted = tab() === 'invoice' && !invoiceId() ? 'invoices' : tab();
-    return wanted && records[wanted] ? wanted : 'none';
+    if (wanted && records[wanted]) return wanted;
+    // the record may be newer than the project that is shown
+    return this.projects.mayRetry() ? 'failed' : 'none';
   });
 }
