@@ -116,11 +116,16 @@ test('who declines a lead or its estimate, or deletes it, can cancel its visit t
   await expect.poll(() => state(discussed)).toBe('cancelled');
 
   const deleted = await book(20068, 10036);
+  const corrected = '562 Orchard Street';
+  await office.ask('/leads/update_lead', { lead_id: 20068, lead_address: corrected });
   await page.goto('/estimator/client/project/lead/20068');
   await page.locator('#leadMenu').click();
   await press(page, 'Delete');
   await answer(page, 'Yes');
   await expect(question).toContainText('Orchard Street Dental');
+  // nobody may answer, and the visit's own copy of the address is older than the correction
+  const visit = async () => (await office.get<{ task: Task }>(`/tasks/fetch/${deleted}`)).task;
+  await expect.poll(async () => (await visit()).task_address).toBe(corrected);
   await answer(page, 'Yes');
   await expect.poll(() => state(deleted)).toBe('cancelled');
 });

@@ -7,6 +7,7 @@ import {
   expectTold,
   FAULT,
   holdNext,
+  settled,
   signIn,
   signInByForm,
   test,
@@ -130,6 +131,46 @@ test('an estimate that was just saved is signed, all without network', async ({
   expect(await onServer(company.port, lead)).toEqual([]);
   await goOnline(context);
   await expect.poll(() => onServer(company.port, lead)).toEqual(['Confirmed', 1]);
+});
+
+test('a line that goes after the client has signed, all without network, goes without another question', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const lead = 20072;
+  await stepTo(page, `/estimator/estimate/create?client_id=10002&lead_id=${lead}`);
+  await expect(page.getByRole('button', { name: 'Crown cleaning', exact: true })).toBeVisible();
+  await settled(page);
+  await goOffline(context, appUrl);
+  for (const name of ['Crown cleaning', 'Stump grinding']) {
+    await page.getByRole('button', { name, exact: true }).click();
+    await page.locator('#servTotal').fill('250');
+    await page.goBack();
+  }
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Sign estimate' }).click();
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+  await stepTo(page, `/estimator/estimate/create?client_id=10002&lead_id=${lead}`);
+  await page.locator('#estimateLineMenu1').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-line')).toHaveCount(1);
+  await page.locator('#estimateSubmit').click();
+  await expect(page.getByText('The client has signed this estimate')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  await goOnline(context);
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const lines = async () => {
+    const { estimate } = await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`);
+    return estimate?.estimates_service.length;
+  };
+  await expect.poll(lines).toBe(1);
 });
 
 test('a client who is shown no tax sees what is left of the price', async ({

@@ -82,15 +82,19 @@ export class PlannedVisits {
 
   /**
    * Asks whether these visits are cancelled too. A client calls that they have chosen somebody else, Olivia declines their
-   * lead, and Marcus, who has the visit in his agenda, would drive there for nothing.
+   * lead, and Marcus, who has the visit in his agenda, would drive there for nothing. The others stay where they are, also if
+   * the lead was deleted.
    */
   async cancel(planned: Promise<Planned>): Promise<void> {
     const { name, visits } = await planned;
     if (!visits.length) return;
+    // also if nobody answers
+    const staying = Promise.all(visits.map((visit) => this.tasks.stay(visit)));
     const text = this.translate.instant('a.cancelVisitsToo');
     const names = visits.map((visit) => taskName(this.config, visit));
     const question = questionAbout(text, name, ...names);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
+    await staying;
     for (const { _id, description, date } of visits) {
       const seen = { task_status: 'new', task_desc: description ?? '', task_date: date } as const;
       await this.tasks.changeState(_id, { ...seen, task_status: 'cancelled' }, seen);

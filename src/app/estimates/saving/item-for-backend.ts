@@ -67,7 +67,7 @@ export function itemForBackend(
     service_price: line.price,
     serviceIndex: line.serviceIndex,
     parentIndex: line.parentIndex,
-    is_view_in_pdf: line.isViewInPdf,
+    is_view_in_pdf: !!line.isViewInPdf,
     cost: line.cost,
     optional: line.isOptional ? '1' : '0',
     ...(line.isOptional && { isOptional: `Opt. ${line.optionalType}` }),

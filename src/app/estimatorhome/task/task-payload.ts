@@ -70,7 +70,7 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
     end_time: values.end_time,
     description: values.details,
     office_task: variant === 'default' && values.office_task,
-    ...placeOf(lead?.address ? lead : (client ?? (variant === 'default' ? values.address : {}))),
+    ...placeBody(lead?.address ? lead : (client ?? (variant === 'default' ? values.address : {}))),
     full_address: variant === 'default' ? values.address.fullAddress : undefined,
     client_id: client ? String(client._id) : undefined,
     task_client: client ? clientRecord(client) : undefined,
@@ -95,7 +95,7 @@ export function withPlaceOf(other: Payload, body: Payload): Payload {
 }
 
 /** All fields of a place, even empty ones, so that nothing of a task's former place is kept. */
-const placeOf = ({ address, city, state, zip, country, latitude, longitude }: Place) => ({
+export const placeBody = ({ address, city, state, zip, country, latitude, longitude }: Place) => ({
   address: address ?? '',
   city: city ?? '',
   state: state ?? '',

@@ -44,6 +44,7 @@ import {
 } from './shared-task.service';
 import {
   editedTask,
+  placeBody,
   taskPayload,
   type TaskSavePayload,
   taskValues,
@@ -194,12 +195,27 @@ export class TaskService {
    */
   async followClient(id: number): Promise<ChangeOutcome> {
     const task = await this.fetch(id);
-    if (!task) return 'failed';
+    return task ? this.move(task) : 'failed';
+  }
+
+  /**
+   * Keeps a visit, given as the user has seen it, where its lead was, if that was deleted meanwhile. The visit's own copy of the
+   * address is from the day when it was booked, and the lead's may have been corrected since.
+   */
+  async stay(visit: TaskModel): Promise<void> {
+    const task = visit.leadId ? await this.fetch(visit._id) : undefined;
+    if (!task || task.task_lead_id || task.task_address === visit.address) return;
+    await this.move(task, visit);
+  }
+
+  /** Brings a visit without a lead to a place; by default, to its client's present address. */
+  private async move(task: Raw<Task>, place?: TaskModel): Promise<ChangeOutcome> {
     const office = this.config.office().address;
     const values = taskValues(task, office, (lead) => this.ux.getFormattedLead(lead));
     const payload = taskPayload(await this.refreshed(values), task);
-    const save = this.sendForm(payload, task, this.shared.bodyOf(task));
-    return (await this.track(id, save)).outcome;
+    const moved = place ? { ...payload, ...placeBody(place) } : payload;
+    const save = this.sendForm(moved, task, this.shared.bodyOf(task));
+    return (await this.track(Number(task.task_id), save)).outcome;
   }
 
   /**
