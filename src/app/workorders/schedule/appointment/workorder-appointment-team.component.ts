@@ -208,8 +208,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.isPreparing.set(false);
     const { eventId } = this.request();
     const event = own.find((one) => (eventId ? one._id === eventId : this.isRequested(one)));
-    // what still waits to be booked can't be changed before the server has it: see `showBooked`
-    if (event?.isWaiting) return;
+    // what still waits to be booked can't be changed before the server has it, which may be so by now
+    if (event?.isWaiting) return this.showBooked();
     if (event) this.openRequested(event);
     else if (eventId) this.isMissing.set(true);
     else void this.pushNewEvent(draft.find(isNew));
