@@ -41,7 +41,7 @@ export interface PaymentOptions {
   clientId?: number;
   /** Id of the estimate or invoice that is paid for. */
   entityId?: number;
-  onPaymentAdded?: (amount: number) => unknown;
+  onPaymentAdded?: () => unknown;
 }
 
 /** Inputs of the dialog "createInvoice". */
