@@ -58,7 +58,7 @@ export const isPayment = (path: string) =>
 export const snapshot = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);
 
-const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndpoints;
+const { clients, lead, estimates, workorders, invoices, tracker, allowedUrls } = SyncEndpoints;
 
 /** Paths that save a whole project, which has one estimate, and so one work order and one invoice. */
 const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save];
@@ -108,8 +108,14 @@ export function projectHold({ id, url, obj = {} }: OfflineRequest) {
   return { key: `${client_id}_${lead_id}`, text: String(joinedId(obj) ?? id) };
 }
 
-/** Whether a request makes a task. A new task has no temporary id by which the server would know a repeat. */
 export const isNewTask = ({ url }: OfflineRequest) => isPath(url, '/tasks/create_task');
+
+/**
+ * Whether the server knows a repeat of a request only by its mark, which a change renews. Neither a new task nor a clock-in
+ * has a temporary id.
+ */
+export const isKnownByMark = (request: OfflineRequest) =>
+  isNewTask(request) || isPath(request.url, tracker.timer);
 
 /** Whether a request is about the lead that has this temporary id. */
 export function isOfLead({ url, obj }: OfflineRequest, temporaryId: number): boolean {

@@ -13,7 +13,7 @@ import {
   createdAt,
   isAllowedUrl,
   isChainable,
-  isNewTask,
+  isKnownByMark,
   isOfLead,
   isPath,
   isPayment,
@@ -161,8 +161,8 @@ export class RequestQueueService {
   }
 
   /**
-   * Changes a queued request. Resolves to false when there is no such request, or no more, and for a new task that the
-   * server may have: it would make a second one of the new version.
+   * Changes a queued request. Resolves to false when there is no such request, or no more, and for a new task or a clock-in
+   * that the server may have: it would make a second one of the new version.
    */
   editRequest(
     id: number | string,
@@ -208,7 +208,7 @@ export class RequestQueueService {
     return 'waiting';
   }
 
-  /** Removes a queued request, unless it is a new task that the server may have. */
+  /** Removes a queued request, unless it is a new task or a clock-in that the server may have. */
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     const removed = this.work.remove('requests', (queued) => {
       const isIt = byLeadId ? isOfLead(queued.item, Number(id)) : queued.item.id === Number(id);
@@ -358,8 +358,8 @@ function noteBehind(older: Noted<OfflineRequest>, options: AddOptions): Partial<
   return { ...note, seen: [...note.seen, older.item.obj] };
 }
 
-/** Whether this is a new task that the server may have. It knows a repeat only by its mark, which a change renews. */
-const mayBeMade = ({ item, note }: Noted<OfflineRequest>) => isNewTask(item) && !!note.isTried;
+/** Whether the server may have this new task or clock-in, and would take a changed one for another. */
+const mayBeMade = ({ item, note }: Noted<OfflineRequest>) => isKnownByMark(item) && !!note.isTried;
 
 /** The entry of a request that takes the place of an older one. `note`: what is known of the new request. */
 function inPlaceOf(

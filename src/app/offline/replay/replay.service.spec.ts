@@ -381,24 +381,30 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
-  it('lets a new task be changed unless the server may have it, as a new version would become a second one', async () => {
-    await queue('/tasks/create_task', { description: 'Elm' });
-    const [{ id }] = (await sync().getStoredRequestsByURL('/tasks/create_task'))!;
-    const change = (description: string) => sync().editRequest(id, { obj: { description } });
-    expect(await change('Oak')).toBe(true);
-    const sendWith = async (reply: Answer) => {
-      answer({ '/sync': reply });
-      await device.online(true);
-      await device.online(false);
-    };
-    await sendWith(0);
-    expect([await change('Ash'), await sync().removeStoredUnit(id)]).toEqual([false, false]);
-    await sendWith({ status: true, data: { not_accepted: { [id]: 'Closed' } } });
-    expect(await change('Ash')).toBe(true);
-    await sendWith(made);
-    const sent = server.bodiesOf('/sync').map(({ requests }) => requests[0].obj.description);
-    expect([new Set(sent), sent.at(-1)]).toEqual([new Set(['Oak', 'Ash']), 'Ash']);
-  });
+  it.each([
+    ['new task', '/tasks/create_task'],
+    ['clock-in', '/tracker/timer'],
+  ])(
+    'lets a %s be changed unless the server may have it, as a new version would become a second one',
+    async (_, path) => {
+      await queue(path, { description: 'Elm' });
+      const [{ id }] = (await sync().getStoredRequestsByURL(path))!;
+      const change = (description: string) => sync().editRequest(id, { obj: { description } });
+      expect(await change('Oak')).toBe(true);
+      const sendWith = async (reply: Answer) => {
+        answer({ '/sync': reply });
+        await device.online(true);
+        await device.online(false);
+      };
+      await sendWith(0);
+      expect([await change('Ash'), await sync().removeStoredUnit(id)]).toEqual([false, false]);
+      await sendWith({ status: true, data: { not_accepted: { [id]: 'Closed' } } });
+      expect(await change('Ash')).toBe(true);
+      await sendWith(made);
+      const sent = server.bodiesOf('/sync').map(({ requests }) => requests[0].obj.description);
+      expect([new Set(sent), sent.at(-1)]).toEqual([new Set(['Oak', 'Ash']), 'Ash']);
+    },
+  );
 
   it('keeps a call that a public network has answered with nothing', async () => {
     await hold('/a');

@@ -13,7 +13,13 @@ import { MergeService } from '../merge/merge.service';
 import type { Read } from '../merge/shared-record';
 import { ProposalsService } from '../queue/proposals.service';
 import { isLibraryCopy, rowOf } from '../calls';
-import { gmt, isNewTask, isProjectSave, OfflineRequest, Payload } from '../queue/offline-request';
+import {
+  gmt,
+  isKnownByMark,
+  isProjectSave,
+  OfflineRequest,
+  Payload,
+} from '../queue/offline-request';
 import { listIn, withoutLocalFiles } from '../queue/save-body';
 import { SyncEndpoints } from '../queue/sync-endpoints';
 import {
@@ -119,7 +125,7 @@ export class RequestSenderService {
   /** Sends plain requests, oldest first, in one call. Resolves to the refused ones with their reasons. */
   async sendRequests(planned: Request[], ids: ServerIds): Promise<Refusals> {
     const { owner } = planned[0].note;
-    const entries = await this.noteNewTasks(planned, owner);
+    const entries = await this.noteTries(planned, owner);
     if (!entries.length) return new Map();
     const requests = entries.map((entry): OfflineRequest => {
       const { path, body } = withServerIds(entry, ids);
@@ -132,14 +138,14 @@ export class RequestSenderService {
     const reply = await this.courier
       .post<SyncReply>(owner, '/sync', queue)
       .catch(async (failure) => {
-        if (hasRefused(failure)) await this.forgetNewTasks(entries, owner);
+        if (hasRefused(failure)) await this.forgetTries(entries, owner);
         throw failure;
       });
     const refusals = reply.data?.not_accepted;
     if (!refusals) throw new Unanswered();
 
     const isRefused = ({ item }: Request) => !Array.isArray(refusals) && item.id in refusals;
-    await this.forgetNewTasks(entries.filter(isRefused), owner);
+    await this.forgetTries(entries.filter(isRefused), owner);
     await this.letGo(
       entries.filter((entry) => !isRefused(entry)),
       owner,
@@ -152,11 +158,11 @@ export class RequestSenderService {
   }
 
   /**
-   * Notes that new tasks leave the device. Until then the user may change or delete them; later, another version would
-   * become a second task. Returns the entries without those that the user has changed or deleted just now.
+   * Notes that new tasks and clock-ins leave the device. Until then the user may change or delete them; later, another
+   * version would become a second one. Returns the entries without those that the user has changed or deleted just now.
    */
-  private async noteNewTasks(entries: Request[], owner: string): Promise<Request[]> {
-    const untried = entries.filter((entry) => isNewTask(entry.item) && !entry.note.isTried);
+  private async noteTries(entries: Request[], owner: string): Promise<Request[]> {
+    const untried = entries.filter((entry) => isKnownByMark(entry.item) && !entry.note.isTried);
     if (!untried.length) return entries;
     const receipts = untried.map(({ list, note }) => ({ list, tried: note.mark, isTried: true }));
     await this.work.addReceipts(receipts, owner);
@@ -164,10 +170,10 @@ export class RequestSenderService {
     return entries.filter(({ note }) => marks.includes(note.mark));
   }
 
-  /** Notes that the server has refused new tasks, so that the user can change them again. */
-  private forgetNewTasks(refused: Request[], owner: string): Promise<void> {
+  /** Notes that the server has refused new tasks or clock-ins, so that the user can change them again. */
+  private forgetTries(refused: Request[], owner: string): Promise<void> {
     const receipts = refused
-      .filter(({ item }) => isNewTask(item))
+      .filter(({ item }) => isKnownByMark(item))
       .map(({ list, note }) => ({ list, tried: note.mark, isTried: false }));
     return this.work.addReceipts(receipts, owner);
   }
