@@ -3,6 +3,7 @@ import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { beAway } from '../device.ts';
 import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { showNextMonth } from '../formengine/calendar.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -209,6 +210,31 @@ test('a time that a colleague blocks while the form is open is taken', async ({
   await beAway(page, 1, false);
   await expect(page.locator('.busy-times.fault')).toContainText('03:30 PM-05:00 PM');
   await expect(save(page)).toBeDisabled();
+});
+
+test('a form that stays open overnight is for the new day, unless the user has chosen one', async ({
+  page,
+  context,
+}) => {
+  await context.clock.install();
+  await signIn(page, 'olivia.hart');
+  await openForm(page);
+  await page.locator('#formWTextarea_details').fill('Count the ropes');
+  const date = page.getByRole('button', { name: /^Date: / });
+  await expect(date).toHaveText('Today');
+  await page.clock.fastForward('24:00:00');
+  await expect(date).toHaveText('Today');
+
+  await date.click();
+  await showNextMonth(page);
+  await page
+    .getByRole('gridcell')
+    .filter({ hasText: /^\s*15\s*$/ })
+    .click();
+  await expect(date).not.toHaveText('Today');
+  const chosen = await date.innerText();
+  await page.clock.fastForward('24:00:00');
+  await expect(date).toHaveText(chosen);
 });
 
 test('each fault has its own warning, and what was typed stays until the server has taken it', async ({

@@ -161,6 +161,11 @@ export class KeptInput {
     this.seenBefore = undefined;
   }
 
+  /** Takes a value that the form has just changed by itself for one that the user hasn't changed. */
+  takeAsGiven(name: string): void {
+    this.before?.set(name, snapshotOf(this.input.values()[name]));
+  }
+
   /** Ends the current input without deleting what is stored. */
   private leave(): void {
     this.following?.destroy();

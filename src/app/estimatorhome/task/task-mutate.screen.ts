@@ -19,8 +19,10 @@ import { AlertService } from '../../core/alert/alert.service';
 import { whenChosenAgain } from '../../core/chosen-again';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { everyMinute } from '../../core/every-minute';
 import { whenUserPauses } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
+import { onReturn } from '../../core/on-return';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { FrameService } from '../../core/frame.service';
 import { FormComponent } from '../../formengine/form.component';
@@ -127,6 +129,8 @@ export class TaskMutateComponent {
   private given: Partial<TaskValues> = {};
   /** The address that was typed before the office's address replaced it. */
   private typedAddress?: TaskValues['address'];
+  /** The day that the form has proposed for a new task. */
+  private proposedDay?: string;
   /** Identifies what the URL currently asks for. Work for an earlier URL is ignored. */
   private visit = {};
   private readonly untilSent = whenChosenAgain(() => void this.open(this.asked()));
@@ -157,6 +161,10 @@ export class TaskMutateComponent {
     const renew = () => whenUserPauses().then(() => this.leadMap.loadLeadsTasks(true));
     refreshOnReturn(renew, { whileOpen: true });
 
+    const followDay = () => this.followDay();
+    everyMinute(followDay);
+    onReturn(followDay);
+
     // a refused submit marks what is missing, and says so
     effect(() => {
       const { config } = this.form() ?? {};
@@ -168,6 +176,7 @@ export class TaskMutateComponent {
   }
 
   protected async submit(): Promise<void> {
+    this.followDay();
     const { values, config } = this.form()!;
     const { visit } = this;
     const times = { start: values.start_time, end: values.end_time };
@@ -215,6 +224,7 @@ export class TaskMutateComponent {
       const values = task ? this.valuesOf(task) : this.newValues();
       this.given = asked.clientId ? { client: client ?? { _id: asked.clientId }, lead } : {};
       this.typedAddress = undefined;
+      this.proposedDay = task ? undefined : values.start_date[0];
       this.leads.set([]);
       this.form.set(this.build({ ...values, ...this.given }, asked, task));
     } finally {
@@ -234,10 +244,27 @@ export class TaskMutateComponent {
     this.leads.update((leads) => (lead ? appendPage([lead], leads) : leads));
   }
 
+  /**
+   * Moves a new task to today if its form has stayed open overnight, unless the user has chosen another day than the
+   * proposed one.
+   */
+  private followDay(): void {
+    const { values, config } = this.form() ?? {};
+    const [today] = this.dateAndTime();
+    if (!values || values.start_date[0] !== this.proposedDay || today === this.proposedDay) return;
+    this.proposedDay = today;
+    values.start_date = [today];
+    config?.kept?.takeAsGiven('start_date');
+  }
+
+  private dateAndTime(): string[] {
+    return DateTz.getDateTimeInTz(this.config.timezone()).split(' ');
+  }
+
   private newValues(): TaskValues {
     const categories = this.config.taskCategories();
     const type = defaultCategory(categories)?.id ?? 0;
-    const [day, time] = DateTz.getDateTimeInTz(this.config.timezone()).split(' ');
+    const [day, time] = this.dateAndTime();
     const start_time = nextHour(time);
     return {
       type,
