@@ -242,6 +242,33 @@ test('an estimate whose e-mail is worded first goes to those whom the user has c
   expect(sent).toEqual(['carter@example.com, wife.carter@example.com, son.carter@example.com']);
 });
 
+test('an estimate whose e-mail is worded first goes to the project’s new contact if nobody has chosen whom', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const cc_email = 'ada.carter@example.com';
+  const { contact_id } = await marcus.ask<{ contact_id: number }>('/contacts/create', {
+    ...{ cc_client_id: 10047, cc_name: 'Ada Carter', cc_email, cc_title: '', cc_phone: '' },
+  });
+  await stepTo(
+    page,
+    '/estimator/estimate/create?type=estimate&client_id=10047&lead_id=20047&estimate_id=30046',
+  );
+  await page.locator('#estimateSendEmail').check();
+  await page.getByLabel('Custom email').check();
+  await page.locator('#estimateSubmit').click();
+  await expect(dialog(page).getByLabel('Subject')).not.toHaveValue('');
+  await settled(page);
+  await expect(dialog(page)).toContainText('jamal.carter@example.com');
+  await marcus.ask('/leads/update_lead', { lead_id: 20047, lead_contact_id: contact_id });
+  await button(page, 'Send').click();
+  await expect(dialog(page).locator('app-seen-and-now')).toContainText(cc_email);
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect((await company.outbox()).map(({ to }) => to)).toEqual([cc_email]);
+});
+
 test('a reminder goes to the corrected address of the project’s own contact, not to the client’s primary one', async ({
   page,
   company,

@@ -1,4 +1,8 @@
-import { contactsSeen, correctedAddress } from '../messaging/present-recipients';
+import {
+  contactsSeen,
+  correctedAddress,
+  type RecipientKind,
+} from '../messaging/present-recipients';
 import type { WorkingEstimate } from './working-estimate.model';
 
 type People = Pick<WorkingEstimate, 'client' | 'lead'>;
@@ -11,6 +15,12 @@ function chosenOr(people: People, chosen: string[], member: 'email' | 'phone'): 
   const usual = usualAddress(people, member);
   return chosen.length || !usual ? chosen : [usual];
 }
+
+/** Which recipients the estimate has by itself, as the user hasn't chosen others. */
+export const proposedRecipients = (estimate: WorkingEstimate): RecipientKind[] =>
+  (['email', 'phone'] as const)
+    .filter((member) => estimate[`${member}s`].join() === (usualAddress(estimate, member) ?? ''))
+    .map((member) => `${member}s` as const);
 
 /** The addresses that get the estimate with its next save. */
 export const recipientsOf = ({ isSendEmail, emails, isSendSms, phones }: WorkingEstimate) => [

@@ -85,12 +85,12 @@ export class MessagesAfterSave {
 
   /** Shows an e-mail until the user has sent it or closed its window. False if they have signed out before. */
   private async isClosed(message: UnwrittenMessage, mark: string): Promise<boolean> {
-    const { letter, seenContacts: chosenAmong = [] } = message;
+    const { letter, seenContacts: chosenAmong = [], proposed = [] } = message;
     const owner = currentOwner(this.http);
     const onStored = () => void this.remove([mark]).catch(console.error);
     await new Promise<void>((onClose) =>
       this.modal.show({
-        ...{ component: 'email', ...letter, chosenAmong, onStored },
+        ...{ component: 'email', ...letter, chosenAmong, proposed, onStored },
         onClose: () => onClose(),
       }),
     );

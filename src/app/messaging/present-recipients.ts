@@ -37,10 +37,11 @@ export function correctedAddress(
 }
 
 const FIELDS = { emails: 'email', phones: 'phone' } as const;
+export type RecipientKind = keyof typeof FIELDS;
 
 /** The recipients whom the user has chosen when the client had the contacts `before`, at their present addresses. */
 export function chosenRecipients(
-  kind: keyof typeof FIELDS,
+  kind: RecipientKind,
   chosen: readonly string[],
   before?: readonly Reachable[],
   now?: readonly Reachable[],
@@ -56,7 +57,7 @@ export function chosenRecipients(
 export function presentRecipients(
   client: ClientModel,
   { leadId, entityType }: MailDetails,
-  kind: keyof typeof FIELDS,
+  kind: RecipientKind,
   given: string[],
 ): string[] {
   const field = FIELDS[kind];

@@ -10,6 +10,7 @@ import {
   type TemplateReply,
 } from './company-text';
 import { contentOf, emailPayload, getEmailFailPushData, type MailDetails } from './mail';
+import type { RecipientKind } from './present-recipients';
 
 /**
  * What a message rests on that follows the save of an estimate. It waits behind that, and the company's text is filled in
@@ -20,6 +21,8 @@ export interface UnwrittenMessage extends Payload {
   total: number | null;
   letter: LetterBasis['letter'];
   seenContacts?: LetterBasis['seenContacts'];
+  /** Which recipients the user has left as proposed, for an e-mail that they word themselves. */
+  proposed?: RecipientKind[];
   /** Address of the sender for a template that names none; without it, the template's usual one. */
   from?: string;
 }

@@ -6,6 +6,7 @@ import { MessageSenderService } from '../../messaging/message-sender.service';
 import { MessagesAfterSave } from '../../messaging/messages-after-save.service';
 import { contactsSeen } from '../../messaging/present-recipients';
 import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
+import { proposedRecipients } from '../recipients';
 import { savedSums } from '../saving/saved-sums';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 
@@ -44,6 +45,7 @@ export class EstimateMail {
     void this.messages.takeBack(message).catch(console.error);
     if (isSendEmail && isCustomEmail) {
       message.letter.isShow = { email: true, sms: !!isSendSms };
+      message.proposed = proposedRecipients(estimate);
       void this.messages.word(message, saved);
       return;
     }

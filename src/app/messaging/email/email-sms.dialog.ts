@@ -67,6 +67,7 @@ import {
   contactsSeen,
   presentRecipients,
   type Reachable,
+  type RecipientKind,
 } from '../present-recipients';
 import { saveAndSend } from '../save-and-send';
 
@@ -152,6 +153,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
    * the correction of an address; otherwise they give way to the project's present contact.
    */
   readonly chosenAmong = input<Reachable[]>();
+  /** Which recipients of `mail` nobody has chosen, despite `chosenAmong`. */
+  readonly proposed = input<RecipientKind[]>([]);
   /** A message that has waited, and shows here again as its basis has changed. It gives way to the one that is sent. */
   readonly waiting = input<Entry>();
   readonly close = input.required<() => void>();
@@ -520,7 +523,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return parts.flatMap(({ kind, own, name, isSent }) => {
       const shown = this.record()[kind] ?? [];
       const before = shown.join(', ');
-      const isChosen = !!this.chosenAmong() || before !== this.given[kind].join(', ');
+      const wasChosen = !!this.chosenAmong() && !this.proposed().includes(kind);
+      const isChosen = wasChosen || before !== this.given[kind].join(', ');
       const present = isChosen
         ? chosenRecipients(kind, shown, seenBefore, this.seenContacts)
         : presentRecipients(client, this.mail(), kind, shown);
