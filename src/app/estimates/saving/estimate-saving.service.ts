@@ -8,7 +8,7 @@ import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { holdRestartWhile } from '../../core/unsaved';
 import { CreationsService } from '../../offline/creations.service';
-import { Payload, savePath, snapshot } from '../../offline/queue/offline-request';
+import { Payload, savePath, saveTypeOf, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
@@ -124,7 +124,7 @@ export class EstimateSaving {
 
   private async save(
     estimate: WorkingEstimate,
-    type: SaveType,
+    wanted: SaveType,
     onStored?: () => void,
   ): Promise<Saved | undefined> {
     // the id is kept with the draft, so that the server knows a retry, whatever ends this save
@@ -133,10 +133,15 @@ export class EstimateSaving {
     const payload = estimateForBackend(estimate, this.crew);
     const shown = this.changes.shownSave(estimate);
     // the server may have one that has left, whatever it has said to a repeat
-    const isQueued = await this.sync.waitingSave(estimate.clientId, estimate.leadId).then(
-      (save) => !!save && !save.note.isTried && [undefined, save.note.mark].includes(shown),
-      () => true,
-    );
+    const waiting = await this.sync
+      .waitingSave(estimate.clientId, estimate.leadId)
+      .catch(() => 'unknown' as const);
+    const isQueued =
+      waiting === 'unknown' ||
+      (!!waiting && !waiting.note.isTried && [undefined, waiting.note.mark].includes(shown));
+    // a work order or an invoice that waits to be made gets the corrected lines, and isn't made of the former ones
+    const isCorrected = wanted === 'estimate' && isQueued && waiting !== 'unknown';
+    const type = isCorrected ? saveTypeOf(waiting.path) : wanted;
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));

@@ -66,6 +66,10 @@ const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save]
 export const savePath = (type: SyncStep['type']) =>
   type === 'workorder' ? workorders.save : type === 'invoice' ? invoices.save : estimates.save;
 
+/** What the save of a project makes, by its path. */
+export const saveTypeOf = (path: string): Exclude<SyncStep['type'], 'client' | 'lead'> =>
+  path === workorders.save ? 'workorder' : path === invoices.save ? 'invoice' : 'estimate';
+
 export const isProjectSave = (path: string) => PROJECT_SAVES.includes(path);
 
 /** Whether requests of a path make records that others wait for. */
