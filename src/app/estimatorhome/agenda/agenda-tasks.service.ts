@@ -5,14 +5,15 @@ import { HttpService } from '../../core/http.service';
 import { addDays, type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
 import { currentOwner } from '../../offline/cache/own-records';
+import { isRefused } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { AskService } from '../../offline/ask.service';
 import type { Raw } from '../../company/models/raw';
 import { UserService } from '../../signin/user.service';
-import { withoutDeleted } from '../task/shared-task.service';
+import { UPDATE_TASK, withoutDeleted } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
 import { TaskCache } from '../task-cache.service';
-import { type AgendaTask, listed, withNotSent } from './agenda-tasks';
+import { type AgendaTask, listed, withMoved, withNotSent } from './agenda-tasks';
 
 const RANGES = 'agendaTasks_ranges';
 const MOST_RANGES = 20;
@@ -91,7 +92,20 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   }
 
   private async withNotSent(tasks: Raw<Task>[], from: Day, to: Day): Promise<Raw<Task>[]> {
-    return withNotSent(tasks, await this.tasks.notSent(), this.users.UserId(), [from, to]);
+    const user = this.users.UserId();
+    const moved = withMoved(tasks, await this.changed(tasks), user, [from, to]);
+    return withNotSent(moved, await this.tasks.notSent(), user, [from, to]);
+  }
+
+  /** Reads the tasks of all days whose changes wait to be sent. Those in `tasks` are taken from there. */
+  private async changed(tasks: Raw<Task>[]): Promise<Raw<Task>[]> {
+    const { entries } = await this.work.readToShow();
+    const changes = entries.filter(({ path, note }) => path === UPDATE_TASK && !isRefused(note));
+    const ids = new Set(changes.map(({ body }) => Number(body.task_id)));
+    if (!ids.size) return [];
+    const known = new Set(tasks.map(idOf));
+    const others = await this.cache.all((id) => ids.has(id) && !known.has(id));
+    return [...tasks.filter((task) => ids.has(idOf(task))), ...others];
   }
 
   private keepNext(key: string, tasks: Raw<Task>[], owner: string): void {

@@ -1,5 +1,6 @@
 import type { Task } from '../../../../server/estimatorhome/records';
 import type { Day } from '../../formengine/controls/date/calendar';
+import { areIdsEqual } from '../../core/records';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
 import type { Raw } from '../../company/models/raw';
@@ -18,24 +19,47 @@ export interface AgendaTask extends Raw<Task> {
   isOnlyHere?: NewTask['isOnlyHere'];
 }
 
+type Range = readonly [Day, Day];
+
+const startOf = ({ task_start_date }: Raw<Task>) => task_start_date ?? '';
+const inOrder = <T extends Raw<Task>>(tasks: readonly T[]) =>
+  [...tasks].sort((one, other) => startOf(one).localeCompare(startOf(other)));
+
+const isInAgenda = (
+  { ass_id, task_date }: Raw<Task>,
+  user: number | undefined,
+  [from, to]: Range,
+) => areIdsEqual(ass_id, user) && from <= (task_date ?? '') && (task_date ?? '') <= to;
+
+/**
+ * Lists the tasks that the user has changed, and of which the server doesn't know yet, under their new days and assignees.
+ * `changed` are all of them, as they are now.
+ */
+export function withMoved<T extends Raw<Task>>(
+  tasks: readonly T[],
+  changed: readonly T[],
+  user: number | undefined,
+  range: Range,
+): T[] {
+  if (!changed.length) return [...tasks];
+  const ids = new Set(changed.map(({ task_id }) => Number(task_id)));
+  const others = tasks.filter(({ task_id }) => !ids.has(Number(task_id)));
+  return inOrder([...others, ...changed.filter((task) => isInAgenda(task, user, range))]);
+}
+
 /** Adds the user's new tasks that the server doesn't have yet to the tasks of a range of days. */
 export function withNotSent<T extends Raw<Task>>(
   tasks: readonly T[],
   notSent: readonly T[],
   user: number | undefined,
-  [from, to]: [Day, Day],
+  range: Range,
 ): T[] {
-  const startOf = ({ task_start_date }: Raw<Task>) => task_start_date ?? '';
   const textOf = ({ task_desc, task_category }: Raw<Task>) => `${task_category} ${task_desc}`;
   // after a lost answer, the server may have one already
   const isThere = (task: T) =>
     tasks.some((one) => startOf(one) === startOf(task) && textOf(one) === textOf(task));
-  const added = notSent.filter((task) => {
-    const day = task.task_date ?? '';
-    return task.ass_id === user && from <= day && day <= to && !isThere(task);
-  });
-  if (!added.length) return [...tasks];
-  return [...tasks, ...added].sort((one, other) => startOf(one).localeCompare(startOf(other)));
+  const added = notSent.filter((task) => isInAgenda(task, user, range) && !isThere(task));
+  return added.length ? inOrder([...tasks, ...added]) : [...tasks];
 }
 
 export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>

@@ -98,6 +98,36 @@ it('lists a new task in the agenda of its day until the server has it', async ()
   expect(await load(made)).toEqual([['Fell the elm', undefined]]);
 });
 
+it('lists a task that was moved without network in the agenda of its new day, and not in that of the old one', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const [tasks, agenda] = [TestBed.inject(TaskService), TestBed.inject(AgendaTasksService)];
+  await TestBed.inject(UserService).restored;
+  const [day, next] = ['2026-05-05', '2026-05-06'];
+  const later = { ...task, task_id: 70002, task_date: next, task_start_date: `${next} 13:00:00` };
+  const mine = [task, later].map((one) => ({ ...one, ass_id: 7 }));
+  const loaded = agenda.loadAhead(day);
+  await answer(`/leads/agenda/${day}/${next}`, { data: mine });
+  await loaded;
+  online.set(false);
+  const move = (to: string, assigned_id: number) =>
+    tasks.save(
+      {
+        ...{ type: 1, details: '', office_task: false, address: {}, assigned_id },
+        ...{ start_date: [to], start_time: '08:00', end_time: '08:30' },
+      } as TaskValues,
+      mine[0],
+    );
+  const days = async () =>
+    Promise.all(
+      [day, next].map(async (one) => (await agenda.stored(one, one))?.map(({ id }) => id)),
+    );
+  await move(next, 7);
+  expect(await days()).toEqual([[], [70001, 70002]]);
+  await move(next, 8);
+  expect(await days()).toEqual([[], [70002]]);
+});
+
 it('has a queued change without network also when the app was killed while it was sent', async () => {
   localStorage.clear();
   const { online } = startLists();
