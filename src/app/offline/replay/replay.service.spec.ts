@@ -398,6 +398,9 @@ describe('the replay', () => {
       };
       await sendWith(0);
       expect([await change('Ash'), await sync().removeStoredUnit(id)]).toEqual([false, false]);
+      // this says nothing about the try that had no answer
+      await sendWith({ status: false, message: 'Not now' });
+      expect(await change('Ash')).toBe(false);
       await sendWith({ status: true, data: { not_accepted: { [id]: 'Closed' } } });
       expect(await change('Ash')).toBe(true);
       await sendWith(made);

@@ -138,7 +138,9 @@ export class RequestSenderService {
     const reply = await this.courier
       .post<SyncReply>(owner, '/sync', queue)
       .catch(async (failure) => {
-        if (hasRefused(failure)) await this.forgetTries(entries, owner);
+        // the server may have taken an earlier try
+        const triedOnce = entries.filter(({ note }) => !note.isTried);
+        if (hasRefused(failure)) await this.forgetTries(triedOnce, owner);
         throw failure;
       });
     const refusals = reply.data?.not_accepted;
