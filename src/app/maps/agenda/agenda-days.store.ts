@@ -11,7 +11,7 @@ import { ConfigService } from '../../company/config.service';
 export interface AgendaSource<T> {
   /** Reads the cached records; undefined for days that were never loaded. */
   stored(from: Day, to: Day): Promise<T[] | undefined>;
-  /** Reads the user's new records that wait to be sent. They are shown also on days that were never loaded. */
+  /** Reads what the user has added to these days and the server doesn't know. It is shown also on days that were never loaded. */
   notSent?(from: Day, to: Day): Promise<T[]>;
   /** Loads the records from the server; undefined when it doesn't answer, or refuses. */
   load(from: Day, to: Day): Promise<T[] | undefined>;
