@@ -3,7 +3,7 @@ import { addDays, today } from '../../server/core/clock.ts';
 import { Books } from '../clients/books.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, expectTold, signIn, test, toldOn } from '../fixtures.ts';
+import { answer, expect, expectTold, settled, signIn, test, toldOn } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { goOffline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -27,6 +27,14 @@ async function destination(page: Page): Promise<string> {
   return new URL((await asked).url()).searchParams.get('daddr')!;
 }
 
+/** Reads the subject of the reminder that the company's server writes to the client of a visit. */
+const reminderOf = async (office: Office, id: number) =>
+  (
+    await office.ask<{ email_template_title: string }>('/templates/getEmailTemplate', {
+      ...{ system_label: 'client_schedule_appointment', id },
+    })
+  ).email_template_title;
+
 test.beforeEach(({ context }) =>
   context.route('https://maps.google.com/**', (route) => route.fulfill({ body: 'The way' })),
 );
@@ -35,7 +43,9 @@ test('a visit is where its lead is, also after a correction that waits for the n
   page,
   context,
   appUrl,
+  server,
 }) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/agenda');
   const card = page.locator('.agenda-card').filter({ hasText: 'Margaret Whitlock' });
@@ -45,11 +55,14 @@ test('a visit is where its lead is, also after a correction that waits for the n
   // the look-up doesn't know it
   await correct(page, '12 Quarry Lane, Barrie, ON');
   await expect(page.getByRole('dialog')).toHaveCount(0);
+  await settled(page);
   await page.goto('/estimator/agenda');
   await expect(card).toContainText('12 Quarry Lane, Barrie');
   await card.getByRole('button').first().click();
   await page.locator('#taskAddress').click();
   expect(await destination(page)).toBe('12 Quarry Lane, Barrie, ON');
+  const visit = Number(/\d{5}/.exec(new URL(page.url()).pathname));
+  await expect.poll(() => reminderOf(office, visit)).toContain('12 Quarry Lane');
 
   await page.goto('/estimator/client/project/lead/20072');
   await expect(page.locator('#leadMenu')).toBeVisible();
@@ -68,6 +81,7 @@ test('a visit is where its lead is, also after a correction that waits for the n
   await expect(page.locator('.map-note')).toHaveText('Leads: 1Users: 3');
   await context.setOffline(false);
   await expect(page.locator('.map-note')).toHaveText('Leads: 1Tasks: 1Users: 3');
+  await expect.poll(() => reminderOf(office, visit)).toContain('118 Foundry Street');
 });
 
 test('the crew is led to the corrected address, which a colleague had changed too', async ({
@@ -115,6 +129,8 @@ test("who corrects a client's address is asked about projects and visits that ar
     ...{ address: '132 Birch Avenue', city: 'Fernhollow', state: 'ON', zip: 'L9F 2C1' },
   };
   const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', visit);
+  const ofLead = { ...visit, lead_id: 20067, start_time: '13:00', end_time: '13:30' };
+  const { task_id: second } = await office.ask<{ task_id: number }>('/tasks/create_task', ofLead);
   // nobody has ticked it off
   const past = { ...visit, start_date: addDays(today(), -300) };
   await office.ask('/tasks/create_task', past);
@@ -142,6 +158,7 @@ test("who corrects a client's address is asked about projects and visits that ar
     '132 Birch Avenue',
   ]);
   expect(await placeOfVisit()).toBe('134 Birch Avenue');
+  expect(await reminderOf(office, second)).toContain('134 Birch Avenue');
 
   await move('9 Elm Street, Fernhollow, ON');
   await expect(question).toBeVisible();

@@ -3,10 +3,13 @@ import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
+import { areIdsEqual } from '../core/records';
 import { plain, questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
+import type { ClientModel } from '../company/models/client.model';
 import type { LeadModel } from '../company/models/lead.model';
 import type { ServiceModel } from '../company/models/service.model';
+import type { TaskModel } from '../company/models/task.model';
 import { taskName } from '../estimatorhome/task/task-rules';
 import { TaskService } from '../estimatorhome/task/task.service';
 import { isFreeLine } from '../estimates/lines/line-states';
@@ -65,13 +68,9 @@ export class MovedProjects {
       left.map(async (lead) => open.includes(lead) || (await this.isPlanned(lead))),
     );
     const projects = left.filter((_, index) => planned[index]);
-    const today = DateTz.getDateInTz(this.config.timezone());
     const isOther = isOtherStreet(now, before);
     // a visit for a project is where that is, and the others have no additional information
-    const visits = (client.tasks ?? []).filter(
-      (task) =>
-        isOther && task.status === 'new' && !task.leadId && task.startDate >= today && isLeft(task),
-    );
+    const visits = this.visitsOf(client, null).filter((visit) => isOther && isLeft(visit));
     const names = [
       ...projects.map(({ no }) => no),
       ...visits.map((visit) => taskName(this.config, visit)),
@@ -83,9 +82,30 @@ export class MovedProjects {
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
     for (const lead of projects) {
       // the reason why an earlier project was refused stays on the screen
-      await this.leads.update({ _id: lead._id, addressInfo: newPlaceOf(lead) }, lead, false);
+      const change = { _id: lead._id, addressInfo: newPlaceOf(lead) };
+      const outcome = await this.leads.update(change, lead, false);
+      if (isOther && outcome !== 'failed') await this.takeVisits(client, lead._id);
     }
-    for (const { _id } of visits) await this.tasks.followClient(_id);
+    for (const visit of visits) await this.tasks.follow(visit, { client });
+  }
+
+  /** Visits of a client from today on, for this lead or for none. */
+  private visitsOf({ tasks = [] }: ClientModel, leadId: number | null): TaskModel[] {
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const isFor = (task: TaskModel) => (leadId ? areIdsEqual(task.leadId, leadId) : !task.leadId);
+    return tasks.filter((task) => task.status === 'new' && task.startDate >= today && isFor(task));
+  }
+
+  /**
+   * Takes a corrected lead's visits along. The screens show them where the lead is, but the company's server writes the visit's
+   * own address into the client's reminder.
+   */
+  private async takeVisits(client: ClientModel, leadId: number, known?: LeadModel): Promise<void> {
+    const visits = this.visitsOf(client, leadId);
+    if (!visits.length) return;
+    // the user may have let a colleague's address stand
+    const lead = known ?? (await this.leads.fetch(leadId, false));
+    if (lead) for (const visit of visits) await this.tasks.follow(visit, { client, lead });
   }
 
   /** Whether a crew is still to come, although all lines are invoiced: some clients pay in full before the work. */
@@ -109,8 +129,11 @@ export class MovedProjects {
     if (!before.address || !hasMoved(readAddress(addressInfo))) return;
     const client = await this.clients.fetch(clientId);
     // the user may have let a colleague's address stand
-    const now = readAddress(await this.leads.fetch(_id!, false));
-    if (!client || !hasMoved(now) || isOtherStreet(readAddress(client), before)) return;
+    const lead = await this.leads.fetch(_id!, false);
+    const now = readAddress(lead);
+    if (!client || !hasMoved(now)) return;
+    void this.takeVisits(client, _id!, lead);
+    if (isOtherStreet(readAddress(client), before)) return;
     const text = this.translate.instant('a.changeClientAddressToo');
     const question = questionAbout(text, client.name, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;

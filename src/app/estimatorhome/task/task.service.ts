@@ -17,13 +17,15 @@ import { mergeThree } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/queue/request-queue.service';
-import { type Entry, isRefused, type Waiting } from '../../offline/queue/waiting-work';
+import type { Call } from '../../offline/queue/temporary-ids';
+import { type Entry, isRefused, type Note, type Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { AskService, isGone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
 import type { Raw } from '../../company/models/raw';
-import { type TaskModel, withLeadAt } from '../../company/models/task.model';
+import { getFormattedTask, type TaskModel, withLeadAt } from '../../company/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
 import { TaskCache } from '../task-cache.service';
@@ -190,32 +192,56 @@ export class TaskService {
   }
 
   /**
-   * Brings a visit without a lead to the present address of its client. The visit keeps a copy of the address, which doesn't
-   * change with the client's.
+   * Brings a visit, given as the user has seen it, to the address of its lead, or else of its client. The visit keeps a copy of
+   * the address, which stands in the client's reminder too. The change is queued before the server is asked for anything.
    */
-  async followClient(id: number): Promise<ChangeOutcome> {
-    const task = await this.fetch(id);
-    return task ? this.move(task) : 'failed';
+  follow(visit: TaskModel, { client, lead }: Pick<TaskValues, 'client' | 'lead'>) {
+    const [day, start] = visit.startDate.split(' ');
+    const [, end] = visit.endDate.split(' ');
+    const values: TaskValues = {
+      type: visit.category,
+      assigned_id: visit.estimatorId,
+      details: visit.description ?? '',
+      start_date: [day],
+      start_time: start?.slice(0, 5),
+      end_time: end?.slice(0, 5),
+      client,
+      lead,
+      office_task: false,
+      address: {},
+    };
+    const { _id: task_id, status: task_status } = visit;
+    return this.track(task_id, this.sendPlace(taskPayload(values, { task_id, task_status })));
   }
 
   /**
    * Keeps a visit, given as the user has seen it, where its lead was, if that was deleted meanwhile. The visit's own copy of the
-   * address is from the day when it was booked, and the lead's may have been corrected since.
+   * address may be older, such as when the lead was corrected elsewhere.
    */
   async stay(visit: TaskModel): Promise<void> {
     const task = visit.leadId ? await this.fetch(visit._id) : undefined;
     if (!task || task.task_lead_id || task.task_address === visit.address) return;
-    await this.move(task, visit);
+    const { client } = taskValues(task, '', (lead) => this.ux.getFormattedLead(lead));
+    const { address, city, state, zip, latitude, longitude } = visit;
+    const place = { address, city, state, zip, latitude, longitude } as Partial<ClientModel>;
+    await this.follow(getFormattedTask(task), { client: { ...client, ...place } });
   }
 
-  /** Brings a visit without a lead to a place; by default, to its client's present address. */
-  private async move(task: Raw<Task>, place?: TaskModel): Promise<ChangeOutcome> {
-    const office = this.config.office().address;
-    const values = taskValues(task, office, (lead) => this.ux.getFormattedLead(lead));
-    const payload = taskPayload(await this.refreshed(values), task);
-    const moved = place ? { ...payload, ...placeBody(place) } : payload;
-    const save = this.sendForm(moved, task, this.shared.bodyOf(task));
-    return (await this.track(Number(task.task_id), save)).outcome;
+  /** Changes only the place of a task, whatever else the server or the queue has of it. */
+  private async sendPlace(body: TaskSavePayload): Promise<ChangeOutcome> {
+    // the screens show the lead's address in place of the visit's own, which therefore isn't known
+    const seen = { ...body, ...placeBody({}) };
+    // nobody has to be told of a visit that is shown at its lead's address anyway
+    const onRefused = (reply: unknown) => !!body.lead_id || this.tellErrors(reply);
+    const outcome = await this.changes.update(UPDATE_TASK, { body, seen, onRefused });
+    if (outcome === 'failed') return outcome;
+    const change = { path: UPDATE_TASK, body, note: { seen: [seen] } };
+    await this.cache.change(body.task_id!, (task) => this.withChange(task, change));
+    if (outcome === 'taken' && !body.lead_id) {
+      void this.map.loadLeadsTasks(true);
+      this.taken.next();
+    }
+    return outcome;
   }
 
   /**
@@ -318,7 +344,10 @@ export class TaskService {
     return this.atLeads(made);
   }
 
-  private withChange(task: Raw<Task>, { path, body: change, note }: Entry): Raw<Task> {
+  private withChange(
+    task: Raw<Task>,
+    { path, body: change, note }: Call & { note: Pick<Note, 'seen'> },
+  ): Raw<Task> {
     const { seen = [] } = note;
     if (path === UPDATE_TASK) {
       const saved = withPlaceOf(change, this.shared.bodyOf(task));
