@@ -101,7 +101,14 @@ test('who declines a lead or its estimate, or deletes it, can cancel its visit t
   // Olivia has one tomorrow, and what is over stays as it was
   await expect(question).toContainText(/Tobias Lindqvist[^,]*(, [^,]*Appointment [^,]*){2}$/);
   expect(await state(declined)).toBe('new');
+  // the phone is put away on a line that hangs
+  const hanging = new Set<unknown>();
+  const changes = '**/tasks/change_status';
+  await page.route(changes, (route) => void hanging.add(route));
   await answer(page, 'Yes');
+  await expect.poll(() => hanging.size).toBe(2);
+  await page.unroute(changes);
+  await page.reload();
   await expect.poll(() => state(declined)).toBe('cancelled');
   expect(await state(past)).toBe('new');
 

@@ -167,6 +167,43 @@ test("who corrects a client's address is asked about projects and visits that ar
   expect(await placeOf(20067)).toBe('134 Birch Avenue');
 });
 
+test('whoever lets projects and visits move with the client can put the phone away on a line that hangs', async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const second = { client_id: 10010, new_client_lead: 'Look at the hedge' };
+  const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', second);
+  const visit = {
+    ...{ category: 1, assigned_id: 2, client_id: 10010, description: 'Look at the hedge' },
+    ...{ start_date: today(), start_time: '11:00', end_time: '11:30' },
+  };
+  const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', visit);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create?client_id=10010');
+  await page.getByRole('combobox', { name: 'Address' }).fill('134 Birch Avenue, Fernhollow, ON');
+  await page.keyboard.press('Escape');
+  await choose(page, 'Update');
+  await expect(page.getByText("Still at the client's former address")).toBeVisible();
+  const hanging = new Set<unknown>();
+  const changes = /\/leads\/update_(lead|task)$/;
+  await page.route(changes, (route) => void hanging.add(route.request().postDataJSON()));
+  await answer(page, 'Yes');
+  // one of the two leads has a visit as well
+  await expect.poll(() => hanging.size).toBe(4);
+  await page.unroute(changes);
+  await page.reload();
+  const places = async () => {
+    const { task } = await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`);
+    const leads = [20067, lead_id].map((id) =>
+      office.get<{ data: { lead: Lead } }>(`/leads/fetch/${id}`),
+    );
+    const found = (await Promise.all(leads)).map(({ data }) => data.lead.lead_address);
+    return [task.task_address, ...found];
+  };
+  await expect.poll(places).toEqual(Array(3).fill('134 Birch Avenue'));
+});
+
 test("a job that the client has paid before the work moves with the client's corrected address, too", async ({
   page,
   company,

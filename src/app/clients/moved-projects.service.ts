@@ -80,13 +80,16 @@ export class MovedProjects {
     const place = isOther ? before.address : before.additionalInfo;
     const question = questionAbout(text, ...names, place);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
-    for (const lead of projects) {
-      // the reason why an earlier project was refused stays on the screen
-      const change = { _id: lead._id, addressInfo: newPlaceOf(lead) };
-      const outcome = await this.leads.update(change, lead, false);
-      if (isOther && outcome !== 'failed') await this.takeVisits(client, lead._id);
-    }
-    for (const visit of visits) await this.tasks.follow(visit, { client });
+    // all are queued at once, as the user may put the phone away after the answer
+    await Promise.all([
+      ...projects.map((lead) => {
+        const change = { _id: lead._id, addressInfo: newPlaceOf(lead) };
+        // the reason why another project was refused stays on the screen
+        return this.leads.update(change, lead, false);
+      }),
+      ...visits.map((visit) => this.tasks.move(visit, client, now)),
+      ...(isOther ? projects : []).map(({ _id }) => this.takeVisits(client, _id, now)),
+    ]);
   }
 
   /** Visits of a client from today on, for this lead or for none. */
@@ -100,12 +103,9 @@ export class MovedProjects {
    * Takes a corrected lead's visits along. The screens show them where the lead is, but the company's server writes the visit's
    * own address into the client's reminder.
    */
-  private async takeVisits(client: ClientModel, leadId: number, known?: LeadModel): Promise<void> {
+  private takeVisits(client: ClientModel, leadId: number, now: AddressInfo): Promise<unknown> {
     const visits = this.visitsOf(client, leadId);
-    if (!visits.length) return;
-    // the user may have let a colleague's address stand
-    const lead = known ?? (await this.leads.fetch(leadId, false));
-    if (lead) for (const visit of visits) await this.tasks.follow(visit, { client, lead });
+    return Promise.all(visits.map((visit) => this.tasks.move(visit, client, now)));
   }
 
   /** Whether a crew is still to come, although all lines are invoiced: some clients pay in full before the work. */
@@ -129,10 +129,9 @@ export class MovedProjects {
     if (!before.address || !hasMoved(readAddress(addressInfo))) return;
     const client = await this.clients.fetch(clientId);
     // the user may have let a colleague's address stand
-    const lead = await this.leads.fetch(_id!, false);
-    const now = readAddress(lead);
+    const now = readAddress(await this.leads.fetch(_id!, false));
     if (!client || !hasMoved(now)) return;
-    void this.takeVisits(client, _id!, lead);
+    void this.takeVisits(client, _id!, now);
     if (isOtherStreet(readAddress(client), before)) return;
     const text = this.translate.instant('a.changeClientAddressToo');
     const question = questionAbout(text, client.name, before.address);

@@ -89,15 +89,16 @@ export class PlannedVisits {
     const { name, visits } = await planned;
     if (!visits.length) return;
     // also if nobody answers
-    const staying = Promise.all(visits.map((visit) => this.tasks.stay(visit)));
+    for (const visit of visits) void this.tasks.stay(visit);
     const text = this.translate.instant('a.cancelVisitsToo');
     const names = visits.map((visit) => taskName(this.config, visit));
     const question = questionAbout(text, name, ...names);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
-    await staying;
-    for (const { _id, description, date } of visits) {
+    // all are queued at once, as the user may put the phone away after the answer
+    const cancelled = visits.map(({ _id, description, date }) => {
       const seen = { task_status: 'new', task_desc: description ?? '', task_date: date } as const;
-      await this.tasks.changeState(_id, { ...seen, task_status: 'cancelled' }, seen);
-    }
+      return this.tasks.changeState(_id, { ...seen, task_status: 'cancelled' }, seen);
+    });
+    await Promise.all(cancelled);
   }
 }

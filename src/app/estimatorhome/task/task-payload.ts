@@ -11,7 +11,9 @@ import { type TaskValues, variantOf } from './task-rules';
 
 type Client = Partial<ClientModel>;
 type Lead = Partial<LeadModel>;
-type Place = Partial<Record<'address' | 'city' | 'state' | 'zip' | 'country', string | null>> &
+export type Place = Partial<
+  Record<'address' | 'city' | 'state' | 'zip' | 'country', string | null>
+> &
   Partial<Record<'latitude' | 'longitude', string | number | null>>;
 
 /** Converts a task to the values of its form. */

@@ -46,6 +46,7 @@ import {
 } from './shared-task.service';
 import {
   editedTask,
+  type Place,
   placeBody,
   taskPayload,
   type TaskSavePayload,
@@ -192,10 +193,10 @@ export class TaskService {
   }
 
   /**
-   * Brings a visit, given as the user has seen it, to the address of its lead, or else of its client. The visit keeps a copy of
-   * the address, which stands in the client's reminder too. The change is queued before the server is asked for anything.
+   * Brings a visit, given as the user has seen it, to another address: that to which its client or lead was corrected. It has a
+   * copy of its own, which stands in the client's reminder, too. The change is queued before the server is asked for anything.
    */
-  follow(visit: TaskModel, { client, lead }: Pick<TaskValues, 'client' | 'lead'>) {
+  move(visit: TaskModel, client: Partial<ClientModel>, place: Place): Promise<ChangeOutcome> {
     const [day, start] = visit.startDate.split(' ');
     const [, end] = visit.endDate.split(' ');
     const values: TaskValues = {
@@ -206,12 +207,12 @@ export class TaskService {
       start_time: start?.slice(0, 5),
       end_time: end?.slice(0, 5),
       client,
-      lead,
+      lead: { _id: Number(visit.leadId) },
       office_task: false,
       address: {},
     };
-    const { _id: task_id, status: task_status } = visit;
-    return this.track(task_id, this.sendPlace(taskPayload(values, { task_id, task_status })));
+    const payload = taskPayload(values, { task_id: visit._id, task_status: visit.status });
+    return this.track(visit._id, this.sendPlace({ ...payload, ...placeBody(place) }));
   }
 
   /**
@@ -222,9 +223,7 @@ export class TaskService {
     const task = visit.leadId ? await this.fetch(visit._id) : undefined;
     if (!task || task.task_lead_id || task.task_address === visit.address) return;
     const { client } = taskValues(task, '', (lead) => this.ux.getFormattedLead(lead));
-    const { address, city, state, zip, latitude, longitude } = visit;
-    const place = { address, city, state, zip, latitude, longitude } as Partial<ClientModel>;
-    await this.follow(getFormattedTask(task), { client: { ...client, ...place } });
+    if (client) await this.move(getFormattedTask(task), client, visit);
   }
 
   /** Changes only the place of a task, whatever else the server or the queue has of it. */
