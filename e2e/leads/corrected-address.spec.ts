@@ -140,7 +140,7 @@ test("who corrects a client's address is asked about projects and visits that ar
   await office.ask('/estimates/save', estimate);
   const placeOfVisit = async () =>
     (await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`)).task.task_address;
-  const question = page.getByText("Still at the client's former address");
+  const question = page.getByText('Still at the former address');
   const move = async (address: string) => {
     await page.goto('/estimator/client/create?client_id=10010');
     await page.getByRole('combobox', { name: 'Address' }).fill(address);
@@ -184,7 +184,7 @@ test('whoever lets projects and visits move with the client can put the phone aw
   await page.getByRole('combobox', { name: 'Address' }).fill('134 Birch Avenue, Fernhollow, ON');
   await page.keyboard.press('Escape');
   await choose(page, 'Update');
-  await expect(page.getByText("Still at the client's former address")).toBeVisible();
+  await expect(page.getByText('Still at the former address')).toBeVisible();
   const hanging = new Set<unknown>();
   const changes = /\/leads\/update_(lead|task)$/;
   await page.route(changes, (route) => void hanging.add(route.request().postDataJSON()));
@@ -217,7 +217,7 @@ test("a job that the client has paid before the work moves with the client's cor
   await page.getByRole('combobox', { name: 'Address' }).fill('203 Cedar Ridge Drive, Barrie, ON');
   await page.keyboard.press('Escape');
   await choose(page, 'Update');
-  await expect(page.getByText("Still at the client's former address")).toContainText('20029-L');
+  await expect(page.getByText('Still at the former address')).toContainText('20029-L');
 });
 
 test("a project moves with its client, but not with the code of the former house's gate", async ({
@@ -235,7 +235,7 @@ test("a project moves with its client, but not with the code of the former house
   await page.getByRole('combobox', { name: 'Address' }).fill('61 Larkspur');
   await page.getByRole('option', { name: '61 Larkspur Crescent' }).click();
   await choose(page, 'Update');
-  const question = page.getByText("Still at the client's former address");
+  const question = page.getByText('Still at the former address');
   await expect(question).toContainText(`${lead_id}-L`);
   await office.ask('/leads/delete', { id: lead_id });
   await answer(page, 'Yes');
@@ -262,7 +262,7 @@ test("a corrected unit or gate code of the client's reaches the projects that ha
   const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', ofNeighbour);
   await office.ask('/leads/update_lead', { lead_id, lead_address: '132 Birch Avenue, Unit 9' });
   await signIn(page, 'olivia.hart');
-  const question = page.getByText("Still at the client's former address");
+  const question = page.getByText('Still at the former address');
   const place = async (lead: number) =>
     (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${lead}`)).data.lead;
   for (const [field, text, former] of [
@@ -310,7 +310,7 @@ test('who corrects the house number in a lead can correct the client too, and th
     /Rosa Álvarez.*132 Birch Avenue/,
   );
   await answer(page, 'Yes');
-  await expect(page.getByText("Still at the client's former address")).toContainText('Appointment');
+  await expect(page.getByText('Still at the former address')).toContainText('Appointment');
   await answer(page, 'Yes');
   await expect.poll(placeOfVisit).toBe('134 Birch Avenue');
   await page.goto('/estimator/client/profile/10010?tab=1');
@@ -327,9 +327,36 @@ test('who corrects the house number in a lead can correct the client too, and th
     /Rosa Álvarez.*134 Birch Avenue/,
   );
   await answer(page, 'Yes');
-  await expect(page.getByText("Still at the client's former address")).toContainText('Appointment');
+  await expect(page.getByText('Still at the former address')).toContainText('Appointment');
   await answer(page, 'Yes');
   await expect.poll(placeOfVisit).toBe('9 Elm Street');
   await page.locator('#clientTabInfo').click();
   await expect(page.locator('#clientAddress')).toContainText('9 Elm Street');
+});
+
+test("who corrects a project's address is asked about the client's other project at the same site", async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const leads: number[] = [];
+  for (const info of ['Rink door', '']) {
+    const lead = { client_id: 10010, new_client_lead: 'Look at the hedge' };
+    const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', lead);
+    const site = { lead_address: '7 Arena Way', lead_add_info: info };
+    await office.ask('/leads/update_lead', { lead_id, ...site });
+    leads.push(lead_id);
+  }
+  const [corrected, other] = leads;
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/client/project/lead/${corrected}`);
+  await page.locator('#leadMenu').click();
+  await correct(page, '70 Arena Way, Fernhollow, ON');
+  const question = page.getByText('Still at the former address');
+  await expect(question).toContainText(new RegExp(`${other}-L[^,]*, [^,]*7 Arena Way`));
+  await expect(question).not.toContainText(`${corrected}-L`);
+  await answer(page, 'Yes');
+  const place = async () =>
+    (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${other}`)).data.lead;
+  await expect.poll(place).toMatchObject({ lead_address: '70 Arena Way', lead_add_info: '' });
 });

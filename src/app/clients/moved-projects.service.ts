@@ -27,7 +27,7 @@ import type { ClientFormRecord } from './client-payload';
 import { ClientService } from './client.service';
 import { leadsFilter } from './profile/projects/leads-filter';
 
-/** Moves a client's projects and visits along when the user corrects the client's address, and the client with a corrected lead. */
+/** Moves a client's projects and visits along when the user corrects an address of the client, and the client with a corrected lead. */
 @Service()
 export class MovedProjects {
   private readonly alert = inject(AlertService);
@@ -49,16 +49,26 @@ export class MovedProjects {
     const client = await this.clients.fetch(_id!);
     if (!client) return;
     const now = readAddress(client);
-    if (!now.address || !isCorrected(now, before)) return;
+    if (now.address && isCorrected(now, before)) await this.askForOthers(client, before, now);
+  }
 
+  /** Asks whether a client's projects and visits that are still at a corrected address move too. */
+  private async askForOthers(
+    client: ClientModel,
+    before: AddressInfo,
+    now: AddressInfo,
+  ): Promise<void> {
     const isMoved = isElsewhere(now, before);
     // a project that has a unit of its own in the client's building keeps it when only the client's unit is corrected
     const isLeft = (place: GivenAddress) =>
       !isElsewhere(readAddress(place), before) && (isMoved || isSameText(place, before, 'address'));
+    const isClients = !isOtherStreet(readAddress(client), now);
     const newPlaceOf = (lead: LeadModel): AddressInfo => {
-      // a copy of the client's, such as the code of the former house's gate, goes with the former address
+      // a copy, such as the code of the former house's gate, goes with the former address
       const isCopy = isSameText(lead, before, 'additionalInfo');
-      return { ...now, additionalInfo: (!isCopy && lead.additionalInfo) || now.additionalInfo };
+      // what a project lacks is the client's, but never that of another project
+      const additionalInfo = lead.additionalInfo || (isClients ? now.additionalInfo : '');
+      return { ...now, additionalInfo: isCopy ? now.additionalInfo : additionalInfo };
     };
     const left = (client.leads ?? []).filter(
       (lead) => isLeft(lead) && isCorrected(newPlaceOf(lead), readAddress(lead)),
@@ -117,7 +127,8 @@ export class MovedProjects {
 
   /**
    * Asks whether the client, who is still at the `former` address of a corrected lead, moves too. Olivia corrects the house
-   * number in the lead, and a visit that she has booked for the client alone would lead Marcus to the wrong house.
+   * number in the lead, and a visit that she has booked for the client alone would lead Marcus to the wrong house. If the client
+   * is elsewhere, it asks about their other projects at that address.
    */
   async followLead(
     { _id, addressInfo }: LeadFormRecord,
@@ -132,7 +143,11 @@ export class MovedProjects {
     const now = readAddress(await this.leads.fetch(_id!, false));
     if (!client || !hasMoved(now)) return;
     void this.takeVisits(client, _id!, now);
-    if (isOtherStreet(readAddress(client), before)) return;
+    if (isOtherStreet(readAddress(client), before)) {
+      // such as a site of a property manager, where the client isn't
+      const leads = client.leads?.filter((lead) => !areIdsEqual(lead._id, _id));
+      return this.askForOthers({ ...client, leads }, before, now);
+    }
     const text = this.translate.instant('a.changeClientAddressToo');
     const question = questionAbout(text, client.name, before.address);
     if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
