@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const AGENDA = '/estimator/agenda';
@@ -146,6 +147,7 @@ test('a task that waits to be sent can be corrected and deleted, and leaves as i
   await expect(toDo(page)).toHaveText('Todo (6)');
   await choose('Count the ropes', 'Edit');
   await expect(details).toHaveValue('Count the ropes');
+  const form = page.url();
   await saveAt('16:30');
   const corrected = cards(page).filter({ hasText: 'Count the ropes' });
   await expect(corrected).toContainText(/04:30 PM.*Waiting to be sent/s);
@@ -158,6 +160,9 @@ test('a task that waits to be sent can be corrected and deleted, and leaves as i
   await expect(corrected).not.toContainText('Waiting to be sent');
   await expect(corrected).toContainText('03:30 PM');
   await expect(toDo(page)).toHaveText('Todo (6)');
+  // the app may have been ended in this form, and starts with it
+  await stepTo(page, form);
+  await expectTold(page, 'This task has been sent meanwhile');
 });
 
 test('the days up to yesterday show what is still to do', async ({ page }) => {

@@ -15,6 +15,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { scan } from 'rxjs';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenChosenAgain } from '../../core/chosen-again';
 import { CoreService } from '../../core/core.service';
@@ -218,7 +219,9 @@ export class TaskMutateComponent {
       ]);
       if (visit !== this.visit) return;
       if (asked.taskId && !task) {
-        this.alert.error(this.translate.instant('a.canNotLoadTask'));
+        // a task that waited has another id once the server has it
+        const why = asked.taskId < 0 ? 't.sentMeanwhile' : 'a.canNotLoadTask';
+        this.alert.error(readable(this.translate.instant(why)));
         return this.ux.historyBack();
       }
       const values = task ? this.valuesOf(task) : this.newValues();
