@@ -280,37 +280,41 @@ test('an invoice needs a line that the client pays for', async ({ page }) => {
   await expect(told(page)).toHaveText(/Estimate\s+20068-E\s+with\s+Invoice/);
 });
 
-test('an invoice that waits without network is made with the corrected price', async ({
-  page,
-  context,
-  appUrl,
-  company,
-}) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto(NEW.replace('type=estimate', 'type=invoice'));
-  const line = page.getByRole('button', { name: 'Crown cleaning', exact: true });
-  await expect(line).toBeVisible();
-  await settled(page);
-  await goOffline(context, appUrl);
-  await line.click();
-  await page.locator('#servTotal').fill('1500');
-  await page.goBack();
-  await save(page);
-  await expect(told(page)).toContainText('Invoice');
-  await page.goto(NEW);
-  await page.locator('estimate-line').getByText('Crown cleaning').click();
-  await page.locator('#servTotal').fill('1400');
-  await page.goBack();
-  await save(page);
-  await expect(told(page)).toContainText('is updated');
-  await goOnline(context);
-  const office = await new Office(company.port, 'olivia.hart').signIn();
-  const invoiced = async () => {
-    const { estimate } = await office.ask<{ estimate?: Estimate }>('/project/details/20068');
-    return estimate?.invoices.map((invoice) => Number(invoice.total_with_tax));
-  };
-  await expect.poll(invoiced).toEqual([1582]); // 1400 and 13 % tax
-});
+for (const isTried of [false, true]) {
+  const reason = isTried ? 'as its first try has failed' : 'without network';
+  test(`an invoice that waits ${reason} is made with the corrected price`, async ({
+    page,
+    context,
+    appUrl,
+    company,
+  }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto(NEW.replace('type=estimate', 'type=invoice'));
+    const line = page.getByRole('button', { name: 'Crown cleaning', exact: true });
+    await expect(line).toBeVisible();
+    await settled(page);
+    if (isTried) await context.route('**/invoices/create_force', (route) => route.abort());
+    else await goOffline(context, appUrl);
+    await line.click();
+    await page.locator('#servTotal').fill('1500');
+    await page.goBack();
+    await save(page);
+    await expect(told(page)).toContainText('Invoice');
+    await page.goto(NEW);
+    await page.locator('estimate-line').getByText('Crown cleaning').click();
+    await page.locator('#servTotal').fill('1400');
+    await page.goBack();
+    await save(page);
+    await expect(told(page)).toContainText('is updated');
+    await goOnline(context);
+    const office = await new Office(company.port, 'olivia.hart').signIn();
+    const invoiced = async () => {
+      const { estimate } = await office.ask<{ estimate?: Estimate }>('/project/details/20068');
+      return estimate?.invoices.map((invoice) => Number(invoice.total_with_tax));
+    };
+    await expect.poll(invoiced).toEqual([1582]); // 1400 and 13 % tax
+  });
+}
 
 test('work without a price is named before the client gets it for nothing', async ({ page }) => {
   await signIn(page, 'olivia.hart');

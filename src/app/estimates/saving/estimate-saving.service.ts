@@ -136,12 +136,13 @@ export class EstimateSaving {
     const waiting = await this.sync
       .waitingSave(estimate.clientId, estimate.leadId)
       .catch(() => 'unknown' as const);
-    const isQueued =
-      waiting === 'unknown' ||
-      (!!waiting && !waiting.note.isTried && [undefined, waiting.note.mark].includes(shown));
+    const isUnknown = waiting === 'unknown';
+    // a save with another mark was made in another tab
+    const corrected =
+      !isUnknown && [undefined, waiting?.note.mark].includes(shown) ? waiting : undefined;
+    const isQueued = isUnknown || (!!corrected && !corrected.note.isTried);
     // a work order or an invoice that waits to be made gets the corrected lines, and isn't made of the former ones
-    const isCorrected = wanted === 'estimate' && isQueued && waiting !== 'unknown';
-    const type = isCorrected ? saveTypeOf(waiting.path) : wanted;
+    const type = wanted === 'estimate' && corrected ? saveTypeOf(corrected.path) : wanted;
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
     const known = versions.map((version) => ({ ...version, ...drawing }));
