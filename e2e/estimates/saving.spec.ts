@@ -307,6 +307,8 @@ for (const isTried of [false, true]) {
     await save(page);
     await expect(told(page)).toContainText('is updated');
     await goOnline(context);
+    // a new start doesn't wait for the time of the next try
+    if (isTried) await page.reload();
     const office = await new Office(company.port, 'olivia.hart').signIn();
     const invoiced = async () => {
       const { estimate } = await office.ask<{ estimate?: Estimate }>('/project/details/20068');
