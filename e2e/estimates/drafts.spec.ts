@@ -270,6 +270,10 @@ test('what the draft has got on another device is shown before the save, and sav
     '/estimates/getDraftEstimate',
     ORCHARD,
   );
+  // the app also looks when the network was gone for a moment, and would then show the news before the save
+  const isSaving = Promise.withResolvers<void>();
+  const drafts = '**/estimates/getDraftEstimate';
+  await page.route(drafts, (route) => isSaving.promise.then(() => route.continue()));
   const estimates_service = { ...lead.estimate.estimates_service[0], service_price: 180 };
   await desk.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
   const discount = { discount_amount: 30, discount_percents: 0, discount_comment: 'Neighbour' };
@@ -279,6 +283,7 @@ test('what the draft has got on another device is shown before the save, and sav
   const save = page.locator('#estimateSubmit');
   await page.clock.install();
   await save.click();
+  isSaving.resolve();
   const news = page.getByText(/Orchard Street Dental.*changed elsewhere/s);
   await expect(news).toBeVisible();
   // the client is talking meanwhile
