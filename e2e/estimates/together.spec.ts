@@ -1170,6 +1170,7 @@ for (const isChanged of [false, true])
     type Draft = Estimate & { pre_uploaded_client_files?: { name: string }[] };
     const draft = async (): Promise<Draft> => readDraft(laptop);
     await expect.poll(async () => (await draft()).pre_uploaded_client_files).toHaveLength(2);
+    await settled(page); // the phone knows that the server has them
     const { estimates_service, pre_uploaded_client_files: photos = [] } = await draft();
     const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
       ...LEAD,
