@@ -60,8 +60,12 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(page.getByText('Services for 20018-W')).toBeVisible();
   await save(page);
   await expectTold(page, 'Please choose service');
-  await page.getByRole('checkbox', { name: 'Cedar mulch' }).check();
-  await pin(page, 'To').press('ArrowLeft');
+  // on a busy phone both may happen before the page is drawn again
+  const line = await page.getByRole('checkbox', { name: 'Cedar mulch' }).elementHandle();
+  await pin(page, 'To').evaluate((end, box) => {
+    (box as HTMLInputElement).click();
+    end.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true }));
+  }, line);
   const times = '12:00 PM - 12:45 PM';
   await expect(rows(page).nth(2)).toContainText(times);
   await save(page);

@@ -294,7 +294,13 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     }
   }
 
-  protected replace(event: ScheduleEventModel): void {
+  /** Takes an event's new times from the slider, which may not have got the lines that the user has just checked. */
+  protected move({ _id: id, startDate, endDate }: ScheduleEventModel): void {
+    const event = this.events().find(({ _id }) => _id === id);
+    if (event) this.replace({ ...event, startDate, endDate });
+  }
+
+  private replace(event: ScheduleEventModel): void {
     this.events.update((events) =>
       sortEventsByStartDate(events.map((other) => (other._id === event._id ? event : other))),
     );
