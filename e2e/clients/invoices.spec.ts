@@ -116,6 +116,7 @@ test('some lines of a work order are invoiced once, with their share of the disc
   const line = (name: string) => dialog.getByRole('checkbox', { name });
   await expect(dialog.getByRole('checkbox')).toHaveCount(2);
   await choose(page, 'All');
+  await expect(line('Firewood cutting')).toBeChecked();
   await line('Firewood cutting').uncheck();
   await expect(line('Stump grinding')).toBeChecked();
 

@@ -111,6 +111,7 @@ test('the way to contact the client is changed on the lead, and comes back when 
   await stepTo(page, project('lead', 20048));
   await choice(other).click();
   await expect.poll(onServer).toBe(other);
+  await settled(page); // the app has the answer, too
 
   const message = 'The office has this lead open';
   await page.route('**/leads/update_lead', (route) =>
