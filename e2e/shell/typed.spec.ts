@@ -29,9 +29,9 @@ const TYPED: Record<string, string> = {
   communicationNotes: 'textarea',
   coreLeadCreate: '#formTextarea_description',
   discount: 'textarea#discountComment',
-  editNotes: 'textarea >> nth=0',
+  editNotes: '#officeNotes',
   payment: '#formTextarea_note',
-  teamEditor: 'textarea >> nth=0',
+  teamEditor: '#teamTeamNote',
   treeMarker: '#formTextarea_ti_remark',
   treeProject: '#formTextInput_title',
 };
