@@ -86,6 +86,7 @@ const typedAddress = {
   ...{ ...addressInfo, zip: 'L0M 1B0', country: 'Canada', additionalInfo: 'Gate 5' },
   ...{ fullAddress: '9 Lake Road, Fernhollow, ON, L0M 1B0', latitude: 0, longitude: 0 },
 };
+const people = { timezone: () => 'UTC', person: () => ({}) };
 it.each<[string, LeadFormRecord]>([
   ["at the client's address", {}],
   [
@@ -93,7 +94,6 @@ it.each<[string, LeadFormRecord]>([
     { addressInfo: typedAddress, isDifferentAddress: true },
   ],
 ])('an edit of a queued creation %s changes nothing else', (_, more) => {
-  const people = { timezone: () => 'UTC', person: () => ({}) };
   const said: LeadFormRecord = {
     ...{ description: 'Oak', priority: 'Priority', isCallClient: 2, isDraft: true },
     ...{ refferedBy: 4, refferedComment: 'A friend', tax: { name: 'HST', value: 13 } },
@@ -106,6 +106,14 @@ it.each<[string, LeadFormRecord]>([
   const edited = { _id: 1709629200002, estimatorId: 9 };
   const changed = convertLeadToPartialLeadCreatePayload(queued, edited, { ...company, ...people });
   expect(snapshot(changed)).toEqual({ ...queued, lead_estimator: 9 });
+});
+
+it("a queued lead at the client's address may get another country only", () => {
+  const lead = form();
+  const queued = snapshot({ ...creationPayload(lead, company), tmp_lead_id: 1709629200002 });
+  const edited = { addressInfo: { ...addressOf(lead.client), country: 'France' } };
+  const changed = convertLeadToPartialLeadCreatePayload(queued, edited, { ...company, ...people });
+  expect(changed).toMatchObject({ new_add: 1, lead_country: 'France' });
 });
 
 it('a creation that was changed on its way is followed by an update that says the same', () => {

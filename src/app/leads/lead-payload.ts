@@ -225,9 +225,9 @@ export function convertLeadToPartialLeadCreatePayload(
   const before = convertPartialLeadPayloadToLead(queued, company);
   const after: LeadFormRecord = { ...before, ...clearUndefined(lead) };
   const [place, client] = [placeOf(after), after.client];
-  const isDifferentAddress = (['address', 'city', 'state', 'zip', 'additionalInfo'] as const).some(
-    (member) => (place[member] ?? '') !== (client?.[member] ?? ''),
-  );
+  const isDifferentAddress = (
+    ['address', 'city', 'state', 'zip', 'country', 'additionalInfo'] as const
+  ).some((member) => (place[member] ?? '') !== (client?.[member] ?? ''));
   // one without a position stays so: only a new lead gets the office's
   const addressInfo = { latitude: 0, longitude: 0, ...clearUndefined(place) };
   const changed = { ...after, addressInfo, files: undefined, isDifferentAddress };
