@@ -149,7 +149,10 @@ it('joins the moves of jobs that are moved again, unless another job may have ta
   ]);
 });
 
-it('compares a job whose move was refused with what the user has seen of it since', () => {
+it.each([
+  ['with what the user has seen of it since', 9, 9],
+  ['with what they saw before, if they move it on from where they had put it', 8, 7],
+])('compares a job whose move was refused %s', (_, shown, expected) => {
   const url = '/schedule/event/update';
   const job = (id: number, hour: number) => ({ id, hour });
   const note = { owner: 'ann', at: 0, mark: 'a', refusal: 'Marcus has moved it', isClash: true };
@@ -157,11 +160,11 @@ it('compares a job whose move was refused with what the user has seen of it sinc
     item: { url, doc: [job(1, 8), job(2, 8)] },
     note: { ...note, seen: [{ list: [job(1, 7), job(2, 7)] }] },
   };
-  const again = { item: { url, doc: [job(1, 10)] }, note: { seen: [{ list: [job(1, 9)] }] } };
+  const again = { item: { url, doc: [job(1, 10)] }, note: { seen: [{ list: [job(1, shown)] }] } };
   const [next, ...others] = withHeldPost([refused], again);
   expect(others).toEqual([]);
   expect(next.item.doc).toEqual([job(1, 10), job(2, 8)]);
-  expect(next.note).toEqual({ seen: [{ list: [job(1, 9), job(2, 7)] }] });
+  expect(next.note).toEqual({ seen: [{ list: [job(1, expected), job(2, 7)] }] });
 });
 
 it('holds only the last correction of a working time, unless another time was changed in between', () => {

@@ -135,17 +135,21 @@ function withRows(queued: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Held
     rowsOf(item.doc).some(({ id }) => rows.some((row) => row.id === id));
   const earlier = queued.filter((call) => isAlike(call) && !isNeededBy(queued, call, isAlike));
   const doc = byId([...earlier.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
-  // Of each row, the version counts that the user saw before their first change of it. A refused change isn't shown, so
-  // they have seen the server's version before they changed that row again.
-  const isSeenAnew = ({ id }: Row) => rows.some((row) => row.id === id);
-  const before = earlier.map(({ note }) =>
-    (note.seen ?? []).map((version) => {
-      const list = rowsOf(version.list);
-      return isRefused(note)
-        ? { ...version, list: list.filter((row) => !isSeenAnew(row)) }
-        : { ...version, list };
-    }),
-  );
+  // Of each row, the version counts that the user saw before their first change of it. A refused change is shown only until
+  // the records are read again: who changes the row after that has seen the server's version.
+  const shown = rowsOf(added.note?.seen?.at(-1)?.list);
+  const isShown = (change: Row) => shown.some((row) => saysSame({ ...row, ...change }, row));
+  const before = earlier.map(({ item, note }) => {
+    const stillShown = rowsOf(item.doc).filter(isShown);
+    const isSeenAnew = ({ id }: Row) =>
+      isRefused(note) &&
+      rows.some((row) => row.id === id) &&
+      !stillShown.some((row) => row.id === id);
+    return (note.seen ?? []).map((version) => ({
+      ...version,
+      list: rowsOf(version.list).filter((row) => !isSeenAnew(row)),
+    }));
+  });
   const [first, ...later] = [...before, added.note?.seen ?? []];
   const seen = first.map((version) => ({
     ...(added.note?.seen?.at(-1) ?? version),
