@@ -29,9 +29,9 @@ const TYPED: Record<string, string> = {
   communicationNotes: 'textarea',
   coreLeadCreate: '#formTextarea_description',
   discount: 'textarea#discountComment',
-  editNotes: '#officeNotes',
+  editNotes: 'textarea#officeNotes',
   payment: '#formTextarea_note',
-  teamEditor: '#teamTeamNote',
+  teamEditor: 'textarea#teamTeamNote',
   treeMarker: '#formTextarea_ti_remark',
   treeProject: '#formTextInput_title',
 };
