@@ -162,6 +162,21 @@ test('a crew of several days names them before it is changed or deleted', async 
   await answer(page, 'No');
 });
 
+test('who has worked in a crew is taken off it only after a question', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  await openCrew(page);
+  await button(page, 'Delete: Nia Brooks').click();
+  await button(page, 'Save').click();
+  await expect(page.getByRole('alertdialog')).toContainText(/Nia Brooks.*hours and expenses/s);
+  await answer(page, 'No');
+  await expect(editor(page)).toBeVisible();
+  await button(page, 'Save').click();
+  await answer(page, 'Yes');
+  await expect(editor(page)).toHaveCount(0);
+  await expect(heads(page).first()).not.toContainText('(+1)');
+});
+
 test('a crew that is refused says why and keeps its entries', async ({ page, companyPort }) => {
   const office = await new Office(companyPort, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');
@@ -211,7 +226,9 @@ test('without network a changed crew shows at once, and a new one after the repl
   await button(page, 'Delete: Diego Ramos').click();
   await button(page, 'Free members').click();
   await button(page, 'Amir Saleh').click();
-  await save(page);
+  await button(page, 'Save').click();
+  await answer(page, 'Yes');
+  await expect(editor(page)).toHaveCount(0);
   await expect(heads(page).first()).toContainText('Nia Brooks');
   await page.getByRole('button', { name: 'New crew' }).click();
   await button(page, 'Free members').click();
@@ -241,7 +258,9 @@ test('without network two crews swap a member', async ({ page, context, appUrl }
     if (gone) await button(page, `Delete: ${gone}`).click();
     if (added) await button(page, 'Free members').click();
     if (added) await button(page, added).click();
-    await save(page);
+    await button(page, 'Save').click();
+    if (gone) await answer(page, 'Yes');
+    await expect(editor(page)).toHaveCount(0);
   }
   await goOnline(context);
   await expectTold(page, 'All delayed requests have been saved');

@@ -27,6 +27,7 @@ import type { MemberModel } from '../../../company/models/member.model';
 import type { TeamModel, TeamTool } from '../../../company/models/schedule.model';
 import { UserService } from '../../../signin/user.service';
 import { ScheduleService } from '../schedule.service';
+import { RemovedMembersService } from './removed-members.service';
 import {
   addEquipment,
   addMember,
@@ -66,6 +67,7 @@ export class TeamEditModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly isWanted = injectIsWanted();
+  private readonly removals = inject(RemovedMembersService);
   private readonly schedule = inject(ScheduleService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
@@ -131,7 +133,8 @@ export class TeamEditModalComponent implements OnInit {
     seen: this.team,
     isSending: this.isTeamSaving,
   });
-  private isDeleting = false;
+  /** Whether the user is being asked before the crew is saved or deleted. */
+  private isAsking = false;
 
   private readonly nameOf = (id: number) => {
     const { leader, members = [] } = this.team() ?? {};
@@ -199,8 +202,13 @@ export class TeamEditModalComponent implements OnInit {
 
   /** Saves the crew. After a refusal the dialog stays open with the user's input. */
   protected async save(): Promise<void> {
-    if (this.isTeamSaving() || this.isDeleting) return;
+    if (this.isTeamSaving() || this.isAsking) return;
     this.alert.destroy();
+    const team = this.team();
+    this.isAsking = true;
+    const isSure = !team || (await this.removals.confirm(team, this.edit().items));
+    this.isAsking = false;
+    if (!isSure || !this.isWanted()) return;
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
     const outcome = await this.schedule
@@ -214,9 +222,9 @@ export class TeamEditModalComponent implements OnInit {
   }
 
   protected async delete(id: number): Promise<void> {
-    if (this.isDeleting || this.isTeamSaving()) return;
-    this.isDeleting = true;
-    const isGone = await this.schedule.deleteTeam(id).finally(() => (this.isDeleting = false));
+    if (this.isAsking || this.isTeamSaving()) return;
+    this.isAsking = true;
+    const isGone = await this.schedule.deleteTeam(id).finally(() => (this.isAsking = false));
     if (isGone) this.close()();
   }
 
