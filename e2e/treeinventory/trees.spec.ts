@@ -1,7 +1,8 @@
 import type { Page, Request } from '@playwright/test';
 import type { TreeInventoryData } from '../../server/treeinventory/records.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
-import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
+import { coloursIn, coloursOn, fingerOn, mapOn, type Offset, openTrees } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -158,6 +159,43 @@ test('whoever goes on right after a save finds what was saved, and the next numb
     await page.locator('#treeSave').click();
     await expect(page.locator('#treeList')).toContainText(`Tree #${number}`);
   }
+});
+
+test('a tree whose form was open when the app ended stands where it was begun', async ({
+  page,
+}) => {
+  const note = page.getByLabel('Note');
+  const begunElsewhere = page.getByText('begun this tree at another place');
+  const restOn = async (place: Offset) => {
+    const finger = await fingerOn(mapOn(page), place);
+    await finger.rest();
+    await finger.lift();
+    await expect(note).toBeVisible();
+  };
+  const save = async () => {
+    const saved = page.waitForRequest('**/treeinventory/save');
+    await page.locator('#treeSave').click();
+    await expect(note).toHaveCount(0);
+    return Number(/name="ti_lat"\s+(\S+)/.exec((await saved).postData()!)![1]);
+  };
+  await signIn(page, 'olivia.hart');
+  const latitudes: number[] = [];
+  for (const startsOver of [false, true]) {
+    const east = startsOver ? -100 : 100; // beside the first tree
+    await openTrees(page);
+    await restOn([east, -150]);
+    await note.fill('Hollow');
+    await expect(begunElsewhere).toBeHidden();
+    await expect.poll(() => keysWith(page, 'Hollow')).not.toEqual([]);
+    await openTrees(page);
+    await restOn([east, 150]);
+    await expect(begunElsewhere).toBeVisible();
+    await expect(note).toHaveValue('Hollow');
+    if (startsOver) await page.getByRole('button', { name: 'Start over' }).click();
+    await expect(note).toHaveValue(startsOver ? '' : 'Hollow');
+    latitudes.push(await save());
+  }
+  expect(latitudes[0]! - latitudes[1]!).toBeGreaterThan(0.0002);
 });
 
 test('the list stays where it is when a tree in it is deleted', async ({ page, company }) => {

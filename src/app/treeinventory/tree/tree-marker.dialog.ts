@@ -15,6 +15,7 @@ import type {
 } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
+import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
@@ -23,6 +24,12 @@ import type { LatLng } from '../../maps/map-marker';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { nextNumber, placeOf } from '../trees';
 import { TreeForm, treeFields, treeForm } from './tree-form';
+
+/**
+ * The form of a new tree also has its `place`: if the app ends before the tree is saved, the user's input may come back when
+ * they tap the map elsewhere.
+ */
+type MarkerForm = TreeForm & { place?: LatLng };
 
 /** Adds a tree to a project, or changes one. */
 @Component({
@@ -58,7 +65,9 @@ export class TreeMarkerModalComponent implements OnInit {
 
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
-  private form!: TreeForm;
+  /** Whether the form shows the input for a new tree that the user had begun at another place. */
+  protected readonly isElsewhere = signal(false);
+  private form!: MarkerForm;
   /** The number that the form proposes for a new tree. */
   private proposed?: string;
   protected values!: Submission;
@@ -67,7 +76,10 @@ export class TreeMarkerModalComponent implements OnInit {
   ngOnInit(): void {
     const tree = this.tree();
     this.proposed = tree ? undefined : nextNumber(this.project().points);
-    this.form = treeForm(tree ?? { ti_tree_number: this.proposed! });
+    this.form = {
+      ...treeForm(tree ?? { ti_tree_number: this.proposed! }),
+      ...(!tree && { place: this.tapped() }),
+    };
     this.values = this.form as unknown as Submission;
     const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
     const text = (key: string) => this.translate.instant(key);
@@ -77,8 +89,23 @@ export class TreeMarkerModalComponent implements OnInit {
       class: 'record-form tree-form',
       components: [
         { class: 'modal-scroll', components: treeFields(this.treesInfo(), photos, text) },
+        { key: 'place', hidden: true, keepsInitial: true },
       ],
     });
+  }
+
+  protected comparePlace(): void {
+    this.isElsewhere.set(!this.tree() && !deepEqual(this.form.place, this.tapped()));
+  }
+
+  protected startOver(): void {
+    this.config.kept?.startOver();
+  }
+
+  /** The point for which the dialog was opened; without one, the project's position. */
+  private tapped(): LatLng {
+    const { tis_lat, tis_lng } = this.project();
+    return this.position() ?? { lat: tis_lat, lng: tis_lng };
   }
 
   protected async save(): Promise<void> {
@@ -95,6 +122,8 @@ export class TreeMarkerModalComponent implements OnInit {
     const tree = { ...place, ...fieldsOf(this.form) };
     const { service, proposed, isWanted } = this;
     const outcome = await service.saveTree(tree, files, seen, this.onSaved(), proposed, isWanted);
+    // or else the input would be stored anew, and come back if the app ends now
+    if (outcome !== 'failed') this.config.kept?.end();
     this.config.clearSubmition();
     await this.onNews()();
     this.requesting.set(false);
@@ -120,13 +149,20 @@ export class TreeMarkerModalComponent implements OnInit {
       const { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id } = tree;
       return { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id };
     }
-    const { tis_id, tis_client_id, tis_lat, tis_lng, points } = this.project();
-    const { lat, lng } = placeOf(this.position() ?? { lat: tis_lat, lng: tis_lng }, points);
+    const { tis_id, tis_client_id, points } = this.project();
+    const { lat, lng } = placeOf(this.form.place!, points);
     return { ti_lat: lat, ti_lng: lng, ti_client_id: tis_client_id, ti_tis_id: tis_id };
   }
 }
 
-const fieldsOf = ({ files: _, ti_work_types, ti_cost, ti_stump_cost, ...form }: TreeForm) => ({
+const fieldsOf = ({
+  files: _,
+  place: __,
+  ti_work_types,
+  ti_cost,
+  ti_stump_cost,
+  ...form
+}: MarkerForm) => ({
   ...form,
   ti_cost: ti_cost ?? 0,
   ti_stump_cost: ti_stump_cost ?? 0,

@@ -22,6 +22,7 @@ export const modalsDictionary = {
   cropEditSelectedImage: { en: 'Crop and edit selected image', sp: 'Recortar y editar la imagen', fr: "Rogner et modifier l'image", ar: 'قص الصورة المحددة وتعديلها' },
   afterCroppingLoseElements: { en: 'After cropping you will lose all applied elements!', sp: '¡Al recortar perderá todos los elementos agregados!', fr: 'Le rognage supprimera tous les éléments ajoutés!', ar: 'ستفقد جميع العناصر المضافة بعد القص!' },
   addressAutocomplete: { en: 'Address autocomplete', sp: 'Búsqueda de dirección', fr: "Recherche d'adresse", ar: 'البحث عن عنوان' },
+  treeBegunElsewhere: { en: 'You had begun this tree at another place. It will be saved there.', sp: 'Había empezado este árbol en otro lugar. Se guardará allí.', fr: 'Vous aviez commencé cet arbre à un autre endroit. Il y sera enregistré.', ar: 'كنت قد بدأت هذه الشجرة في مكان آخر، وستُحفظ هناك.' },
   treesChanged: { en: 'The trees have changed', sp: 'Los árboles han cambiado', fr: 'Les arbres ont changé', ar: 'تغيّرت الأشجار' },
   linesOfChangedTrees: { en: 'The trees of these lines have been changed or deleted. Change the estimate too?', sp: 'Los árboles de estas líneas fueron modificados o eliminados. ¿Quiere cambiar también la cotización?', fr: 'Les arbres de ces lignes ont été modifiés ou supprimés. Modifier aussi la soumission?', ar: 'تغيّرت أشجار هذه البنود أو حُذفت. هل تريد تعديل عرض السعر أيضًا؟' },
   otherTrees: { en: 'Other trees in the estimate', sp: 'Otros árboles en la cotización', fr: "D'autres arbres dans la soumission", ar: 'أشجار أخرى في عرض السعر' },
