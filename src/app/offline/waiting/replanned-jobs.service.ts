@@ -44,17 +44,19 @@ export class ReplannedJobsService {
   /**
    * Finds the job that takes the place of a deleted one: of the same work order, led by the user, and closest in time. A
    * work order that was deleted, too, and made anew has another id, but its former number. The crew may have begun or finished
-   * the job already. But if the work on the deleted job began at 13:05, a job that was finished at 12:30 was another visit.
+   * the job already. But if the work on the deleted job began at 13:05, a job that was finished at 12:30 was another visit. And
+   * tomorrow's job is still needed, unless the crew has reported that the work is done.
    */
-  private async find(
-    { job, entries: [first] }: LostJob,
-    taken: number[],
-  ): Promise<AgendaEntry | undefined> {
+  private async find({ job, entries }: LostJob, taken: number[]): Promise<AgendaEntry | undefined> {
     if (!job) return undefined;
+    const [first] = entries;
+    const isDone = entries.some(({ body }) => body.work_done === 'yes');
     const { workorder, workorderNo, start } = job;
     const begun = DateTz.getDateTime(toTzDate(this.config.timezone())(madeAt(first.note)));
     const isOver = ({ event_report: { ev_end_work } }: AgendaEntry) =>
       !!ev_end_work && ev_end_work < begun;
+    const isNeeded = ({ formatted_event_start }: AgendaEntry) =>
+      !isDone && formatted_event_start.slice(0, 10) > begun.slice(0, 10);
     const last = new Date(Date.now() + DAYS_AHEAD * 24 * 3600_000).toISOString().slice(0, 10);
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${start.slice(0, 10)}/${last}`,
@@ -69,6 +71,7 @@ export class ReplannedJobsService {
           isSameOrder(entry) &&
           areIdsEqual(entry.team_leader_user_id, this.users.user().id) &&
           !isOver(entry) &&
+          !isNeeded(entry) &&
           !taken.includes(entry.id),
       )
       .sort((a, b) => distance(a) - distance(b))[0];
