@@ -106,6 +106,8 @@ test('hours are corrected by the leader or the member, and the tracker follows',
     [/missing/, time('', '00:01')],
   ];
   for (const [why, body, user] of refusals) assert.match((await set(body, user)).error, why);
+  const held = { ...time('00:00', '00:02'), request_mark: 'held' };
+  assert.match((await set(held)).error, /overlaps/);
 
   // the entry that is still open is closed
   const closed = { ...time('00:00', '00:01', { login_id: open }), member: diego };
@@ -118,6 +120,8 @@ test('hours are corrected by the leader or the member, and the tracker follows',
       total_hrs: 0,
     });
   }
+  // nothing is in the way any more
+  assert.equal((await set(held)).total_hrs, 0.03);
 });
 
 test('a forgotten clock-out that came on the next morning is corrected on each of the two days', async () => {

@@ -13,15 +13,18 @@ const marked = table<Row & { user: number; path: string; mark: string; reply: ob
 /** Whether a reply is a refusal, be it for only one file of an upload. Such a call may be tried again. */
 const isRefusal = ({
   status,
+  error,
   data,
   warnings,
 }: {
   status?: unknown;
+  error?: unknown;
   data?: unknown;
   warnings?: unknown;
 }) =>
   status === false ||
   status === 'error' ||
+  (status === undefined && !!error) ||
   (Array.isArray(data) && data.some((row) => row?.error)) ||
   (Array.isArray(warnings) && warnings.length > 0);
 
