@@ -508,6 +508,7 @@ test('a letter that is cancelled before it has left stays here, for another time
   await button(page, 'Send').click();
   const look = await held;
   await button(page, 'Cancel').click();
+  await expect(page.getByText("Your message wasn't sent.")).toBeVisible();
   await expect(dialog(page)).toBeHidden();
   const looked = page.waitForResponse('**/templates/getEmailTemplate');
   await look.continue();
@@ -515,6 +516,20 @@ test('a letter that is cancelled before it has left stays here, for another time
   await open(page, 'estimate');
   await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Good news');
   expect(await company.outbox()).toEqual([]);
+});
+
+test('a letter leaves although the app ends while it is being looked over', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
+  const held = holdNext(page, '**/templates/getEmailTemplate');
+  await button(page, 'Send').click();
+  await held;
+  await expect.poll(() => keysWith(page, '/templates/sendEmail')).not.toEqual([]);
+  await page.reload();
+  await expect.poll(() => company.outbox()).toHaveLength(1);
 });
 
 test('who closes the dialog when the letter has left already is told that it is being sent', async ({

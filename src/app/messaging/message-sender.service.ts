@@ -34,16 +34,19 @@ import {
 /** Whether a message was sent, waits for the network, or couldn't be sent. The user has been told of the last two. */
 export type SendOutcome = 'sent' | 'waiting' | 'failed';
 
-/** What a look at the company's text has shown: the one that the user saw, another one, or no answer. */
-export type Look = 'same' | 'changed' | 'unknown';
+/**
+ * What a look at the company's text has shown: the one that the user saw, or no answer. With "left" the message stays here, as
+ * the text is another one, or the user has cancelled.
+ */
+export type Look = 'same' | 'unknown' | 'left';
 
 interface SendOptions {
   /** Whether the message is useful only now, so that it never waits for the network. */
   isUrgent?: boolean;
   /** What the message rests on, if it has a text of the company's. */
   basis?: LetterBasis | UnwrittenMessage;
-  /** The look that was taken right before. Without one, the text is read again before the message leaves. */
-  look?: Look;
+  /** A look that its caller takes. Without one, the text is read again before the message leaves. */
+  look?: Promise<Look>;
   /**
    * Ends with whether the record that the message is about was saved, or will be by the queue. The message is stored at
    * once, waits for that, and isn't sent after a refusal.
@@ -171,6 +174,8 @@ export class MessageSenderService {
       if (replaced) void this.work.removeSent(replaced).catch(console.error);
       options.onStored?.();
     };
+    let isLeft = false;
+    void look?.then((found) => (isLeft = found === 'left'));
     // at once: what the message is about may be on its way already
     const seen = basis && isUnwritten(basis) ? [basis] : await this.seenIn(options);
     return this.calls.tryOrHold<Answer<unknown>>(
@@ -183,7 +188,12 @@ export class MessageSenderService {
         if (answer && replaced && !isTaken(path, answer)) await this.work.putBack(replaced);
         return answer;
       },
-      { note: { seen, ...(saved && { followsSave: 'by itself' }) }, onStored },
+      {
+        note: { seen, ...(saved && { followsSave: 'by itself' }) },
+        onStored,
+        // also if the network goes before the message has its turn
+        isWanted: () => !isLeft,
+      },
     );
   }
 
@@ -194,8 +204,10 @@ export class MessageSenderService {
   private async postIfSame(
     call: Call,
     seen: Payload[],
-    look?: Look,
+    looking?: Promise<Look>,
   ): Promise<Answer<unknown> | undefined> {
+    const look = await looking;
+    if (look === 'left') return { failure: 'left' };
     const now = look
       ? look === 'same' && call.body
       : ((await this.merge.bodyNow(call, seen)) ?? (await this.askAfterSave(call, seen)));

@@ -293,8 +293,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The templates that are loaded when the dialog opens. */
   private readonly filling: Promise<unknown>[] = [];
   private isDoneTold = false;
-  /** Whether a message has left that closing the dialog no longer holds back, and its answer hasn't come. */
-  private isUnderWay = false;
+  /** What closing the dialog means for the message that is being sent: it stays here, or its answer hasn't come. */
+  private onItsWay?: 'looked over' | 'left';
+  /** Ends when the dialog closes. */
+  private readonly closed = new Promise<'gone'>((end) =>
+    this.destroyRef.onDestroy(() => end('gone')),
+  );
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
   private seenContacts?: LetterBasis['seenContacts'];
@@ -324,8 +328,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   ngOnDestroy(): void {
     const { emails } = this.record();
     if (emails?.length) this.onEmailsChanged()?.(emails);
-    // the user may take it for cancelled, and write it again
-    if (this.isUnderWay) this.alert.info(this.translate.instant('x.sending'));
+    // the user may take it for cancelled, and write it again, or take it for sent
+    if (!this.onItsWay) return;
+    const text = this.onItsWay === 'left' ? 'x.sending' : 'a.notSent';
+    this.alert.info(this.translate.instant(text));
   }
 
   private async open(): Promise<void> {
@@ -420,8 +426,19 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     return true;
   }
 
+  /** Looks whether the message may leave. It stays here when the user has to read it again, or closes the dialog before. */
+  private async mayLeave(): Promise<Look> {
+    this.onItsWay = 'looked over';
+    const found = await Promise.race([this.look(), this.closed]);
+    this.onItsWay = undefined;
+    if (found === 'gone' || !this.isWanted()) return 'left';
+    if (found === 'changed' && ++this.notices <= MOST_NOTICES) return 'left';
+    this.onItsWay = 'left';
+    return found === 'unknown' ? found : 'same';
+  }
+
   /** Reads again what the company writes, before the message leaves. "gone": what a text message is about was deleted. */
-  private async look(): Promise<Look | 'gone'> {
+  private async look(): Promise<'same' | 'changed' | 'unknown' | 'gone'> {
     const seen = this.filledIn();
     const { email, sms: text } = this.filledBy;
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
@@ -623,19 +640,17 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.startRide();
     await sending;
     this.isSending.set(false);
-    this.isUnderWay = false;
+    this.onItsWay = undefined;
   }
 
   /** Sends the e-mail, then the text message. Both are stored first, so that neither is lost or sent again. */
   private async send(basis: { email?: LetterBasis; sms?: LetterBasis }): Promise<void> {
     const isRide = !!this.ride();
     const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
-    let look = isUrgent ? undefined : await this.look();
-    if (!this.isWanted() || look === 'gone') return;
-    if (look === 'changed') {
-      if (++this.notices <= MOST_NOTICES) return;
-      look = 'same';
-    }
+    // the message is stored meanwhile, as the app may end
+    const look = isUrgent ? undefined : this.mayLeave();
+    // after the last notice it goes out as this look leaves it
+    if (this.notices >= MOST_NOTICES && (await look) === 'left') return;
 
     const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
     const [numbers, message] = [this.record().phones ?? [], this.smsText()];
@@ -662,14 +677,13 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
         onStored: isUrgent ? undefined : onStored,
         replaced: isForSms ? undefined : replaced,
       });
-    this.isUnderWay = !isUrgent;
     const email = hasEmail && (await saveAndSend(sendLetter, sendText, (it) => it !== 'failed'));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
     if (!hasEmail) sendText();
 
     const sms = await texting;
-    this.isUnderWay = false;
+    this.onItsWay = undefined;
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     if (sms === 'failed') {
       // the e-mail has gone: the next try is for the text message alone
