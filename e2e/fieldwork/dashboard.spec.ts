@@ -1,12 +1,13 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
+import type { Team } from '../../server/workorders/records.ts';
 import { beAway } from '../device.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { skipAroundMidnight } from './midnight.ts';
 
-const nia = 5;
+const [diego, nia, amir] = [4, 5, 8];
 
 /** The date some days ago, in the company's time zone. */
 function daysAgo(days: number): string {
@@ -80,6 +81,25 @@ test('expenses that are typed without network arrive for their day, beside those
   await expect(page.getByText('The books are closed')).toBeVisible();
   await expect(lunch).toHaveValue(/13/);
   expect((await refused).url()).toContain(`/${data.expense_id}`);
+});
+
+test('the expenses that a leader has unfolded stay those of the same member when the office changes the crew', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.getByRole('button', { name: 'Expenses' }).click();
+  const [own, added] = ['Nia Brooks', 'Amir Saleh'].map((name) =>
+    page.getByRole('button', { name }),
+  );
+  await own.click();
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  const { teams } = await office.get<{ teams: Team[] }>(`/schedule/teams/get/${daysAgo(0)}`);
+  const [{ team_id }] = teams;
+  await office.ask('/schedule/team/update', { team_id, team_members: [diego, amir, nia] });
+  await beAway(page, 1, false);
+  await expect(added).toHaveAttribute('aria-expanded', 'false');
+  await expect(own).toHaveAttribute('aria-expanded', 'true');
 });
 
 test('working times that cannot be right are refused, and stay as they were typed', async ({

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectMoneyComponent } from '../../formengine/controls/money/select-money.component';
@@ -78,8 +78,15 @@ export class CrewExpensesComponent {
   readonly data = input.required<FwDashboardData>();
 
   protected readonly members = computed(() => leaderFirst(this.data()));
-  /** Index of the member whose expenses are unfolded; -1 for none. */
-  protected readonly expTab = signal(0);
+  /** Index of the member whose expenses are unfolded; -1 for none. It stays with the member when the office changes the crew. */
+  protected readonly expTab = linkedSignal<CrewMember[], number>({
+    source: this.members,
+    computation: (members, before) => {
+      if (!before?.source.length) return 0;
+      const unfolded = before.source[before.value]?.id;
+      return members.findIndex(({ id }) => id === unfolded);
+    },
+  });
   private readonly isReadOnly = computed(
     () =>
       this.data().dashboardDate > this.tracker.date() ||
