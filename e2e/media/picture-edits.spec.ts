@@ -8,6 +8,7 @@ import {
   FAULT,
   holdNext,
   offlineNote,
+  settled,
   signIn,
   submitSignIn,
   test,
@@ -200,6 +201,30 @@ test('edits made without network outlast their tab, and reach the server once', 
     await expectShape(tiles(lead).last(), 'wide');
   }
   expect(saves).toHaveLength(1);
+});
+
+test('what is drawn on a photo that is uploaded meanwhile stays on it', async ({
+  page,
+  context,
+}) => {
+  const lead = await open(page);
+  const elm = await photo(page, 'elm.jpg');
+  await loadDialogs(lead);
+  await context.setOffline(true);
+  await add(lead, elm);
+  await expect(tiles(lead).last()).toHaveAccessibleName(/^elm.*Not uploaded/);
+  await tiles(lead).last().click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieRotateCanvas').click();
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await settled(page);
+  await saveInEditor(page);
+  await expectShape(tiles(lead).last(), 'wide');
+  await settled(page);
+  await page.reload();
+  await expectNames(lead, [/^willow/, /^drive/, 'elm.jpg, Lead']);
+  await expectShape(tiles(lead).last(), 'wide');
 });
 
 test('of two who draw on one picture, neither loses their drawing without a word', async ({

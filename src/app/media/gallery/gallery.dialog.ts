@@ -1,4 +1,5 @@
 import {
+  ApplicationRef,
   Component,
   computed,
   DestroyRef,
@@ -84,6 +85,7 @@ export class GalleryComponent {
   readonly close = input.required<() => void>();
 
   private readonly alert = inject(AlertService);
+  private readonly app = inject(ApplicationRef);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
   private readonly fileService = inject(FileService);
@@ -129,8 +131,6 @@ export class GalleryComponent {
       return same >= 0 ? same : Math.max(0, Math.min(before.value, items.length) - 1);
     },
   });
-  /** The file that the user is asked about, as the list has it now: see `followAsked`. */
-  private asked?: GalleryItem;
   protected readonly current = computed(() => this.items().slice(this.index(), this.index() + 1));
   protected readonly ofList = computed(() =>
     this.info()?.estimate_services?.length
@@ -141,7 +141,6 @@ export class GalleryComponent {
 
   constructor() {
     effect(() => this.items().length || untracked(() => this.close()()));
-    effect(() => this.followAsked(this.items()));
     // whoever deletes a picture decides on what they see
     effect(() => {
       const [file] = this.current();
@@ -153,11 +152,15 @@ export class GalleryComponent {
   }
 
   /**
-   * Finds the file that the user is asked about in the changed list. Its upload gives it a path, and loading its record
-   * again another `uuid`, so after both changes it couldn't be found any more.
+   * Finds a file in the list while that changes, also after the dialog has closed. Its upload gives it a path, and loading its
+   * record again another `uuid`, so after both changes it couldn't be found any more.
    */
-  private followAsked(items: GalleryItem[]): void {
-    if (this.asked) this.asked = items[placeOf(this.asked, items)] ?? this.asked;
+  private follow(file: GalleryItem) {
+    const indexNow = () => placeOf(file, this.items());
+    const following = effect(() => void (file = this.items()[indexNow()] ?? file), {
+      injector: this.app.injector,
+    });
+    return { indexNow, end: () => following.destroy() };
   }
 
   protected urlOf({ url, filepath }: GalleryItem): string {
@@ -200,13 +203,14 @@ export class GalleryComponent {
     }
     const [invokedBy, onItemEdited] = [this.invokedBy(), this.onItemEdited()];
     const [addPicture, record] = [this.addPicture(), this.uploadRequest()];
-    const indexNow = () => placeOf(item, this.items());
+    const { indexNow, end } = this.follow(item);
     this.isOpening.set(true);
     const shown = { ...item, url: this.urlOf(item) };
     const image = await this.editorImages.createEditableImage(shown, invokedBy);
     this.isOpening.set(false);
     // the user may have left the picture meanwhile
-    if (!image || this.destroyRef.destroyed || indexNow() !== this.index() || this.isBusy()) return;
+    if (!image || this.destroyRef.destroyed || indexNow() !== this.index() || this.isBusy())
+      return end();
 
     this.close()();
     await this.edits.edit(image, {
@@ -220,6 +224,7 @@ export class GalleryComponent {
         if (indexNow() >= 0) onItemEdited?.(indexNow(), edited.editedUrl, edited);
       },
     });
+    end();
   }
 
   protected async showClient(item: GalleryItem): Promise<void> {
@@ -237,12 +242,13 @@ export class GalleryComponent {
   protected async deleteFile(asked: GalleryItem): Promise<void> {
     if (this.isBusy()) return;
     this.isBusy.set(true);
-    this.asked = asked;
+    const { indexNow, end } = this.follow(asked);
     const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
     // One that waits for its upload leaves the list with it. One that is being sent is deleted when the server has it.
     if (isSure && asked.uuid) await this.fileService.takeBack(asked.uuid);
-    const item = this.items()[placeOf(this.asked, this.items())];
+    const item = this.items()[indexNow()];
+    end();
     const isDeleted =
       isSure &&
       !!item &&
