@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { keysWith } from '../device.ts';
+import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
@@ -97,4 +98,33 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   ]);
   await page.goto('/estimator/client/list');
   await expect(page.locator('.client-row').filter({ hasText: 'Lofts' })).toHaveCount(1);
+});
+
+test('a correction that was being typed when the app ended is there once the new client was sent', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create');
+  await settled(page);
+  await goOffline(context, appUrl);
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await create(page).click();
+  await expect(page).toHaveURL(/client\/profile\/\d{13}/);
+  await page.locator('#clientEdit').click();
+  await page.locator('#formTextInput_name').fill('Mill Lofts Ltd');
+  await expect.poll(() => keysWith(page, 'Mill Lofts Ltd')).not.toEqual([]);
+  await page.close();
+
+  await goOnline(context);
+  const tab = await context.newPage();
+  await tab.goto('/estimator/client/list');
+  await expect(tab.locator('#usWaiting')).toBeHidden();
+  await tab.getByText('Mill Lofts').first().click();
+  await expect(tab).toHaveURL(/client\/profile\/\d{1,9}(\?|$)/);
+  await tab.locator('#clientEdit').click();
+  await expect(tab.locator('#formTextInput_name')).toHaveValue('Mill Lofts Ltd');
 });

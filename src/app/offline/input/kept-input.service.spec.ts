@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { TestBed } from '@angular/core/testing';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 import { KeptInputService } from './kept-input.service';
 
 describe('typed input', () => {
@@ -49,6 +50,20 @@ describe('typed input', () => {
     expect(await again.read('note')).toBe('Gate');
     expect(await again.read('lead')).toBeUndefined();
     expect(await other.read('lead')).toEqual(lead);
+  });
+
+  it('into a form is there when its record has got its number since, and only once', async () => {
+    const tree = { note: 'Cable it', photo: 'data:image/png;base64,aGk=' };
+    const store = tab();
+    await store.keep('tree 1798850000000', tree);
+    await store.keep('tree 230', 'another tree');
+    const ids = { tree_1798850000000: 30 };
+    const work = TestBed.inject(WaitingWorkService);
+    vi.spyOn(work, 'readAll').mockResolvedValue({ entries: [], ids });
+    expect(await store.read('tree 30')).toEqual(tree);
+    expect(await store.read('tree 1798850000000')).toBeUndefined();
+    await store.drop('tree 30');
+    expect(await store.read('tree 30')).toBeUndefined();
   });
 
   it('keeps its photos when it is stored again before they are, or right after it was given up', async () => {

@@ -6,6 +6,9 @@ import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import { InputPlaces } from './input-places';
 import { currentOwner } from '../cache/own-records';
+import { idOf } from '../queue/temporary-ids';
+import type { ServerIds } from '../queue/waiting-work';
+import { WaitingWorkService } from '../queue/waiting-work.service';
 
 /** Matches the address of a photo, a drawing or a recording that only the page has. */
 const CONTENT = /^(blob:|data:[^,]*;base64,)/;
@@ -32,6 +35,7 @@ export class KeptInputService {
   private readonly device = inject(DEVICE_FILES);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
+  private readonly work = inject(WaitingWorkService);
 
   private readonly places = new InputPlaces();
   /** The last call that hasn't ended, by the key of its form. */
@@ -90,7 +94,30 @@ export class KeptInputService {
     });
   }
 
+  /** Reads what is kept for a form, also if its record has got the server's id since. */
   async read<T>(form: string): Promise<T | undefined> {
+    const kept = await this.readAs<T>(form);
+    if (kept !== undefined) return kept;
+    for (const former of await this.formerNames(form)) {
+      const left = await this.readAs<T>(former);
+      if (left === undefined || !(await this.keep(form, left))) continue;
+      await this.drop(former);
+      return left;
+    }
+    return undefined;
+  }
+
+  /** The names that a form may have had while its record waited to be sent. */
+  private async formerNames(form: string): Promise<string[]> {
+    if (!/\d/.test(form)) return [];
+    const { ids } = await this.work.readAll().catch(() => ({ ids: {} as ServerIds }));
+    return Object.entries(ids).flatMap(([name, id]) => {
+      const former = form.replace(new RegExp(`\\b${id}\\b`), idOf(name));
+      return former === form ? [] : former;
+    });
+  }
+
+  private async readAs<T>(form: string): Promise<T | undefined> {
     const key = this.keyOf(form);
     if (!key) return undefined;
     return this.inTurn(key, async () => {
