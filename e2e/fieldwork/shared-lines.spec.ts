@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { answer, expect, offlineNote, signIn, test } from '../fixtures.ts';
+import type { Team } from '../../server/workorders/records.ts';
+import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -67,6 +68,50 @@ test('what two crews have used on one line counts together', async ({
   await use(5);
   await goOnline(context);
   await expect.poll(async () => (await addons())[0]!.used).toBe(6);
+});
+
+test('without network, the next job of the same work begins with what was used at the one before', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  const day = addressOf(job).slice(-10);
+  const { teams } = await olivia.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+  const next = await olivia.ask<{ id: number }>('/schedule/event/create', {
+    team_id: teams.find(({ team_leader_user_id: id }) => id === job.team_leader_user_id)!.team_id,
+    ...{ wo_id: job.event_wo_id, start_date: `${day} 17:00`, end_date: `${day} 18:00` },
+    services: job.estimate_services.map(({ id }) => ({ estimate_service_id: id })),
+  });
+  await signIn(page, 'diego.ramos');
+  await page.goto('/fieldworker/agenda');
+  await settled(page);
+  const amount = page.getByLabel('Amount used').first();
+  const open = async (id: number) => {
+    await page.goto(`/fieldworker/job/${id}/${day}/summary`);
+    await page.getByRole('button', { name: 'Removal with stump' }).click();
+    await page.getByRole('button', { name: 'Brush hauling' }).click();
+  };
+  await goOffline(context, appUrl);
+  for (const [id, before, after] of [
+    [job.id, '0', '2'],
+    [next.id, '2', '5'],
+  ] as const) {
+    await open(id);
+    await expect(amount).toHaveValue(before);
+    await amount.fill(after);
+    await fillTimes(page);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('What to do next?')).toBeVisible();
+  }
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const [line] = flat((await todaysJobs(company))[1]!.estimate_services).filter(
+    ({ addons }) => addons.length,
+  );
+  expect(line!.addons[0]!.used).toBe(5);
 });
 
 test('a crew completes the lines that the office has moved to another job meanwhile, and is told what was used there', async ({

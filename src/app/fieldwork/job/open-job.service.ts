@@ -48,6 +48,9 @@ import {
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
+/** How many days before and after a job to look for other jobs with the same work. */
+const DAYS_OF_WORK = 30;
+
 /**
  * The job that is shown, and the crew's steps at it. Each step is stored on the device first, as the phone may end the
  * app while the crew drives.
@@ -370,6 +373,7 @@ export class OpenJobService {
    */
   async stop(summary: StopSummary, done: number[]): Promise<WorkReport | undefined> {
     const { id, services: before } = this.job()!;
+    const { addons: seen = [] } = this.seenSummary;
     let saved: StopSummary & { closedLines?: number[]; used?: UsedAddon[] } = summary;
     let onStored!: () => void;
     const stored = new Promise<void>((resolve) => (onStored = resolve));
@@ -410,6 +414,7 @@ export class OpenJobService {
       event_report,
       estimate_services: withWork(known, services),
     });
+    await this.useInOtherJobs(summary.addons, seen);
     this.update(id, {
       state: FINISHED,
       event_report: { ...this.job()?.event_report, ...event_report },
@@ -418,6 +423,26 @@ export class OpenJobService {
     const refused = done.filter((_, place) => !areDone[place]);
     if (refused.length) mark(refused, NEW);
     return event_report;
+  }
+
+  /**
+   * Adds the amounts that the user has entered to the same lines in the work order's other jobs on the device. Without network,
+   * tomorrow's summary would begin without them, and the user enters the total there.
+   */
+  private async useInOtherJobs(entered: UsedAddon[], seen: UsedAddon[]): Promise<void> {
+    const { id, date, woId } = this.job()!;
+    if (!entered.length) return;
+    const jobs = await this.events.stored(
+      addDays(date, -DAYS_OF_WORK),
+      addDays(date, DAYS_OF_WORK),
+    );
+    for (const other of jobs) {
+      if (other.id === id || !areIdsEqual(other.woId, woId)) continue;
+      const used = withOwnUse(usedAddons(other.services), entered, seen);
+      const known = (await this.events.event(other.id))?.estimate_services ?? [];
+      const estimate_services = withWork(known, withUsed(other.services, used));
+      await this.events.change(other.id, { estimate_services });
+    }
   }
 
   /**
