@@ -108,6 +108,16 @@ it("shows that the leader's other phone has begun the work, also while something
   expect(open.job()?.state).toBe(2);
 });
 
+it('opens the job that the device has while the server has an error of its own', async () => {
+  const { open, server } = await openJob({ event_state: 2 });
+  const opening = open.load(1, '2026-03-05');
+  const fault = { status: 500, statusText: 'Internal Server Error' };
+  const isJob = ({ url }: { url: string }) => url.includes('/jobs/fetch/1/');
+  await vi.waitFor(() => server.match(isJob).at(-1)!.flush({ status: false }, fault));
+  expect(await opening).toBeUndefined();
+  expect(open.job()?.id).toBe(1);
+});
+
 it('adds kept amounts to what another crew has used meanwhile, and saved ones only once', async () => {
   const line = { id: 7, service_status: 0, addons: [{ id: 4, used: 7 }] } as Line;
   const { open } = await openJob({ event_state: 2, estimate_services: [line] });

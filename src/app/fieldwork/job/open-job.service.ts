@@ -131,7 +131,7 @@ export class OpenJobService {
     }
     // the agenda, which shows the cached jobs at first, must not offer it again
     if (isGone(answer)) await this.events.deleteOneDoc(id);
-    if (answer.failure && !isUnanswered(answer)) return answer;
+    if (answer.failure && !isUnanswered(answer) && !answer.isFault) return answer;
     // the forms come with a list of jobs, which a user who comes from a message may not have loaded
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
     if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) {
