@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
-import { addressOf, todaysJobs } from './jobs.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
+import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
 
 async function complete(page: Page, line: string): Promise<void> {
   const head = page.getByRole('button', { name: line });
@@ -46,4 +47,22 @@ test('the summary takes what was used, however it is typed', async ({ page, comp
     expect((await sent).postDataJSON().addons[0].used).toBe(amount);
     await expect(used).toHaveValue(shown);
   }
+});
+
+test("a crew whose work goes on tomorrow is told which of it isn't in its next jobs", async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const diego = await new Office(company.port, 'diego.ramos').signIn();
+  await diego.ask('/estimatesservices/add_additional_services', {
+    ...{ estimate_id: job.estimate_id, schedule_event_id: job.id },
+    estimates_service: [{ service_name: 'One more stump', service_price: 80 }],
+  });
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${addressOf(job)}/summary`);
+  await fillTimes(page);
+  await page.getByRole('button', { name: 'Save' }).click();
+  // the other line is planned for tomorrow, too
+  await expectTold(page, 'Please tell the office: One more stump (');
 });

@@ -1,5 +1,7 @@
+import type { Page } from '@playwright/test';
 import type { AgendaEntry } from '../../server/fieldwork/records.ts';
 import type { Company } from '../company.ts';
+import { skipAroundMidnight } from './midnight.ts';
 
 /** Reads a crew leader's jobs of today from the server, in their order. */
 export async function todaysJobs(
@@ -21,3 +23,11 @@ export async function todaysJobs(
 
 export const addressOf = ({ id, formatted_event_start }: AgendaEntry) =>
   `/fieldworker/job/${id}/${formatted_event_start.slice(0, 10)}`;
+
+/** Enters times of the first minutes of the day into a job's summary. */
+export async function fillTimes(page: Page): Promise<void> {
+  skipAroundMidnight();
+  await page.getByLabel('Ride time').fill('00:01');
+  await page.getByLabel('Start work').fill('00:02');
+  await page.getByLabel('Finish work').fill('00:03');
+}

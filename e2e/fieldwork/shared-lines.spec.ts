@@ -1,20 +1,11 @@
-import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Team } from '../../server/workorders/records.ts';
 import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
-import { addressOf, todaysJobs } from './jobs.ts';
-import { skipAroundMidnight } from './midnight.ts';
+import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
 
 const [NEW, DECLINED, COMPLETED] = [0, 1, 2];
-
-async function fillTimes(page: Page): Promise<void> {
-  skipAroundMidnight();
-  await page.getByLabel('Ride time').fill('00:01');
-  await page.getByLabel('Start work').fill('00:02');
-  await page.getByLabel('Finish work').fill('00:03');
-}
 
 const flat = (lines: Line[]): Line[] => lines.flatMap((it) => [it, ...flat(it.items ?? [])]);
 

@@ -45,6 +45,7 @@ import {
   timeFault,
   valuesOf,
 } from './stop-summary';
+import { UnplannedWorkService } from './unplanned-work.service';
 
 /** The values of the summary's form, as the device stores them until they are sent. */
 type Entry = SummaryValues & {
@@ -72,6 +73,7 @@ export class JobSummaryComponent {
   private readonly router = inject(Router);
   private readonly tracker = inject(TrackerService);
   private readonly translate = inject(TranslateService);
+  private readonly unplanned = inject(UnplannedWorkService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
@@ -253,10 +255,12 @@ export class JobSummaryComponent {
     const done = this.completesLines()
       ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
       : [];
+    const lines = [...services, ...this.open.addedLines()];
     const report = await this.open.stop(summaryOf(job, entry), done);
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
+    if (report.work_done !== 'yes') void this.unplanned.tell(job, lines);
     const saved = valuesOf(report, { isEntered: true });
     Object.assign(entry, saved, { from: saved });
     form.keep();
