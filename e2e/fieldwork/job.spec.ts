@@ -323,6 +323,35 @@ for (const step of ['set out for', 'begun']) {
   });
 }
 
+test('who finishes a job on the next day reads which day the summary is about, and is asked about a night', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const job = (await todaysJobs(company))[IN_PROGRESS]!;
+  const [year, month, day] = addressOf(job).slice(-10).split('-');
+  await page.clock.install({
+    time: Date.parse(`${year}-${month}-${day}T20:00:00Z`) + 24 * 3600_000,
+  });
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await page.locator('#jobFinishWork').click();
+  await expect(page.locator('#jobSummaryDay')).toHaveText(`${month}/${day}/${year}`);
+  const finish = page.getByLabel('Finish work');
+  await expect(finish).toHaveValue('');
+  await finish.fill('09:30');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Did the work last until the next day?')).toBeVisible();
+  await answer(page, 'No');
+  await finish.fill('12:10');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  expect((await todaysJobs(company))[IN_PROGRESS]!.event_report.ev_end_work).toBe(
+    `${year}-${month}-${day} 12:10:00`,
+  );
+});
+
 test('lines are completed with their summary, also when the app ends meanwhile, and not without it', async ({
   page,
   context,

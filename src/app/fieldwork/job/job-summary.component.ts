@@ -14,10 +14,12 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { DateTz } from '../../core/dates';
+import { DateTz, formatDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
@@ -40,6 +42,7 @@ import {
   type KeptUse,
   newValues,
   onItsDay,
+  type StopSummary,
   summaryOf,
   type SummaryValues,
   timeFault,
@@ -100,6 +103,18 @@ export class JobSummaryComponent {
       }),
       entry: this.entryOf(job),
     };
+  });
+
+  /**
+   * The day that the summary is about, unless that is today. Diego goes on with Monday's job on Tuesday: "Finish work" asks when the
+   * work ended on Monday.
+   */
+  protected readonly earlierDay = computed(() => {
+    const job = this.data();
+    const begun = isPutOff(job) ? undefined : job.event_report.ev_start_work;
+    const day = begun?.slice(0, 10) || job.date;
+    const isToday = day === DateTz.getDateInTz(this.config.timezone());
+    return isToday ? '' : formatDate(this.config, day, 'date');
   });
 
   protected readonly canLead = computed(
@@ -249,6 +264,8 @@ export class JobSummaryComponent {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();
     }
+    const summary = summaryOf(job, entry);
+    if (!(await this.isSureOfNight(summary))) return config.clearSubmition();
     const { id, services } = job;
     const form = this.shownForm();
     this.isSending.set(true);
@@ -256,7 +273,7 @@ export class JobSummaryComponent {
       ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
       : [];
     const lines = [...services, ...this.open.addedLines()];
-    const report = await this.open.stop(summaryOf(job, entry), done);
+    const report = await this.open.stop(summary, done);
     this.isSending.set(false);
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
@@ -268,6 +285,19 @@ export class JobSummaryComponent {
     if (this.destroyRef.destroyed) return this.core.emit('sync', true);
     void this.findNextJob(id);
     if (this.config.online()) this.reload.emit();
+  }
+
+  /**
+   * Asks whether the work has lasted until the next day when only the leader can say when it ended. They may have forgotten to
+   * finish the job, and enter the time at which they ended today's.
+   */
+  private async isSureOfNight({ ev_start_work, ev_end_work }: StopSummary): Promise<boolean> {
+    const isNight = ev_start_work.slice(0, 10) < ev_end_work.slice(0, 10);
+    if (!isNight || this.form().entry.from.finishWork) return true;
+    const times = [ev_start_work, ev_end_work].map((time) => formatDate(this.config, time));
+    const question: string = this.translate.instant('a.sureWorkedOvernight');
+    const text = questionAbout(question, times.join(' - '));
+    return this.alert.confirm(text, undefined, undefined, READING_TIME);
   }
 
   private async findNextJob(id: number): Promise<void> {
