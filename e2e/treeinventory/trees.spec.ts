@@ -196,6 +196,16 @@ test('a tree whose form was open when the app ended stands where it was begun', 
     latitudes.push(await save());
   }
   expect(latitudes[0]! - latitudes[1]!).toBeGreaterThan(0.0002);
+
+  // at the same place, the user might take it for the form of the next tree
+  for (const isBack of [false, true]) {
+    await openTrees(page);
+    await page.locator('#treeAdd').click();
+    await expect(note).toHaveValue(isBack ? 'Ivy' : '');
+    await expect(page.getByText('What you had entered is here again')).toHaveCount(Number(isBack));
+    await note.fill('Ivy');
+    await expect.poll(() => keysWith(page, 'Ivy')).not.toEqual([]);
+  }
 });
 
 test('the list stays where it is when a tree in it is deleted', async ({ page, company }) => {

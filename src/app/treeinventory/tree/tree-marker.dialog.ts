@@ -65,8 +65,8 @@ export class TreeMarkerModalComponent implements OnInit {
 
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
-  /** Whether the form shows the input for a new tree that the user had begun at another place. */
-  protected readonly isElsewhere = signal(false);
+  /** Text that tells that the form shows earlier input, which the user may take for that of the next tree. */
+  protected readonly restored = signal('');
   private form!: MarkerForm;
   /** The number that the form proposes for a new tree. */
   private proposed?: string;
@@ -94,8 +94,10 @@ export class TreeMarkerModalComponent implements OnInit {
     });
   }
 
-  protected comparePlace(): void {
-    this.isElsewhere.set(!this.tree() && !deepEqual(this.form.place, this.tapped()));
+  protected begin(): void {
+    const isRestored = !this.tree() && this.config.kept?.isRestored();
+    const isHere = deepEqual(this.form.place, this.tapped());
+    this.restored.set(isRestored ? (isHere ? 'x.inputIsBack' : 'md.treeBegunElsewhere') : '');
   }
 
   protected startOver(): void {
