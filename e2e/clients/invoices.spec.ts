@@ -232,6 +232,38 @@ test('the discount of an invoice whose answer never came is not taken again by t
   await expect(discount).toHaveValue('$ 30.00');
 });
 
+test('a typed part of the discount is asked about again once a colleague has changed the discount', async ({
+  page,
+  companyPort,
+}) => {
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
+  const giveDiscount = (discount_amount: number) =>
+    office.ask('/estimates/updateDiscount', {
+      estimate_id: 30036,
+      discount_amount,
+      discount_percents: 0,
+    });
+  await giveDiscount(100);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20037');
+  await page.locator('#woMenu').click();
+  await choose(page, 'Create partial invoice');
+  const dialog = page.getByRole('dialog');
+  await choose(page, 'All');
+  const discount = dialog.getByLabel('Invoice discount');
+  // it stands there already, and only what is typed stays
+  await discount.fill('0');
+  await discount.fill('100');
+
+  await giveDiscount(150);
+  await page.locator('#createBtn').click();
+  await expectTold(
+    page,
+    'This has changed since you saw it. With this discount, the client pays more',
+  );
+  await expect(dialog.getByRole('status')).toContainText('$ 56.50');
+});
+
 test('a new partial invoice is shown, and its line as invoiced, although the project can’t be loaded anew', async ({
   page,
 }) => {

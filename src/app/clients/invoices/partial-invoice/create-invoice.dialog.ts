@@ -174,7 +174,7 @@ export class CreateInvoiceModalComponent {
    * invoice would be another one now, the dialog shows that, and the user has to press the button again.
    */
   private async isAsSeen(ids: number[], amount: number): Promise<boolean> {
-    const total = this.total();
+    const [total, above] = [this.total(), this.above()];
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${this.workorderId()}`);
     if (!this.isWanted()) return false;
     const estimate = this.ux.getFormattedEstimate(answer.data?.estimate);
@@ -185,11 +185,17 @@ export class CreateInvoiceModalComponent {
     this.billed.set(estimate);
     this.uncheckInvoiced();
     const chosen = this.chosen().map(({ _id }) => _id!);
-    if (deepEqual([chosen, this.amount() ?? 0, this.total()], [ids, amount, total])) return true;
+    const isSame = deepEqual([chosen, this.amount() ?? 0, this.total()], [ids, amount, total]);
+    // with a typed discount the total may be the same, though the other lines can't carry the rest any more
+    const isDearer = this.above() > above + 0.01;
+    if (isSame && !isDearer) return true;
     const sums = [total, this.total()].map((sum) => this.money.inText(sum));
-    const text = `${this.translate.instant('x.changedSinceSeen')} ${leftToRight(sums.join(' → '))}`;
+    const texts: string[] = [this.translate.instant('x.changedSinceSeen')];
+    if (!isSame) texts.push(leftToRight(sums.join(' → ')));
+    if (isDearer)
+      texts.push(this.translate.instant('e.aboveAgreed'), this.money.inText(this.above()));
     // at the foot it would cover the button
-    this.alert.warning({ text, position: 'topCenter' });
+    this.alert.warning({ text: texts.join(' '), position: 'topCenter' });
     return false;
   }
 
