@@ -262,6 +262,12 @@ test('a typed part of the discount is asked about again once a colleague has cha
     'This has changed since you saw it. With this discount, the client pays more',
   );
   await expect(dialog.getByRole('status')).toContainText('$ 56.50');
+
+  await giveDiscount(0);
+  await page.locator('#createBtn').click();
+  await expectTold(page, '→ $ 229.50');
+  await page.locator('#createBtn').click();
+  await expect(dialog).toBeHidden();
 });
 
 test('a new partial invoice is shown, and its line as invoiced, although the project can’t be loaded anew', async ({

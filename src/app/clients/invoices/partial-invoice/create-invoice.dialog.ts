@@ -88,9 +88,14 @@ export class CreateInvoiceModalComponent {
   );
   /** The part of the discount that the user has typed; undefined until they do. */
   protected readonly typed = signal<number | null | undefined>(undefined);
+  /** Whether a part of the discount can be typed: it is in money, and invoices haven't used it up. */
+  protected readonly canType = computed(() => {
+    const { isPercent, free } = this.discount();
+    return !isPercent && (free ?? 0) > 0;
+  });
   /** How much this invoice takes of a discount in money. */
   protected readonly amount = computed(() => {
-    const typed = this.typed();
+    const typed = this.canType() ? this.typed() : undefined;
     return typed === undefined ? leastDiscount(this.billed(), this.chosen()) || null : typed;
   });
   protected readonly above = computed(() =>
