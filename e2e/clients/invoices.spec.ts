@@ -265,7 +265,7 @@ test('a typed part of the discount is asked about again once a colleague has cha
 
   await giveDiscount(0);
   await page.locator('#createBtn').click();
-  await expectTold(page, '→ $ 229.50');
+  await expectTold(page, '→ $\u00a0229.50');
   await page.locator('#createBtn').click();
   await expect(dialog).toBeHidden();
 });
