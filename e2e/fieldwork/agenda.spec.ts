@@ -1,7 +1,12 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
+import type { Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline } from '../media/strip.ts';
+import { Office } from '../office.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+const NIA = 5;
 
 const AGENDA = '/fieldworker/agenda';
 
@@ -94,6 +99,29 @@ test('the next morning, yesterday’s job doesn’t pass for all of today’s', 
   await expect(page.getByText('Loading...')).toBeVisible();
   gate.resolve();
   await expect(page.getByText('Loading...')).toBeHidden();
+});
+
+test('a job that nobody has finished stays in the agenda of its leader, whoever that is by now', async ({
+  page,
+  company,
+}) => {
+  const day = addressOf((await todaysJobs(company))[1]!).slice(-10);
+  // another phone has begun it three days ago
+  await page.clock.install({ time: Date.parse(`${day}T16:00:00Z`) + 3 * 24 * 60 * 60_000 });
+  await signIn(page, 'diego.ramos');
+  await page.goto(AGENDA);
+  await expect.poll(() => keysWith(page, '20029-W')).not.toEqual([]);
+  await page.reload();
+  const unfinished = jobs(page).filter({ hasText: 'Ravi Subramanian' });
+  await expect(unfinished).toContainText('In progress');
+
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const { teams } = await office.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+  const [{ team_id }] = teams;
+  await office.ask('/schedule/team/update', { team_id, team_leader_user_id: NIA });
+  await page.reload();
+  await expect(page.getByText('Loading...')).toBeHidden();
+  await expect(unfinished).toHaveCount(0);
 });
 
 test('without network the jobs are there; some see only today, and no names', async ({

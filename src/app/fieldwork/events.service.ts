@@ -10,6 +10,7 @@ import type { Payload } from '../offline/queue/offline-request';
 import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
 import { waitingStatuses } from '../estimates/lines/waiting-statuses';
+import { UserService } from '../signin/user.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { FormsService } from './forms/forms.service';
 import { withQueuedSummary } from './job/stop-summary';
@@ -33,6 +34,9 @@ import { addDays } from './tracker/tracker.model';
 /** Changes of a job that the device may store before the server knows of them. */
 export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobWork;
 
+/** For how many days a job that nobody has finished stays in its leader's agenda. */
+const WEEK = 7;
+
 /** The field worker's jobs. The device stores the server's entries, and each reader gets a new record of them. */
 @Service()
 export class EventsService extends OfflineCrudService {
@@ -42,7 +46,10 @@ export class EventsService extends OfflineCrudService {
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
 
+  private readonly users = inject(UserService);
+
   private readonly turn = createMutex();
+  private lookedBackOn = '';
 
   /** Id of the current job. */
   jobId?: number;
@@ -51,7 +58,10 @@ export class EventsService extends OfflineCrudService {
 
   constructor() {
     super('events');
-    this.core.on('logout').subscribe(() => (this.jobId = undefined));
+    this.core.on('logout').subscribe(() => {
+      this.jobId = undefined;
+      this.lookedBackOn = '';
+    });
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       const step = entry.isTaken ? undefined : stepOf(entry);
       const form = entry.list === 'formSubmitted' && !entry.item._submitionId && entry.item._fid;
@@ -124,34 +134,53 @@ export class EventsService extends OfflineCrudService {
   }
 
   /**
-   * Unfinished jobs of other days: those that the user began on this device, and those of the day before that are under way
-   * or planned past midnight.
+   * Unfinished jobs of other days: those of the day before that are under way or planned past midnight, and those that the user
+   * leads and began on this device, or that anybody began in the last week. A leader who falls ill hands the report over to the
+   * next one.
    */
   async begun(from: string, to: string): Promise<JobRecord[]> {
     const work = await this.jobWork.read();
-    const before = addDays(from, -1);
+    const [before, weekBefore] = [addDays(from, -1), addDays(from, -WEEK)];
+    const leads = (entry: AgendaEntry) =>
+      areIdsEqual(entry.team_leader_user_id, this.users.user().id);
+    const isOfWeek = (entry: AgendaEntry) =>
+      weekBefore <= dateOf(entry) &&
+      dateOf(entry) < from &&
+      Number(entry.event_state) === IN_PROGRESS;
     const goesOn = (entry: AgendaEntry) =>
       isUnderWay(Number(entry.event_state)) ||
       (Number(entry.event_state) !== FINISHED && entry.formatted_event_end > `${from} 00:00:00`);
     const isBegun = (entry: AgendaEntry) =>
-      hasBegun(work[entry.id]) || (dateOf(entry) === before && goesOn(entry));
+      (dateOf(entry) === before && goesOn(entry)) ||
+      (leads(entry) && (hasBegun(work[entry.id]) || isOfWeek(entry)));
     const isOther = (entry: AgendaEntry) => !this.eventsQuery(from, to)(entry);
     const entries = await this.jobs.getMany((entry) => isBegun(entry) && isOther(entry));
     return entries.sort(byTime).map(pretify);
   }
 
   /**
-   * Updates jobs of other days that the user has begun on this device, and forgets those that are no longer the crew's.
+   * Updates the unfinished jobs of other days that aren't loaded with the day before, and forgets those that are no longer the
+   * crew's.
    */
   async refreshBegun(from: string, to: string): Promise<void> {
-    const begun = Object.entries(await this.jobWork.read()).filter(([, work]) => hasBegun(work));
-    for (const [id] of begun) {
+    const work = Object.entries(await this.jobWork.read()).filter(([, work]) => hasBegun(work));
+    const earlier = (await this.begun(from, to)).filter(({ date }) => date < addDays(from, -1));
+    for (const id of new Set([...work.map(([id]) => Number(id)), ...earlier.map(({ id }) => id)])) {
       const known = await this.event(id);
       if (known && this.eventsQuery(from, to)(known)) continue;
-      const answer = await this.fetch(Number(id), to);
-      if (isGone(answer) && !(await this.canReport(Number(id), answer)))
-        await this.jobWork.drop(Number(id));
+      const answer = await this.fetch(id, to);
+      if (!isGone(answer) || (await this.canReport(id, answer))) continue;
+      await this.jobWork.drop(id);
+      await this.jobs.delete(id);
     }
+  }
+
+  /** Loads the jobs of the last week once a day: another phone or another leader may have begun one that nobody has finished. */
+  async lookBack(today: string): Promise<void> {
+    if (this.lookedBackOn === today) return;
+    this.lookedBackOn = today;
+    const isAnswered = await this.refresh(addDays(today, -WEEK), addDays(today, -2));
+    if (!isAnswered) this.lookedBackOn = '';
   }
 
   /**

@@ -85,7 +85,7 @@ export class FieldworkerAgendaComponent {
       if (!(await this.events.refresh(first, to))) return undefined;
       if (this.hasToday(from, to)) {
         await this.events.refreshBegun(from, to);
-        void this.loadAhead();
+        void this.loadAround();
       }
       return this.stored(from, to);
     },
@@ -141,11 +141,15 @@ export class FieldworkerAgendaComponent {
     });
   }
 
-  /** Keeps the plan of the next days on the device: the crew may set out from a yard without network. */
-  private async loadAhead(): Promise<void> {
-    if (this.isTodayOnly()) return;
+  /**
+   * Keeps the plan of the next days on the device: the crew may set out from a yard without network. What was left unfinished in the
+   * last week shows when the agenda is loaded again.
+   */
+  private async loadAround(): Promise<void> {
     const today = this.agenda.today();
-    await this.events.refresh(addDays(today, 1), addDays(today, DAYS_AHEAD));
+    if (!this.isTodayOnly())
+      await this.events.refresh(addDays(today, 1), addDays(today, DAYS_AHEAD));
+    await this.events.lookBack(today);
   }
 
   private hasToday(from: Day, to: Day): boolean {
