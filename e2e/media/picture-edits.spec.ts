@@ -235,10 +235,16 @@ test('of two who draw on one picture, neither loses their drawing without a word
   const lead = await open(page);
   const [willow, drive] = [tiles(lead).first(), tiles(lead).nth(1)];
   await loadDialogs(lead);
-  const drawMeanwhile = async (tile: Locator, place: number, then?: () => Promise<unknown>) => {
+  const drawMeanwhile = async (
+    tile: Locator,
+    place: number,
+    turns = 2,
+    then?: () => Promise<unknown>,
+  ) => {
     await tile.click();
     await page.locator('#galleryEdit').click();
-    await expect(page.locator('#ieRotateCanvas')).toBeVisible();
+    // the server takes the same picture only once
+    for (let turn = 0; turn < turns; turn++) await page.locator('#ieRotateCanvas').click();
     await draw(place);
     await then?.();
     await saveInEditor(page);
@@ -256,19 +262,16 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await expect(drive).toHaveAccessibleName(/Not uploaded yet/);
   await expect(page.locator('#usWaiting')).toContainText('1');
   await page.context().setOffline(false);
-  await expectShape(drive, 'tall');
-  await page.locator('#usWaiting').click();
-  await page.getByRole('button', { name: /^What counts/ }).click();
-  await expect(page.getByRole('dialog').last()).toContainText('drive');
-  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expectTold(page, 'A colleague has drawn on this picture');
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await expectShape(drive, 'wide');
+  await expectNames(lead, [/^willow/, /^drive/, /^willow/, /^drive/]);
+  await expectShape(drive, 'tall');
+  await expectShape(tiles(lead).last(), 'wide');
 
   const fault = (route: Route) => route.fulfill(FAULT);
-  await drawMeanwhile(drive, 1, () => page.route('**/paint/source', fault, { times: 1 }));
+  await drawMeanwhile(drive, 1, 1, () => page.route('**/paint/source', fault, { times: 1 }));
+  await expect(tiles(lead)).toHaveCount(5);
   await expectShape(drive, 'tall');
-  await page.locator('#usWaiting').click();
-  await expect(page.getByRole('button', { name: /^What counts/ })).toBeVisible();
 });
 
 test('a picture on which a colleague has drawn since is deleted only when the user has heard of it', async ({

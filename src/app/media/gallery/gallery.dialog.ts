@@ -205,7 +205,9 @@ export class GalleryComponent {
     const [addPicture, record] = [this.addPicture(), this.uploadRequest()];
     const { indexNow, end } = this.follow(item);
     this.isOpening.set(true);
-    const shown = { ...item, url: this.urlOf(item) };
+    // where nothing is hidden, the list doesn't say what the client sees
+    const isHidden = actionsOf(item, this.ofList()).allowHide && item.show_client === false;
+    const shown = { ...item, url: this.urlOf(item), show_client: !isHidden };
     const image = await this.editorImages.createEditableImage(shown, invokedBy);
     this.isOpening.set(false);
     // the user may have left the picture meanwhile

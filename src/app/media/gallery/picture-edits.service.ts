@@ -209,6 +209,8 @@ export class PictureEditsService {
       if (wasWaiting) this.showQueued(wasWaiting).catch(console.error);
       else if (path) this.showStored(path);
     };
+    // the queue hides it from the client like the one before
+    const add = image.show_client === false ? undefined : addPicture;
     let drawn: File | undefined;
     let endLook: ((stays: boolean) => Promise<void>) | undefined;
     const cb = ({ data }: UploadReply<UploadedFile | undefined>) => {
@@ -219,8 +221,11 @@ export class PictureEditsService {
       if (path) this.seen.forget(path);
       const stored = serverPathOf(data.filepath);
       // the picture has been deleted meanwhile, and its record doesn't have the new one
-      if (path && stored && stored !== path && !addPicture?.(drawn!))
-        this.alert.error(`${this.translate.instant('a.deletedByColleague')} ${image.name}`);
+      if (path && stored && stored !== path && !add?.(drawn!)) {
+        const note = { seen: [], record, owner: currentOwner(this.http) };
+        if (record) void this.leaveToQueue(image, drawn!, directory, note);
+        else this.alert.error(`${this.translate.instant('a.deletedByColleague')} ${image.name}`);
+      }
       if (path && stored) this.showStored(path);
       onSent();
     };
@@ -243,7 +248,7 @@ export class PictureEditsService {
         return onSent();
       }
       if (seen && hasClash) {
-        const isAdded = addPicture?.(drawn);
+        const isAdded = add?.(drawn);
         if (!isAdded) await this.leaveToQueue(image, bytes, directory, { ...note, seen });
         this.showAnew(path);
         if (isAdded) this.alert.info(readable(this.translate.instant('a.addedBesideOther')));

@@ -1,5 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
 import { readFileAsDataURL } from '../../core/bytes';
 import { DataStoreService } from '../../core/data-store.service';
 import { extensionOfName } from '../../core/files';
@@ -44,6 +46,7 @@ import type { UploadedFile } from './upload.model';
  */
 @Service()
 export class ImageUploadSyncService {
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly data = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
@@ -83,6 +86,17 @@ export class ImageUploadSyncService {
     // The screens hear of one path only: with that of the draft, the estimate would show the file a second time.
     if (followed === entry) sent.tell();
     else await this.send(followed, ids);
+  }
+
+  /** Adds a picture on which a colleague has drawn meanwhile as a new one, so that both drawings stay. */
+  async addBeside(entry: FileEntry, ids: ServerIds): Promise<void> {
+    const { item, note } = entry;
+    const contents = await this.files.read(item.files[0]);
+    if (!contents) throw new Refused(this.translate.instant('x.fileLost'));
+    await this.addToRecord(entry, note.record!, ids, contents.bytes);
+    await this.files.remove(({ note: { mark } }) => mark === note.mark, note.owner);
+    if (this.courier.canSend(note.owner))
+      this.alert.info(readable(this.translate.instant('a.addedBesideOther')));
   }
 
   /**
@@ -207,7 +221,7 @@ export class ImageUploadSyncService {
     return filepath ? { ...stored, filepath } : stored;
   }
 
-  /** Adds an edited picture to its record as a new one, after a colleague has deleted the picture that was edited. */
+  /** Adds an edited picture to its record as a new one, after a colleague has deleted the picture, or drawn on it. */
   private async addToRecord(
     entry: FileEntry,
     uploadRequest: UploadRequest,

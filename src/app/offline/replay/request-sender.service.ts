@@ -9,7 +9,7 @@ import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../queue/held-calls.service';
 import { isReplaceable } from '../queue/held-changes';
-import { MergeService } from '../merge/merge.service';
+import { Clashing, MergeService } from '../merge/merge.service';
 import type { Read } from '../merge/shared-record';
 import { ProposalsService } from '../queue/proposals.service';
 import { isLibraryCopy, rowOf } from '../calls';
@@ -86,10 +86,18 @@ export class RequestSenderService {
     const { owner, mark } = entry.note;
     if (entry.list === 'requests') return this.handleSingleSyncRequest(entry, files, round);
     const { path, body: unmerged } = withServerIds(entry, ids);
+    if (entry.list === 'uploadRequests') {
+      const isDrawnOn = await this.bodyToSend(entry, path, unmerged, ids).then(
+        () => false,
+        (failure) => {
+          if (entry.note.record && failure instanceof Clashing) return true;
+          throw failure;
+        },
+      );
+      return isDrawnOn ? this.uploads.addBeside(entry, ids) : this.uploads.send(entry, ids);
+    }
     const body = await this.bodyToSend(entry, path, unmerged, ids);
     switch (entry.list) {
-      case 'uploadRequests':
-        return this.uploads.send(entry, ids);
       case 'post_requests':
         // the photos of a tree that the user has just changed go with its new version
         if (!(await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round)))
