@@ -1,9 +1,9 @@
 import type { Page, Request } from '@playwright/test';
 import type { TreeInventoryData } from '../../server/treeinventory/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, settled, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, fingerOn, mapOn, type Offset, openTrees } from '../maps/map-page.ts';
-import { add, file } from '../media/strip.ts';
+import { add, file, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 /** Taps the map at these fractions of its width and height. */
@@ -226,6 +226,39 @@ test('the list stays where it is when a tree in it is deleted', async ({ page, c
   await answer(page, 'Yes');
   await expect(tree(31)).toHaveCount(0);
   await expect(tree(32)).toBeInViewport();
+});
+
+test("what anybody draws on a project's survey is on the map", async ({ page, companyPort }) => {
+  await signIn(page, 'olivia.hart');
+  const map = await openTrees(page);
+  const besideSurvey = async () => (await coloursOn(map, [80, 0]))[0];
+  await settled(page);
+  const ground = await besideSurvey();
+  await page.locator('#treeProjectEdit').click();
+  await page.locator('lib-modal photo-tile button').click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieRotateCanvas').click();
+  await saveInEditor(page);
+  await page.locator('#treeProjectSave').click();
+  await expect.poll(besideSurvey).not.toBe(ground);
+
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
+  const red = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(900, 900);
+    const pen = canvas.getContext('2d')!;
+    pen.fillStyle = 'red';
+    pen.fillRect(0, 0, 900, 900);
+    return [...new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer())];
+  });
+  const form = new FormData();
+  form.append('file', new Blob([new Uint8Array(red)], { type: 'image/png' }), 'survey.png');
+  form.append('file_url', data.client.schemes[0]!.tis_overlay_path.slice(1));
+  const headers = { authorization: marcus.token };
+  const url = `http://127.0.0.1:${companyPort}/app/paint/save`;
+  expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
+  await page.reload();
+  await expect.poll(besideSurvey).toBe('#ff0000');
 });
 
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {

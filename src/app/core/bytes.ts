@@ -40,11 +40,11 @@ const LONGEST_WAIT = 30_000;
 const USUAL_LENGTH = 1_000_000;
 
 /** Downloads what lies at an address. Fails for an error page such as "not found", and for a download that hangs. */
-export async function fetchBytes(address: string): Promise<Blob> {
+export async function fetchBytes(address: string, cache?: RequestCache): Promise<Blob> {
   const request = new AbortController();
   let limit = setTimeout(() => request.abort(), LONGEST_WAIT);
   try {
-    const response = await fetch(address, { signal: request.signal });
+    const response = await fetch(address, { signal: request.signal, cache });
     if (!response.ok) throw new Error(`${response.status} for ${address}`);
     const length = Number(response.headers.get('Content-Length')) || USUAL_LENGTH;
     clearTimeout(limit);

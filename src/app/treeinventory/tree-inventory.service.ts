@@ -137,14 +137,17 @@ export class TreeInventoryService {
 
   /**
    * The picture that lies over a project's map, such as its survey, as a data URL. It stays on the device, as who places trees
-   * by it has to go on without network. Fails when neither the device nor the server has it.
+   * by it has to go on without network. First comes the device's copy, and then the picture as it is now, if somebody has drawn
+   * on it since. `latest` is the address of the user's own edit. Fails when the picture can't be loaded.
    */
-  async overlay(id: number, address: string): Promise<string> {
+  async *overlay(id: number, address: string, latest = address): AsyncGenerator<string> {
     const kept = await this.overlays.get(id);
-    if (kept?.address === address) return kept.picture;
-    const picture = await readFileAsDataURL(await fetchBytes(address));
+    const known = kept?.address === address ? kept.picture : undefined;
+    if (known) yield known;
+    const picture = await readFileAsDataURL(await fetchBytes(latest, 'no-cache'));
+    if (picture === known) return;
     void this.overlays.put([{ id, address, picture }], (overlay) => overlay.id);
-    return picture;
+    yield picture;
   }
 
   /**

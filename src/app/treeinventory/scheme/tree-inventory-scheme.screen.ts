@@ -36,6 +36,7 @@ import type { NativeMap } from '../../maps/view/native-map';
 import type { MapPoint } from '../../maps/view/view.model';
 import { AskService, isUnanswered } from '../../offline/ask.service';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
+import { PictureEditsService } from '../../media/gallery/picture-edits.service';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -56,6 +57,8 @@ const CORNER = 'corner';
 interface Overlay extends Omit<MapPoint, 'mapId'> {
   id: number;
   address: string;
+  /** Address of the picture as the user has just drawn on it. */
+  latest?: string;
 }
 
 const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
@@ -89,6 +92,7 @@ export class TreeInventorySchemeComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly edits = inject(PictureEditsService);
   private readonly modal = inject(ModalService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
@@ -119,7 +123,8 @@ export class TreeInventorySchemeComponent {
       const { lat, lng } = this.store.positionOf(project);
       const path = project.tis_overlay_path.replace(/^\//, '');
       const address = fullAddress(path, this.config.url());
-      return { id: project.tis_id, address, latitude: lat, longitude: lng };
+      const latest = this.edits.latest(path)?.address;
+      return { id: project.tis_id, address, latest, latitude: lat, longitude: lng };
     },
     { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
   );
@@ -270,17 +275,21 @@ export class TreeInventorySchemeComponent {
     this.store.reset();
   }
 
-  /** Lays the project's picture over the map. The trees are shown without waiting for it. False when it isn't there. */
+  /**
+   * Lays the project's picture over the map. The trees are shown without waiting for it. False when it couldn't be loaded; then
+   * the map may have an older copy.
+   */
   private async addGroundOverlay(map: NativeMap, overlay: Overlay): Promise<boolean> {
-    const { id, address, ...place } = overlay;
+    const { id, address, latest, ...place } = overlay;
     try {
-      const imagePath = await this.service.overlay(id, address);
-      const image = Object.assign(new Image(), { src: imagePath });
-      await image.decode();
-      if (this.overlay() !== overlay) return false;
-      const { naturalWidth: width, naturalHeight: height } = image;
-      const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
-      await map.addGroundOverlay({ ...place, ...size, imagePath });
+      for await (const imagePath of this.service.overlay(id, address, latest)) {
+        const image = Object.assign(new Image(), { src: imagePath });
+        await image.decode();
+        if (this.overlay() !== overlay) return false;
+        const { naturalWidth: width, naturalHeight: height } = image;
+        const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
+        await map.addGroundOverlay({ ...place, ...size, imagePath });
+      }
       return true;
     } catch (error) {
       console.error(`Failed to load image at path: ${address}`, error);
