@@ -30,15 +30,19 @@ describe('trees', () => {
     expect(nextNumber(numbers)).toBe('8');
   });
 
-  it('stand a step north of the chosen point, and further only beside another pin', () => {
+  it('stand a step north of the chosen point, and further only beside another pin, but never on one', () => {
     const point = { lat: 44.5, lng: -79.4 };
     const trees: Tree[] = [];
-    const norths = Array.from({ length: 3 }, () => {
+    const places = Array.from({ length: 20 }, () => {
       const { lat, lng } = placeOf(point, trees);
       trees.push(treeOf({ ti_lat: lat, ti_lng: lng }));
-      return Math.round((lat - point.lat) * 1e5);
+      return [lat - point.lat, lng - point.lng].map((steps) => Math.round(steps * 1e5)).join();
     });
-    expect([norths, trees[0].ti_lng]).toEqual([[1, 2, 3], point.lng]);
+    expect(places.slice(0, 10)).toEqual([
+      ...Array.from({ length: 9 }, (_, i) => `${i + 1},0`),
+      '1,1',
+    ]);
+    expect(new Set(places).size).toBe(20);
   });
 
   it('lie in a polygon with a dent, or in the dent', () => {

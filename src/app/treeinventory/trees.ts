@@ -73,14 +73,17 @@ const MOST_STEPS = 9;
 
 /**
  * The position of a new tree at the chosen point: one step further north, or as many as it takes for its pin to cover none of
- * the others.
+ * the others. Where all are taken, it stands in the next column to the east.
  */
 export function placeOf({ lat, lng }: LatLng, trees: readonly Tree[]): LatLng {
-  const isFree = (north: number) =>
-    !trees.some(
-      ({ ti_lat, ti_lng }) =>
-        Math.abs(ti_lat - lat - north) < STEP / 2 && Math.abs(ti_lng - lng) < STEP / 2,
-    );
-  const norths = Array.from({ length: MOST_STEPS }, (_, step) => (step + 1) * STEP);
-  return { lat: lat + (norths.find(isFree) ?? norths.at(-1)!), lng };
+  for (let east = lng; ; east += STEP) {
+    for (let step = 1; step <= MOST_STEPS; step++) {
+      const north = lat + step * STEP;
+      const isTaken = trees.some(
+        ({ ti_lat, ti_lng }) =>
+          Math.abs(ti_lat - north) < STEP / 2 && Math.abs(ti_lng - east) < STEP / 2,
+      );
+      if (!isTaken) return { lat: north, lng: east };
+    }
+  }
 }
