@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { CreationsService } from '../offline/creations.service';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { Device } from '../offline/offline.testing';
 import type { Entry } from '../offline/queue/waiting-work';
 import { sharedRecords } from '../shell/shared-records';
 import { emailPayload } from './mail';
-import { MessageSenderService } from './message-sender.service';
+import { type Look, MessageSenderService } from './message-sender.service';
 
 const C = 1709629200001;
 
@@ -63,10 +64,14 @@ it('a held back letter gives way to the new one before that leaves, and comes ba
   ]);
   const text = (price: number) => ({ subject: 'Estimate', text: `It costs ${price}.` });
   const template = { path: '/templates/getEmailTemplate', body: {} } as const;
-  const write = (price: number, replaced?: Entry) =>
+  const write = (price: number, replaced?: Entry, more = {}) =>
     TestBed.inject(MessageSenderService).sendEmail(
       { ...emailPayload({ entityType: 'client', entityId: 7 }), body: text(price).text },
-      { basis: { ...text(price), template, letter: { mail: {}, templates: {} } }, replaced },
+      {
+        basis: { ...text(price), template, letter: { mail: {}, templates: {} } },
+        replaced,
+        ...more,
+      },
     );
   device.server.answer = (path) =>
     path === template.path
@@ -86,6 +91,15 @@ it('a held back letter gives way to the new one before that leaves, and comes ba
   refuse({ status: false, message: 'Unknown recipient' });
   expect(await refused).toBe('failed');
   await vi.waitFor(() => expect(waiting()).toEqual(['It costs 100.']));
+
+  // the user cancels as soon as the new one is stored
+  let cancel!: (look: Look) => void;
+  const look = new Promise<Look>((resolve) => (cancel = resolve));
+  expect(await write(90, held, { look, onStored: () => cancel('left') })).toBe('failed');
+  await vi.waitFor(async () => {
+    const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+    expect(entries.map(({ body }) => body.body)).toEqual(['It costs 100.']);
+  });
 
   const { length } = device.server.log;
   device.server.waitWith('/templates/sendEmail');

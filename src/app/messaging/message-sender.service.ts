@@ -178,7 +178,7 @@ export class MessageSenderService {
     void look?.then((found) => (isLeft = found === 'left'));
     // at once: what the message is about may be on its way already
     const seen = basis && isUnwritten(basis) ? [basis] : await this.seenIn(options);
-    return this.calls.tryOrHold<Answer<unknown>>(
+    const outcome = await this.calls.tryOrHold<Answer<unknown>>(
       { url: path, doc: payload },
       async (url, body, seen) => {
         const isUnsaved = saved && !(await saved);
@@ -195,6 +195,9 @@ export class MessageSenderService {
         isWanted: () => !isLeft,
       },
     );
+    // the message was stored, but cancelled before it had its turn
+    if (isLeft && outcome === 'failed' && replaced) await this.work.putBack(replaced);
+    return outcome;
   }
 
   /**
