@@ -1,4 +1,5 @@
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 
 test('a communication note is kept once, as it was typed; a refused one stays in its field', async ({
   page,
@@ -32,4 +33,17 @@ test('a communication note is kept once, as it was typed; a refused one stays in
   await expect(notes.first()).toContainText('<img src=x onerror="document.title=1"> Tom & Ann');
   await expect(notes.first()).toContainText('ring at 8 < 9');
   await expect(notes.first().locator('img:not([alt])')).toHaveCount(0);
+});
+
+test('an open estimate counts the note that a colleague adds', async ({ page, company }) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20003');
+  const count = page.locator('.count._light');
+  await expect(count).toHaveText('3');
+  await settled(page);
+  const project = { client_id: 10003, lead_id: 20003, log_name: 'client_info' };
+  await marcus.ask('/clientsNotes/addNote', { ...project, description: 'Rang back' });
+  await page.evaluate(() => dispatchEvent(new Event('focus'))); // as when the user returns to the app
+  await expect(count).toHaveText('4');
 });

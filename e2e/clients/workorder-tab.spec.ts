@@ -1,4 +1,4 @@
-import { expect, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
 
 const TAB = '/estimator/client/project/workorder';
 
@@ -81,4 +81,35 @@ test('the jobs of a work order come with an answer of their own, which never lan
   const card = page.locator('workorder-jobs');
   for (const text of ['03/05/2026', '03/06/2026', '$ 450.00', 'Noah Reyes', 'Chipper 2'])
     await expect(card).toContainText(text);
+});
+
+test('an open work order shows the job that a colleague plans, and its new time', async ({
+  page,
+  context,
+}) => {
+  const job = {
+    event_date_time: '2026-03-05 14:00:00',
+    event_end_date_time: '2026-03-05 16:30:00',
+  };
+  let schedules: object[] = [];
+  await page.route('**/workorders/fetch/60014', (route) =>
+    route.fulfill({ json: { status: true, data: { id: 60014, schedules } } }),
+  );
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${TAB}/20018`);
+  const [schedule, jobs] = [page.locator('#woSchedule'), page.locator('workorder-jobs')];
+  await expect(schedule).toBeVisible();
+
+  await context.setOffline(true);
+  await expect(schedule).toBeHidden();
+  schedules = [job];
+  await context.setOffline(false);
+  await jobs.getByRole('button', { name: 'Jobs (1)' }).click();
+  await expect(jobs).toContainText('02:00 PM');
+  await expect(schedule).toBeHidden();
+
+  await settled(page);
+  job.event_date_time = '2026-03-05 10:00:00';
+  await page.evaluate(() => dispatchEvent(new Event('focus'))); // as when the user returns to the app
+  await expect(jobs).toContainText('10:00 AM');
 });

@@ -60,6 +60,9 @@ export class ProjectService {
   readonly isMissing = this._isMissing.asReadonly();
   /** Whether a missing project may be there all the same: the server gave no answer, or had a fault. */
   readonly mayRetry = signal(false);
+  private readonly _loads = signal(0);
+  /** Number of loads that were shown. It grows when a tab has to load anew what the project comes without. */
+  readonly loads = this._loads.asReadonly();
   readonly client = computed(() => this.project()?.client);
   readonly lead = computed(() => this.project()?.lead);
   readonly estimate = computed(() => this.project()?.estimate);
@@ -169,6 +172,7 @@ export class ProjectService {
     const shown = tab && this.recordOf(tab);
     this.mayRetry.set(false);
     this.show(withChanges(project));
+    this._loads.update((count) => count + 1);
     if (!shown || this.recordOf(tab)) return;
     const no = leftToRight(String(shown.no));
     this.alert.warning(`${this.translate.instant('a.deletedByColleague')} ${no}`);
@@ -354,6 +358,7 @@ export class ProjectService {
     if (!found) return false;
     this.projectId.set(found.lead._id);
     this.show(withChanges(found));
+    this._loads.update((count) => count + 1);
     // a lead or an invoice that was made offline has got the server's id
     const isRenamed = !!projectId && (!!madeId || !areIdsEqual(projectId, found.lead._id));
     if (isRenamed && this.isOnScreen() && !this.router.currentNavigation()) this.showAddress();

@@ -9,7 +9,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { deepEqual, isTemporaryId } from '../../../core/records';
+import { isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../../core/ui/safe-url.pipe';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
@@ -112,26 +112,21 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
 
   constructor() {
     super();
-    const ids = computed(() => [this.client()?._id, this.lead()?._id], { equal: deepEqual });
     effect(() => {
-      const [client] = ids();
-      if (client && this.config.online()) void untracked(() => this.getCommunicationNotes());
+      this.projects.loads();
+      if (this.config.online()) void untracked(() => this.getCommunicationNotes());
     });
   }
 
   private readonly getCommunicationNotes = async (): Promise<void> => {
     const [client_id, lead_id] = [this.client()?._id, this.lead()?._id];
+    if (!client_id) return;
     const body = { client_id, lead_id, log_name: 'client_info' };
     const { reply } = await this.ask.post('/clientsNotes/getNotes', body);
     const notes = (reply as { notes?: { data?: Raw<Note>[] } } | undefined)?.notes?.data;
     if (!notes || this.lead()?._id !== lead_id) return;
     this.communicationNotes.set(notes.map((note) => this.ux.getFormattedNote(note)));
   };
-
-  protected refreshAll(): void {
-    void this.refresh();
-    void this.getCommunicationNotes();
-  }
 
   protected openChangeStatusModal(): void {
     const { _id: entityId, statusId, reasonStatusId: reasonId, calculation } = this.estimate()!;

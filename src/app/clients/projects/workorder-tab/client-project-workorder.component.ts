@@ -1,4 +1,12 @@
-import { Component, computed, inject, resource, ResourceRef, untracked } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  resource,
+  ResourceRef,
+  untracked,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateFormatPipe } from '../../../company/format/date-format.pipe';
 import type { WorkorderScheduleModel } from '../../../company/models/workorder.model';
@@ -72,8 +80,13 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
   /** The work order's jobs, which a project comes without. After a failed reload the known ones stay. */
   private readonly fetched: ResourceRef<WorkorderScheduleModel[] | undefined> = resource({
     params: () => this.workorder()?._id,
-    loader: async ({ params }) =>
-      (await this.workorders.fetch(params))?.schedules ?? untracked(this.fetched.value),
+    loader: async ({ params }) => {
+      const isOnline = this.config.online();
+      const known = untracked(this.fetched.value);
+      const schedules = (await this.workorders.fetch(params))?.schedules ?? known;
+      // a cached work order may be older than its first job
+      return isOnline || schedules?.length ? schedules : undefined;
+    },
   });
   protected readonly schedules = computed(
     () => this.fetched.value() ?? this.workorder()?.schedules ?? [],
@@ -88,13 +101,17 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
       !!this.estimate()?.items?.some(({ invoiceId }) => !invoiceId),
   );
 
-  protected schedule(): void {
-    void this.menus.openSchedule(this.workorder()!);
+  constructor() {
+    super();
+    effect(() => {
+      this.projects.loads();
+      this.config.online();
+      untracked(() => this.fetched.reload());
+    });
   }
 
-  protected refreshAll(): void {
-    void this.refresh();
-    this.fetched.reload();
+  protected schedule(): void {
+    void this.menus.openSchedule(this.workorder()!);
   }
 
   protected openChangeStatusModal(): void {
