@@ -31,6 +31,7 @@ export class SharedAddedWork implements SharedRecord {
 
   readonly kind = 'decision';
   readonly shape = {} as const;
+  readonly knowsOwnTry = true;
 
   async read({ body, isTried }: MergedCall, read: Read, seen: Payload[]) {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);

@@ -43,10 +43,15 @@ class Whole extends Tree {
 class Decision extends Tree {
   readonly kind = 'decision';
 }
+@Service()
+class Booking extends Decision {
+  readonly knowsOwnTry = true;
+}
 
 describe('a change of a record that a colleague changes too', () => {
   const [CHANGED, WHOLE] = ['/leads/update_lead', '/estimates/save'] as const;
   const DECISION = '/estimates/update_status';
+  const BOOKING = '/schedule/event/create';
   const seen = { name: 'Elm', price: 5, note: 'Mind the dog' };
   let device: Device;
   let now: Payload;
@@ -77,6 +82,7 @@ describe('a change of a record that a colleague changes too', () => {
       [CHANGED]: load(Changed),
       [WHOLE]: load(Whole),
       [DECISION]: load(Decision),
+      [BOOKING]: load(Booking),
     };
     isCodeThere = true;
     const show = (dialog: {
@@ -449,16 +455,19 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(DECISION)).toHaveLength(2);
   });
 
-  it('sends a decision that has waited as it was, should the server have it already', async () => {
+  it.each([
+    ['as it was, should the server have it already', DECISION, true],
+    ['as a new one, if it can see that the server lacks it', BOOKING, false],
+  ] as const)('sends a decision that has waited %s', async (_, path, isSame) => {
     await device.online(false);
-    await update(DECISION, {});
+    await update(path, {});
     now = { ...seen, price: 7 };
     await device.online(true);
     const [entry] = device.replay.refused();
     answer = {};
     await device.replay.settleClash(entry);
-    const bodies = device.server.bodiesOf(DECISION);
-    expect(bodies).toMatchObject([{ request_mark: entry.note.mark }]);
+    const marks = device.server.bodiesOf(path).map(({ request_mark }) => request_mark);
+    expect(marks.map((mark) => mark === entry.note.mark)).toEqual([isSame]);
   });
 
   it('sends a waiting decision also when the record can no longer be read, as an earlier try may have removed it', async () => {

@@ -149,19 +149,25 @@ export class MergeService {
   /**
    * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the server's record with
    * which it was merged. Nothing when the user gives up, or the record can't be read; they have been told of that. `action`: what
-   * they are about to do, where the screen doesn't say it.
+   * they are about to do, where the screen doesn't say it. `isUndone`: see `SharedRecord.knowsOwnTry`.
    */
   async settle(
-    call: Call,
+    call: MergedCall,
     seen: Payload[],
     action?: string,
-  ): Promise<{ body: Payload; seen: Payload[] } | undefined> {
+  ): Promise<{ body: Payload; seen: Payload[]; isUndone?: boolean } | undefined> {
     let known = seen;
+    let isAsked = false;
     try {
       const onRead = (record: Payload) => void (known = [record]);
-      const decide = this.askUser(call, action);
+      const ask = this.askUser(call, action);
+      const decide: Decide = (...asked) => {
+        isAsked = true;
+        return ask(...asked);
+      };
       const body = await this.merged(call, seen, this.readNow, decide, onRead);
-      return body && { body, seen: known };
+      const isUndone = isAsked && !!(await this.recordOf(call.path))?.knowsOwnTry;
+      return body && { body, seen: known, isUndone };
     } catch (failure) {
       this.ask.tell(answerAfter(failure));
       return undefined;

@@ -79,6 +79,12 @@ export interface SharedRecord {
   readonly kind: 'changes' | 'whole' | 'decision';
   readonly shape: MergeShape;
   /**
+   * For a "decision": whether `read` gives what the user saw if the server has carried out an earlier try. Then what the
+   * user is asked about is still to be done, or a colleague has undone it since. When the user goes on, it needs a new
+   * idempotency key, as the server answers a repeat without doing anything.
+   */
+  readonly knowsOwnTry?: true;
+  /**
    * Names that other calls about the same record have for its members, by the names in this call. A task's text is
    * `description` in the call of its form, and `task_desc` in the one that changes its status.
    */

@@ -283,10 +283,10 @@ export class ReplayService {
   /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. */
   async settleClash(entry: Entry): Promise<void> {
     const ids = this.ids();
-    const call = withServerIds(entry, ids);
+    const call = { ...withServerIds(entry, ids), isTried: entry.note.isTried };
     const settled = await this.merge.settle(call, seenWithServerIds(entry, ids));
     if (!settled) return;
-    const { body, seen } = settled;
+    const { body, seen, isUndone } = settled;
     if (body.work_done === 'no') await this.removeStatusesOfLines(entry);
     const isChanged = body !== call.body;
     if (isChanged && entry.list === 'requests')
@@ -294,8 +294,8 @@ export class ReplayService {
     else if (isChanged && entry.list === 'post_requests') {
       const doc = Array.isArray(entry.item.doc) ? body.list : body;
       await this.replace(entry, { ...entry.item, doc }, seen);
-    } else if (entry.list === 'wo_update_status_payload_holds')
-      // A status is set once more. By its old mark the server would take it for a repeat.
+    } else if (isUndone || entry.list === 'wo_update_status_payload_holds')
+      // It is done once more. By its old mark the server would take it for a repeat.
       await this.replace(entry, entry.item, seen);
     // A signature or deletion goes out unchanged, so it keeps its mark: the server may have it already.
     else await this.work.addNote(entry, { seen, refusal: undefined, isClash: false });

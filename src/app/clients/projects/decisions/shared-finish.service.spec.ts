@@ -45,3 +45,18 @@ it.each<[string, Payload[], string, discount?: number]>([
   const names = left.map((it) => it.service_name).join('; ');
   expect(await look(NOTHING_LEFT)).toBe(names && `c.services:  → ${names}`);
 });
+
+it.each([
+  ['the server has finished it', 9, { invoice_id: 5 }, false],
+  ['a colleague has undone that', 4, {}, true],
+])('after a lost answer, and one more line, if %s', async (_, wo_status, more, isAsked) => {
+  startApp({});
+  const seen = openWork(TestBed.inject(UxService).getFormattedEstimate(raw([hedge]))!);
+  const data = { id: 7, wo_status, estimate: raw([{ ...hedge, ...more }, stump]) };
+  const body = { workorder_id: 7, workorder_status_id: 9 };
+  const call = { path: '', body, isTried: true };
+  const now = await TestBed.inject(SharedFinish).read(call, async () => ({ data }) as never, [
+    seen,
+  ]);
+  expect(changedMembers(now!, seen, {}).includes('lines')).toBe(isAsked);
+});

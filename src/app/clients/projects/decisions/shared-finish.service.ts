@@ -1,13 +1,18 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { cents } from '../../../core/money';
+import { areIdsEqual } from '../../../core/records';
 import { addPart } from '../../../estimates/pricing/totals';
 import { countedLines } from '../../../estimates/saving/saved-sums';
 import type { MemberNames } from '../../../offline/merge/asked-members';
-import type { ClashText, Read, SharedRecord } from '../../../offline/merge/shared-record';
+import type {
+  ClashText,
+  MergedCall,
+  Read,
+  SharedRecord,
+} from '../../../offline/merge/shared-record';
 import { type Clash, lackingIn } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/queue/offline-request';
-import type { Call } from '../../../offline/queue/temporary-ids';
 import { MoneyPipe } from '../../../company/format/money.pipe';
 import type { EstimateModel } from '../../../company/models/estimate.model';
 import type { RawWorkorder } from '../../../company/models/workorder.model';
@@ -72,13 +77,18 @@ export class SharedFinish implements SharedRecord {
 
   readonly kind = 'decision';
   readonly shape = {} as const;
+  readonly knowsOwnTry = true;
 
   /** Reads the work order. Undefined if nothing is open any more: then nothing is completed, nor invoiced. */
-  async read({ body }: Call, read: Read, [seen]: Payload[]) {
+  async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]) {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${body.workorder_id}`);
-    const estimate = this.ux.getFormattedEstimate(data?.estimate);
+    const { estimate, statusId } = (data && this.ux.getFormattedWorkorder(data)) ?? {};
     if (!estimate) return undefined;
-    const now = (seen as OpenWork).total === undefined ? workLeft(estimate) : openWork(estimate);
+    const { lines, total } = seen as OpenWork;
+    const now = total === undefined ? workLeft(estimate) : openWork(estimate);
+    // the server has finished it, and only its answer was lost: what is open now was added later
+    const isFinished = areIdsEqual(statusId, body.workorder_status_id);
+    if (isTried && isFinished && lackingIn(now.lines, lines).length === lines.length) return seen;
     return now.lines.length ? { ...now, about: estimate.client?.name } : undefined;
   }
 

@@ -279,6 +279,7 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
 export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = { fixed: ['own', 'planned', 'work'] };
+  readonly knowsOwnTry = true;
   private readonly ux = inject(UxService);
   private events: Row[] = [];
 
@@ -286,15 +287,15 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     const booking = body as Booking;
     const event = eventOf(booking);
     const known = seen as unknown as SeenBookings;
-    // an event with the same lines at the same time is this booking itself, whose answer was lost
-    const own = [...(isTried ? [event] : []), ...(known.own ?? [])];
-    const isOwn = (row: Row) => own.some((one) => isSameBooking(one, row));
+    const isOwn = (row: Row) => !!known.own?.some((one) => isSameBooking(one, row));
     const [sameDay, work] = await Promise.all([
       this.eventsOn(booking.date, read),
       known.planned
         ? this.plannedSince({ wo_id: booking.wo_id, ids: known.planned }, [booking.date], read)
         : undefined,
     ]);
+    // an event with the same lines at the same time is this booking itself, whose answer was lost
+    if (isTried && sameDay.some((row) => isSameBooking(event, row))) return seen;
     const events = [...sameDay, ...(work?.events ?? [])].filter((row) => !isOwn(row));
     this.events = events;
     const now = work?.data && workOf(this.ux.getFormattedWorkorder(work.data));
