@@ -28,7 +28,24 @@ it('makes one invoice, however often it is asked to', async () => {
 
   const repeat = create();
   expect(await answer(path, { status: true, invoice: raw(50001) })).toEqual(first);
+  const withInvoice = (invoice_id?: number) => ({
+    status: true,
+    data: {
+      id: 60001,
+      estimate: { estimate_id: 30001, estimates_service: [{ id: 40001, invoice_id }] },
+    },
+  });
+  await answer('/workorders/fetch/60001', withInvoice(50001));
   expect((await repeat)?._id).toBe(50001);
+
+  const lostAgain = create();
+  const second = await answer(path, {}, 0);
+  await lostAgain;
+  const afterDeletion = create();
+  expect(await answer(path, { status: true, invoice: raw(50002) })).toEqual(second);
+  await answer('/workorders/fetch/60001', withInvoice());
+  expect(await answer(path, { status: true, invoice: raw(50003) })).not.toEqual(second);
+  expect((await afterDeletion)?._id).toBe(50003);
 
   // what was answered is over: the same lines again are another wish
   const refused = create();

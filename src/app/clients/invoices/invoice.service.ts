@@ -9,6 +9,7 @@ import { ConfigService } from '../../company/config.service';
 import type { EntityFilters } from '../../company/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../company/models/invoice.model';
 import { leadTexts } from '../../company/models/searched-texts';
+import type { RawWorkorder } from '../../company/models/workorder.model';
 import { UxService } from '../../company/ux.service';
 import { ClientService } from '../client.service';
 import { ProjectDecisions, type Seen } from '../projects/decisions/project-decisions.service';
@@ -79,9 +80,27 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };
     const invoice = answer.failure ? undefined : this.ux.getFormattedInvoice(raw);
     if (!invoice) return answer.failure === 'left' ? undefined : void this.ask.tell(answer);
+    if (isRepeat && (await this.isDeleted(invoice, lineIds, workorderId)))
+      return this.create(lineIds, workorderId, discount, isStillRight);
     this.clients.forgetDetails();
     void this.saved.put([invoice], ({ _id }) => _id);
     return invoice;
+  }
+
+  /**
+   * Whether a colleague has deleted the invoice that the answer to a repeat names: the server answers as at first. Its
+   * lines tell it, which the crews may read too.
+   */
+  private async isDeleted(
+    { _id: id }: InvoiceModel,
+    lineIds: number[],
+    workorderId: number,
+  ): Promise<boolean> {
+    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
+    const { items = [] } = this.ux.getFormattedEstimate(data?.estimate) ?? {};
+    const lines = items.filter(({ _id }) => lineIds.includes(_id!));
+    const billed = lines.flatMap((line) => [line, ...(line.items ?? [])]);
+    return billed.length > 0 && !billed.some(({ invoiceId }) => invoiceId === id);
   }
 
   /** Deletes an invoice, given as the user has `seen` it, after asking them. True once the server has deleted it. */

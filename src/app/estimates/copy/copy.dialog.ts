@@ -35,7 +35,7 @@ import {
   missedTax,
   usualContact,
 } from './copy-rules';
-import { CopyService } from './copy.service';
+import { type Copied, CopyService } from './copy.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 
@@ -157,9 +157,7 @@ export class CopyModalComponent {
     this.isCopying.set(false);
     if (!answer) return;
 
-    const { result } = (answer.reply ?? {}) as {
-      result?: { lead_id: number; invoice_id?: number };
-    };
+    const { result } = (answer.reply ?? {}) as { result?: Copied };
     if (answer.failure === 'left') return;
     if (answer.failure || !result) return this.ask.tell(answer);
     this.clients.forgetDetails();

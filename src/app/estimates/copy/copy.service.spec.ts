@@ -23,3 +23,20 @@ it('a copy whose answer is lost is made once, also when the app ends or the netw
   expect(await copy({ ...invoice(), new_client_id: 10011 }, 200)).not.toBe(next);
   vi.restoreAllMocks();
 });
+
+it('a copy that a colleague has deleted since its answer was lost is made anew', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const app = startLists();
+  const path = '/estimates/copyFast';
+  const copy = () => TestBed.inject(CopyService).copy({ estimate_id: 30010 });
+  const lost = copy();
+  const first = await app.answer(path, {}, 500);
+  await lost;
+  const again = copy();
+  expect(await app.answer(path, { status: true, result: { lead_id: 20050 } })).toEqual(first);
+  await app.answer('/project/details/20050', { status: false });
+  const reply = { status: true, result: { lead_id: 20051 } };
+  expect(await app.answer(path, reply)).not.toEqual(first);
+  expect(await again).toMatchObject({ reply });
+  vi.restoreAllMocks();
+});

@@ -1,7 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { LocalStorageService } from '../../core/local-storage.service';
-import { deepEqual } from '../../core/records';
+import { areIdsEqual, deepEqual } from '../../core/records';
+import type { RawEstimate } from '../../company/models/estimate.model';
+import { toArray } from '../../company/models/raw';
 import { type Answer, AskService, mayBeDone } from '../../offline/ask.service';
 import type { CallPath } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
@@ -13,6 +15,12 @@ interface SentCopy {
   mark: string;
   /** When the copy was first asked for, in milliseconds. */
   sentAt: number;
+}
+
+/** The records that the server has made. */
+export interface Copied {
+  lead_id: number;
+  invoice_id?: number;
 }
 
 /** Storage key of the last request. It goes when the user signs out. */
@@ -43,7 +51,21 @@ export class CopyService {
     // "offline" says nothing about the request before
     const isKnown = !mayBeDone(answer) && answer.failure !== 'offline';
     if (isKnown && this.last()?.mark === request.mark) this.storage.removeItem(LAST);
-    return answer;
+    return isRepeat && (await this.isDeleted(answer)) ? this.copy(body) : answer;
+  }
+
+  /** Whether a colleague has deleted the copy that the answer to a repeat names: the server answers as at first. */
+  private async isDeleted({ reply }: Answer<unknown>): Promise<boolean> {
+    const { result } = (reply ?? {}) as { result?: Copied };
+    if (!result) return false;
+    const project = await this.ask.get<{ estimate?: RawEstimate }>(
+      `/project/details/${result.lead_id}`,
+    );
+    if (!project.data)
+      return project.failure === 'refused' && !project.isFault && !project.isForbidden;
+    const { estimate } = project.data;
+    const id = result.invoice_id;
+    return !estimate || (!!id && !toArray(estimate.invoices).some((it) => areIdsEqual(it.id, id)));
   }
 
   private last(): SentCopy | null {
