@@ -60,6 +60,24 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     await expect(sums).toContainText('- $ 90.00');
   });
 
+  await test.step('a discount on lines of which the client has declined one since', async () => {
+    const { id } = (await details(20043)).estimate.estimates_service[1]!;
+    const setStatus = (estimates_services_status_id: number) =>
+      marcus.ask('/estimatesservices/update_status', {
+        estimates_services_id: id,
+        estimates_services_status_id,
+      });
+    await sums.getByRole('button', { name: 'Discount' }).click();
+    await setStatus(1);
+    await dialog.locator('#discountAmount').fill('50');
+    await apply.click();
+    await expect(dialog.last()).toContainText('Total with taxyou saw$ 1,990.00now$ 1,770.00');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    expect((await details(20043)).estimate.discount.discount_amount).toBe(90);
+    await setStatus(0);
+    await page.reload();
+  });
+
   await test.step('a discount after the client has signed', async () => {
     await sums.getByRole('button', { name: 'Discount' }).click();
     const data = `data:image/png;base64,${PIXEL}`;

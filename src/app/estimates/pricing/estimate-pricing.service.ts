@@ -148,7 +148,7 @@ export class EstimatePricing {
     seen: Payload,
     estimate?: Signed,
   ): Promise<boolean> {
-    const before = { ...seen, ...(estimate && answerOf(estimate)) };
+    const before = { ...seen, ...(estimate && { ...answerOf(estimate), whole: estimate }) };
     const answer = await this.changes.updateNow(path, body, [before]);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     return !answer.failure;

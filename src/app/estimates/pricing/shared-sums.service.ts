@@ -56,13 +56,20 @@ abstract class SharedTerms {
   }
 
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
-    const estimate = theirs.whole as EstimateModel;
-    const totals = [theirs, merged].map((body) => {
+    const totalOf = (estimate: EstimateModel, body: Payload) => {
       const summed = { ...estimate, items: estimate.items ?? [], ...this.changed(body) };
       return savedSums(summed).calculation.total;
-    });
+    };
+    const [known, estimate] = [seen.at(-1), theirs].map((one) => one?.['whole'] as EstimateModel);
+    const totals = [theirs, merged].map((body) => totalOf(estimate, body));
     const { translate, money, config } = this;
-    return answeredSince(theirs, seen, totals, { translate, money, config });
+    const doubts = answeredSince(theirs, seen, totals, { translate, money, config });
+    if (doubts.length || !known?.items || totals[0] === totals[1]) return doubts;
+    // The dialog has shown the new total, which the user may have named to the client: other lines make it another one.
+    const sums = [totalOf(known, merged), totals[1]];
+    if (sums[0] === sums[1]) return [];
+    const [mine, now] = sums.map((sum) => money.inText(sum));
+    return [{ name: translate.instant('e.totalTaxt'), mine, theirs: now }];
   }
 }
 
