@@ -57,11 +57,13 @@ describe('typed input', () => {
     const store = tab();
     await store.keep('tree 1798850000000', tree);
     await store.keep('tree 230', 'another tree');
-    const ids = { tree_1798850000000: 30 };
+    await store.keep('note_1798850000001_1798850000002', 'They have a dog');
+    const ids = { tree_1798850000000: 30, client_1798850000001: 31, lead_1798850000002: 32 };
     const work = TestBed.inject(WaitingWorkService);
     vi.spyOn(work, 'readAll').mockResolvedValue({ entries: [], ids });
     expect(await store.read('tree 30')).toEqual(tree);
     expect(await store.read('tree 1798850000000')).toBeUndefined();
+    expect(await store.read('note_31_32')).toBe('They have a dog');
     await store.drop('tree 30');
     expect(await store.read('tree 30')).toBeUndefined();
   });

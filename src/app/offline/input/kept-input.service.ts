@@ -111,10 +111,14 @@ export class KeptInputService {
   private async formerNames(form: string): Promise<string[]> {
     if (!/\d/.test(form)) return [];
     const { ids } = await this.work.readAll().catch(() => ({ ids: {} as ServerIds }));
-    return Object.entries(ids).flatMap(([name, id]) => {
-      const former = form.replace(new RegExp(`\\b${id}\\b`), idOf(name));
-      return former === form ? [] : former;
-    });
+    let names = [form];
+    for (const [name, id] of Object.entries(ids)) {
+      const withFormerId = (one: string) =>
+        one.replace(/\d+/g, (number) => (number === String(id) ? idOf(name) : number));
+      // that of a note has the ids of the client and of the project
+      names = [...new Set([...names, ...names.map(withFormerId)])];
+    }
+    return names.slice(1);
   }
 
   private async readAs<T>(form: string): Promise<T | undefined> {
