@@ -8,11 +8,11 @@ export type Tap = string | ((page: Page) => Promise<unknown>);
 export type Ways = Record<string, Record<string, Tap[]>>;
 
 /**
- * Keys of dialogs without a way: the first is a screen too, the next ones need a colleague or a change without network, nothing
- * opens the others.
+ * Keys of dialogs without a way: the first is a screen too, the next ones need a colleague, an earlier estimate or a change
+ * without network, nothing opens the others.
  */
 export const LEFT_OUT = [
-  ...['pdf', 'clashes', 'changedTrees', 'waitingTree'],
+  ...['pdf', 'clashes', 'changedTrees', 'missingTrees', 'waitingTree'],
   ...['changeProjectContact', 'coreClientCreate', 'wform'],
 ];
 

@@ -353,6 +353,38 @@ test('an estimate that is made again for fewer trees asks what becomes of the ot
   await expect(lines).toHaveCount(2);
 });
 
+test('lines that were removed from an estimate come back only if the user wants their trees', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const lines = page.getByText(/^Tree #\d+$/);
+  const make = async () => {
+    await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+    await expect(selected(page)).toHaveCount(8);
+    await page.locator('#treeEstimate').click();
+    await page.locator('#treeEstimateLead20051').click();
+    await page.locator('#treeEstimateSelect').click();
+  };
+  await make();
+  await expect(lines).toHaveCount(8);
+  for (const count of [7, 6]) {
+    const isSent = page.waitForResponse('**/estimates/deleteEstimateDraftItem');
+    await page.locator('[id^=estimateLineMenu]').first().click();
+    await page.locator('.popmenu').getByText('Delete').click();
+    await answer(page, 'Yes');
+    await expect(lines).toHaveCount(count);
+    await isSent;
+  }
+
+  await make();
+  const missing = page.locator('#missingTrees').getByRole('checkbox');
+  await expect(missing).toHaveCount(2);
+  await missing.first().uncheck();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page).toHaveURL(/estimate\/create/);
+  await expect(lines).toHaveCount(7);
+});
+
 test('an estimate whose answer was lost is made once, and follows a price that was corrected since', async ({
   page,
   companyPort,

@@ -80,6 +80,8 @@ export const dialogRegistry = {
     (await import('../estimates/sign/terms-conditions.dialog')).TermsConditionsModalComponent,
   changedTrees: async () =>
     (await import('../treeinventory/estimate/changed-trees.dialog')).ChangedTreesComponent,
+  missingTrees: async () =>
+    (await import('../treeinventory/estimate/missing-trees.dialog')).MissingTreesComponent,
   treeEstimate: async () =>
     (await import('../treeinventory/estimate/tree-inventory-estimate.dialog'))
       .TreeInventoryEstimateComponent,

@@ -7,6 +7,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { DraftSender } from '../../estimates/drafts/draft-sender.service';
 import { EstimateService } from '../../estimates/estimate.service';
 import { LeadService } from '../../leads/lead.service';
 import { MapService } from '../../maps/map.service';
@@ -39,6 +40,7 @@ export class TreeInventoryEstimateComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly drafts = inject(DraftSender);
   private readonly merge = inject(MergeService);
   private readonly modal = inject(ModalService);
   private readonly money = new MoneyPipe();
@@ -87,10 +89,11 @@ export class TreeInventoryEstimateComponent {
     this.isSending.set(true);
     const now = await this.readAgain()();
     const isWanted = !!now && !this.destroyRef.destroyed && (await this.isWanted(now.chosen));
-    const picture = isWanted ? await this.picture : '';
+    const wanted = isWanted ? await this.wantedOf(now) : undefined;
+    const picture = wanted ? await this.picture : '';
     // the user may have cancelled while the trees were read or the map was drawn
-    if (!isWanted || this.destroyRef.destroyed) return this.isSending.set(false);
-    const answer = await this.service.createEstimate(now.chosen, this.leadId(), picture);
+    if (!now || !wanted || this.destroyRef.destroyed) return this.isSending.set(false);
+    const answer = await this.service.createEstimate(wanted, this.leadId(), picture);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
     if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);
@@ -113,6 +116,29 @@ export class TreeInventoryEstimateComponent {
     const name: string = this.translate.instant('x.trees');
     this.picture = this.takePicture();
     return !!(await this.merge.whatCounts([{ key: name, name, mine, theirs }], true));
+  }
+
+  /**
+   * The trees that the estimate is to have. An earlier one for this lead may lack some, as the user has removed their lines: unless
+   * they have chosen some of the project's trees themselves, they are asked which of these are added. Undefined when the earlier
+   * one can't be read.
+   */
+  private async wantedOf({ chosen, all }: TreesNow): Promise<Tree[] | undefined> {
+    const leadId = this.leadId();
+    const { ti_tis_id, ti_client_id } = chosen[0];
+    const ofProject = all.filter((tree) => tree.ti_tis_id === ti_tis_id);
+    if (leadId === 'new' || chosen.length < ofProject.length) return chosen;
+    const answer = await this.drafts.read({ estimate: { clientId: ti_client_id, leadId } });
+    if (answer.failure) return void this.ask.tell(answer);
+    const lines = answer.data?.estimates_service ?? [];
+    const known = new Set(lines.map((line) => Number(line.tree_inventory?.ti_id)));
+    const missing = chosen.filter(({ ti_id }) => !known.has(ti_id));
+    if (!missing.length || missing.length === chosen.length) return chosen;
+    const added = await new Promise<Tree[]>((add) => {
+      const onClose = () => add([]);
+      this.modal.show({ component: 'missingTrees', trees: missing, add, onClose });
+    });
+    return chosen.filter((tree) => !missing.includes(tree) || added.includes(tree));
   }
 
   /**
