@@ -227,6 +227,32 @@ test('what is drawn on a photo that is uploaded meanwhile stays on it', async ({
   await expectShape(tiles(lead).last(), 'wide');
 });
 
+test('what was being drawn on a photo when the app ended is there after its upload', async ({
+  page,
+  context,
+}) => {
+  const lead = await open(page);
+  const elm = await photo(page, 'elm.jpg');
+  await loadDialogs(lead);
+  await context.setOffline(true);
+  await add(lead, elm);
+  await tiles(lead).last().click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieRotateCanvas').click();
+  await expect.poll(() => keysWith(page, 'typed_drawing')).toHaveLength(1);
+  await page.close();
+
+  await context.setOffline(false);
+  const tab = await context.newPage();
+  const strip = await open(tab);
+  await expectNames(strip, [/^willow/, /^drive/, 'elm.jpg, Lead']);
+  await tiles(strip).last().click();
+  await tab.locator('#galleryEdit').click();
+  await saveInEditor(tab);
+  await expectShape(tiles(strip).last(), 'wide');
+  await expect.poll(() => keysWith(tab, 'typed_drawing')).toEqual([]);
+});
+
 test('of two who draw on one picture, neither loses their drawing without a word', async ({
   page,
   company,

@@ -50,16 +50,13 @@ import {
   kindOf,
   pathOnServer,
 } from '../../../../src/app/media/gallery/gallery-item';
-import {
-  PictureEditsService,
-  uuidOf,
-} from '../../../../src/app/media/gallery/picture-edits.service';
+import { PictureEditsService } from '../../../../src/app/media/gallery/picture-edits.service';
 import { toPhotoList } from '../../../../src/app/media/photos/photo-list';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
 import type { UploadPath } from '../../../../src/app/offline/calls';
 import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
 import { FileService } from '../../../../src/app/offline/files/file.service';
-import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
+import { photoRequestOf, uuidOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
 import type { Payload } from '../../../../src/app/offline/queue/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';

@@ -8,9 +8,14 @@ import { HttpService } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
 import { currentOwner } from '../../offline/cache/own-records';
 import { MergeService } from '../../offline/merge/merge.service';
-import { digest } from '../../core/digest';
 import { FileService } from '../../offline/files/file.service';
-import { FileEntry, PAINT_PATH, paintRequest } from '../../offline/files/held-file';
+import {
+  drawingOn,
+  FileEntry,
+  PAINT_PATH,
+  paintRequest,
+  uuidOf,
+} from '../../offline/files/held-file';
 import { digestOfBytes, HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
@@ -51,12 +56,6 @@ interface EditOptions {
   /** Called with a picture that is neither on the server nor held for it, so that its screen keeps the edit. */
   onLocal: (edited: MediaFile) => void;
 }
-
-/**
- * Makes a `uuid` from a picture's path, by which the queue recognises a second edit. The `uuid` in a list changes with
- * each start of the app.
- */
-export const uuidOf = (path: string) => `picture_${digest(path)}`;
 
 /**
  * Edits pictures and uploads the result. A server picture keeps its address, and its record stays as it is, so strips
@@ -159,7 +158,7 @@ export class PictureEditsService {
     const path = pathOnServer(image);
     if (path) image.uuid = uuidOf(path);
     const isStored = !!path || !!(await this.heldAs(image));
-    const place = isStored ? `drawing ${image.uuid}` : '';
+    const place = isStored ? drawingOn(image.uuid) : '';
     const left = place ? await this.kept.read<UnsavedDrawing>(place) : undefined;
     const seen = left?.seen ?? (path ? versionsOf(image, path) : undefined);
     if (left) {
@@ -190,6 +189,8 @@ export class PictureEditsService {
     if (path || arrived || held) await this.saveFiles(edited, held?.directory, options, seen);
     else onLocal(edited);
     if (place) await this.kept.drop(place);
+    // its upload has taken the drawing there
+    if (arrived) await this.kept.drop(drawingOn(uuidOf(arrived)));
   }
 
   /** Removes the waiting edit of a deleted picture, which would fail, or leave a stray file on the server. */

@@ -1,3 +1,4 @@
+import { digest } from '../../core/digest';
 import type { Estimate } from '../../../../server/estimates/records';
 import type { FileRow } from '../../../../server/media/records';
 import { photosOf, rowOf } from '../calls';
@@ -13,6 +14,14 @@ type Save = Entry<'requests' | 'post_requests'>;
 export const PAINT_PATH = '/paint/save';
 const LEAD_PRE_UPLOAD = '/leads/preupload';
 export const LINE_PRE_UPLOAD = '/estimates/services/preupload';
+
+/**
+ * Makes a `uuid` from a picture's path, by which the queue recognises a second edit. The `uuid` in a list changes with
+ * each start of the app.
+ */
+export const uuidOf = (path: string) => `picture_${digest(path)}`;
+/** Name under which the device keeps what is being drawn on a picture. */
+export const drawingOn = (uuid?: string) => `drawing ${uuid}`;
 
 export const paintRequest: UploadRequest = {
   requestUrl: PAINT_PATH,

@@ -14,6 +14,7 @@ import { linesOf } from '../queue/save-body';
 import { CourierService } from '../replay/courier.service';
 import { userOf } from '../cache/own-records';
 import { readDrafts } from '../input/drafts-on-device';
+import { KeptInputService } from '../input/kept-input.service';
 import { MARK, noneIfRefused, refusalMessage, Refused } from '../replay/outcome';
 import type { UploadRequest } from '../queue/sync-endpoints';
 import { Call, withServerIds } from '../queue/temporary-ids';
@@ -21,6 +22,7 @@ import type { HeldUploadRequest, Noted, ServerIds } from '../queue/waiting-work'
 import { WaitingWorkService } from '../queue/waiting-work.service';
 import {
   deleting,
+  drawingOn,
   FileEntry,
   filesAt,
   hiding,
@@ -33,6 +35,7 @@ import {
   recordPath,
   StoredFile,
   uploadAfter,
+  uuidOf,
   withLineFile,
 } from './held-file';
 import { Contents, digestOfBytes, HeldFilesService } from './held-files.service';
@@ -49,6 +52,7 @@ export class ImageUploadSyncService {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly data = inject(DataStoreService);
+  private readonly kept = inject(KeptInputService);
   private readonly translate = inject(TranslateService);
   private readonly courier = inject(CourierService);
   private readonly work = inject(WaitingWorkService);
@@ -75,6 +79,8 @@ export class ImageUploadSyncService {
     if (!contents && !note.path && !(await this.find(entry, call)))
       throw new Refused(this.translate.instant('x.fileLost'));
     const sent = contents && (await this.sendContents(entry, call, ids, contents));
+    // what the user was drawing on it when the app ended
+    if (sent) await this.kept.move(drawingOn(item.files[0].uuid), drawingOn(uuidOf(sent.filepath)));
     if (!sent || !isPreUpload(call.path)) {
       sent?.tell();
       await this.files.remove(isSent, note.owner);

@@ -99,12 +99,18 @@ export class KeptInputService {
     const kept = await this.readAs<T>(form);
     if (kept !== undefined) return kept;
     for (const former of await this.formerNames(form)) {
-      const left = await this.readAs<T>(former);
-      if (left === undefined || !(await this.keep(form, left))) continue;
-      await this.drop(former);
-      return left;
+      const left = await this.move<T>(former, form);
+      if (left !== undefined) return left;
     }
     return undefined;
+  }
+
+  /** Keeps what was typed into a form under its new name. Gives it, unless there is nothing. */
+  async move<T>(former: string, form: string): Promise<T | undefined> {
+    const left = await this.readAs<T>(former);
+    if (left === undefined || !(await this.keep(form, left))) return undefined;
+    await this.drop(former);
+    return left;
   }
 
   /** The names that a form may have had while its record waited to be sent. */
