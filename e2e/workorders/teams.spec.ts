@@ -162,19 +162,35 @@ test('a crew of several days names them before it is changed or deleted', async 
   await answer(page, 'No');
 });
 
-test('who has worked in a crew is taken off it only after a question', async ({ page }) => {
+test('who has worked in a crew is taken off it only after a question', async ({
+  page,
+  companyPort,
+}) => {
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');
-  await openSchedule(page);
+  const { teams } = await openSchedule(page);
   await openCrew(page);
   await button(page, 'Delete: Nia Brooks').click();
   await button(page, 'Save').click();
   await expect(page.getByRole('alertdialog')).toContainText(/Nia Brooks.*hours and expenses/s);
   await answer(page, 'No');
   await expect(editor(page)).toBeVisible();
+
+  // the app ends, and a colleague adds somebody whom the restored input doesn't have
+  const { team_id, members } = teams[0]!;
+  const team_members = [...members.map(({ id }) => id), AMIR];
+  await office.ask('/schedule/team/update', { team_id, team_members });
+  await openSchedule(page);
+  await openCrew(page);
+  await expect(button(page, 'Delete: Nia Brooks')).toHaveCount(0);
   await button(page, 'Save').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Nia Brooks');
+  await expect(page.getByRole('alertdialog')).not.toContainText('Amir');
   await answer(page, 'Yes');
   await expect(editor(page)).toHaveCount(0);
-  await expect(heads(page).first()).not.toContainText('(+1)');
+  await openCrew(page);
+  await expect(button(page, /^Delete: Amir/)).toBeVisible();
+  await expect(button(page, 'Delete: Nia Brooks')).toHaveCount(0);
 });
 
 test('a crew that is refused says why and keeps its entries', async ({ page, companyPort }) => {

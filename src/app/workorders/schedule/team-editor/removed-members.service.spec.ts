@@ -1,3 +1,4 @@
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
@@ -33,7 +34,10 @@ it.each([
       { provide: AskService, useValue: { get: async () => ({ reply }) } },
       {
         provide: ConfigService,
-        useValue: { timezone: () => 'America/Toronto', dateFormat: () => 'MM/DD/YYYY' },
+        useValue: {
+          ...{ timezone: () => 'America/Toronto', dateFormat: () => 'MM/DD/YYYY' },
+          modalSpinner: signal(false),
+        },
       },
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],

@@ -49,7 +49,10 @@ export class RemovedMembersService {
 
   /** Whether a crew has set out for a job today. Without network, what the schedule shows counts. */
   private async hasBegunOn(today: string, { _id, events }: TeamModel): Promise<boolean> {
-    const { reply } = await this.ask.get(`/schedule/teams/get/${today}`);
+    this.config.modalSpinner.set(true);
+    const { reply } = await this.ask
+      .get(`/schedule/teams/get/${today}`)
+      .finally(() => this.config.modalSpinner.set(false));
     const crew = toArray((reply as { teams?: Team[] } | undefined)?.teams).find(
       ({ team_id }) => team_id === _id,
     );

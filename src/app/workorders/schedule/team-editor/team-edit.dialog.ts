@@ -206,7 +206,9 @@ export class TeamEditModalComponent implements OnInit {
     this.alert.destroy();
     const team = this.team();
     this.isAsking = true;
-    const isSure = !team || (await this.removals.confirm(team, this.edit().items));
+    // restored input may lack a member whom a colleague has added since
+    const seen = team && { ...team, items: this.kept.seen<TeamModel>().items };
+    const isSure = !seen || (await this.removals.confirm(seen, this.edit().items));
     this.isAsking = false;
     if (!isSure || !this.isWanted()) return;
     this.isTeamSaving.set(true);
