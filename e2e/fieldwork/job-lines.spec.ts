@@ -63,6 +63,6 @@ test("a crew whose work goes on tomorrow is told which of it isn't in its next j
   await page.goto(`${addressOf(job)}/summary`);
   await fillTimes(page);
   await page.getByRole('button', { name: 'Save' }).click();
-  // the other line is planned for tomorrow, too
-  await expectTold(page, 'Please tell the office: One more stump (');
+  // the other line is planned for tomorrow, too; and whether this one is done, only the crew knows
+  await expectTold(page, '\u2068One more stump\u2069\nNot marked as completed');
 });

@@ -2,9 +2,9 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { DateTz, formatDate } from '../../core/dates';
-import { inOrder } from '../../core/language/language';
+import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import { EventsService } from '../events.service';
 import { NEW, titleOf } from '../job-items/job-line';
@@ -16,7 +16,8 @@ const DAYS_AHEAD = 14;
 
 /**
  * Tells a crew that goes on another day which work isn't in its jobs there. Diego adds a stump on the first of three days: it is
- * only in that day's job, and "Work is done" on the third day wouldn't complete it.
+ * only in that day's job, and "Work is done" on the third day wouldn't complete it. Or he has trimmed the hedge, as planned for the
+ * first day, and not marked it as completed.
  */
 @Service()
 export class UnplannedWorkService {
@@ -25,7 +26,7 @@ export class UnplannedWorkService {
   private readonly events = inject(EventsService);
   private readonly translate = inject(TranslateService);
 
-  /** Names the lines of a job that are left to do, and the days of the next jobs, which lack them. */
+  /** Names the lines of a job that aren't completed, and that the next jobs lack. */
   async tell({ id, woId }: JobRecord, lines: JobService[]): Promise<void> {
     const left = lines.filter(({ service_status }) => Number(service_status) === NEW);
     // some may see the plan of today only
@@ -37,10 +38,7 @@ export class UnplannedWorkService {
     const planned = new Set(next.flatMap(({ services }) => services.map((line) => line.id)));
     const missing = left.filter((line) => !planned.has(line.id)).map(titleOf);
     if (!next.length || !missing.length) return;
-    const days = [...new Set(next.map(({ date }) => date))].map((day) =>
-      inOrder(formatDate(this.config, day, 'date'), this.config.lang()),
-    );
-    const text = `${this.translate.instant('a.notInNextJobs')} ${missing.join(', ')} (${days.join(', ')})`;
+    const text = questionAbout(this.translate.instant('a.notInNextJobs'), ...missing);
     this.alert.warning({ text, timeout: READING_TIME });
   }
 }
