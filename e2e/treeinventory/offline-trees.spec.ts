@@ -86,6 +86,43 @@ test('trees are recorded and changed where there is no network, beside what a co
   ]);
 });
 
+test('trees whose project was deleted meanwhile are saved in another one', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const projects = async () => {
+    const path = '/Treeinventory/fetch/10026';
+    return (await marcus.get<{ data: TreeInventoryData }>(path)).data.client.schemes;
+  };
+  await signIn(page, 'olivia.hart');
+  await openProject(page);
+  await goOffline(context, appUrl);
+  for (const Cost of ['120', '60']) {
+    await page.locator('#treeAdd').click();
+    await add(page.locator('wnform'), await photo(page, 'nest.jpg'));
+    await save(page, { Cost });
+  }
+
+  const [{ tis_id, points: _, tis_overlay_path: __, ...project }] = await projects();
+  await marcus.ask('/treeinventory/save_project', { ...project, tis_name: 'West park' });
+  await marcus.ask('/treeinventory/delete_project', { tis_id });
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 2', { timeout: 60_000 });
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: 'Edit Tree #7' }).click();
+  await page.getByRole('button', { name: 'West park' }).click();
+  await expect(row(page, 7)).toContainText('$ 120.00');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const photos = [expect.stringContaining('nest')];
+  expect((await projects())[0]!.points).toMatchObject([
+    { ti_tree_number: '7', ti_cost: 120, ti_files: photos },
+    { ti_tree_number: '8', ti_cost: 60, ti_files: photos },
+  ]);
+});
+
 test('a project is copied once all its trees are sent', async ({ page, context, appUrl }) => {
   await signIn(page, 'olivia.hart');
   await openProject(page);

@@ -23,14 +23,15 @@ import type { Payload } from '../offline/queue/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { ReplayService } from '../offline/replay/replay.service';
 import { notKeptText } from '../offline/queue/stored-work';
-import { TREE_DELETION, TREE_SAVE } from '../offline/queue/temporary-ids';
-import { type Entry, isRefused } from '../offline/queue/waiting-work';
+import { payloadOf, TREE_DELETION, TREE_SAVE } from '../offline/queue/temporary-ids';
+import { type Entry, isRefused, revised } from '../offline/queue/waiting-work';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../offline/ask.service';
 import { projectToDelete } from './shared-trees.service';
 import { type ProjectFields, savedTree, type TreeFields, type TreeSave } from './tree-payload';
 import {
   isTreeChange,
+  makesTreeIn,
   settled,
   type WaitingTree,
   without,
@@ -80,6 +81,7 @@ export class TreeInventoryService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
   private readonly held = inject(HeldFilesService);
+  private readonly replay = inject(ReplayService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
@@ -104,7 +106,7 @@ export class TreeInventoryService {
     const none = { marks: {}, at: 0 };
     this.unclear = kept && Date.now() - kept.at < REMEMBERED_FOR ? kept : none;
     this.core.on('logout').subscribe(() => (this.unclear = none));
-    inject(ReplayService).refusalOver$.subscribe((entry) => {
+    this.replay.refusalOver$.subscribe((entry) => {
       if (entry.isTaken && isTreeChange(entry)) void this.keepTaken(entry);
     });
   }
@@ -215,6 +217,24 @@ export class TreeInventoryService {
     });
     if (outcome !== 'failed') await this.changeCached(ti_client_id, without(ti_id));
     return outcome;
+  }
+
+  /** Whether new trees of a project wait, or were refused, as somebody else has deleted the project. */
+  async hasUnsaved(project: number): Promise<boolean> {
+    const { entries } = await this.work.readToShow();
+    return entries.some((entry) => makesTreeIn(project, entry));
+  }
+
+  /** Sends the new trees that wait for one project to another. */
+  async moveUnsaved(from: number, to: number): Promise<void> {
+    await this.work.edit('post_requests', (queued) =>
+      queued.map((entry) => {
+        const body = payloadOf(entry.item.doc);
+        const isMeant = makesTreeIn(from, { path: entry.item.url, body });
+        return isMeant ? revised(entry, { ...entry.item, doc: { ...body, ti_tis_id: to } }) : entry;
+      }),
+    );
+    void this.replay.tryAgain();
   }
 
   /** Deletes a project with its trees after asking the user. It is never queued. Returns undefined if they decline. */

@@ -15,6 +15,10 @@ export interface WaitingTree extends Tree {
 export const isTreeChange = ({ list, path }: Entry) =>
   list === 'post_requests' && [TREE_SAVE, TREE_DELETION].includes(path);
 
+/** Whether a queued entry makes a tree in this project. */
+export const makesTreeIn = (project: number, { path, body }: Pick<Entry, 'path' | 'body'>) =>
+  path === TREE_SAVE && !!body.tmp_ti_id && Number(body.ti_tis_id) === project;
+
 type Change = (data: TreeInventoryData) => TreeInventoryData;
 
 /** Adds queued changes to the server's tree projects of a client. */

@@ -110,6 +110,8 @@ export class TreeInventorySchemeComponent {
   protected readonly project = signal<TreeProject | undefined>(undefined);
   protected readonly isLoading = signal(true);
   protected readonly isMissing = signal(false);
+  /** The client's other projects, if somebody else has deleted this one and the user has trees for it that aren't saved. */
+  protected readonly otherProjects = signal<TreeProject[] | undefined>(undefined);
   /** Number of the latest load; answers to earlier ones are ignored. */
   private turn = 0;
   /**
@@ -209,6 +211,9 @@ export class TreeInventorySchemeComponent {
     this.isLoading.set(false);
     const project = this.projectIn(answer.data);
     this.isMissing.set(!project && !isUnanswered(answer) && !answer.isFault);
+    const isLeft = !project && !!answer.data && (await this.service.hasUnsaved(Number(id)));
+    if (isOver()) return;
+    this.otherProjects.set(isLeft ? answer.data!.client.schemes : undefined);
     if (!project) {
       // what is shown already stays while there is no answer
       const isNews = answer.failure && answer.failure !== 'offline';
@@ -315,6 +320,18 @@ export class TreeInventorySchemeComponent {
     // the tree may have been changed or deleted by a colleague
     if (answer.failure) return this.loadData();
     this.ux.historyBack();
+  }
+
+  /** Saves the trees that have lost their project in another one, and opens that. */
+  protected async moveTrees({ tis_id }: TreeProject): Promise<void> {
+    await this.service.moveUnsaved(Number(this.params().get('id')), tis_id);
+    const queryParams = { clientId: this.query().get('clientId') };
+    const path = ['/estimator/tree_inventory_scheme', tis_id];
+    await this.router.navigate(path, { queryParams, replaceUrl: true });
+  }
+
+  protected openProjects(): void {
+    void this.router.navigate(['/estimator/tree_inventory', this.query().get('clientId')]);
   }
 
   protected showAll(): void {
