@@ -470,6 +470,34 @@ test('who books work that was declined or put off meanwhile is asked, and then s
   expect(await plan()).toEqual(planned);
 });
 
+test('who adds a line to a planned job that was declined meanwhile is asked', async ({
+  page,
+  company,
+}) => {
+  const { marcus, day } = await openTogether(page, company.port);
+  const { teams } = await marcus.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+  const events = teams.flatMap((team) => team.events);
+  const { id, event_team_id } = events.find(({ event_wo_id }) => event_wo_id === 60014)!;
+  await marcus.ask('/schedule/event/update', [{ id, services: [40047] }]);
+  await page.goto(
+    `/estimator/workorder/appointment?team_id=${event_team_id}&date=${day}&event_id=${id}`,
+  );
+  const line = page.getByRole('checkbox', { name: 'Hedge trimming' });
+  await expect(line).not.toBeChecked();
+  await settled(page);
+  await marcus.ask('/estimatesservices/update_status', {
+    estimates_services_id: 40046,
+    estimates_services_status_id: 1,
+  });
+  await line.check();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(changed).toContainText(/Hedge trimming.*New.*Declined/s);
+  await changed.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(changed).toBeHidden();
+  await expect(page).toHaveURL(/crew-schedule|schedule/);
+});
+
 test('who books lines that a colleague has planned for another day since is asked, but not who splits them on purpose', async ({
   page,
   company,

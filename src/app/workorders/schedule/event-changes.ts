@@ -56,8 +56,8 @@ export interface SeenSchedule {
   day: DayRow[];
   /** The user's own latest bookings, of which they may not have seen the server's ids. */
   own: OwnBooking[];
-  /** Ids of the events on all days, by work order, as far as the screen has loaded them. */
-  planned: { wo_id: number; ids: number[] }[];
+  /** Ids of the events on all days, by work order, and its lines, as far as the screen has loaded them. */
+  planned: { wo_id: number; ids: number[]; work?: SeenWork }[];
 }
 
 export function seenSchedule(
@@ -76,7 +76,11 @@ export function seenSchedule(
     own,
     planned: changed.flatMap(({ workorder }) => {
       const ids = workorder?.schedules?.map(({ _id }) => _id);
-      return ids ? [{ wo_id: workorder!._id, ids: [...ids, ...ownIds] }] : [];
+      if (!ids) return [];
+      const work = workOf(workorder);
+      // lines that are new since don't concern a job that is planned already
+      const known = work && { ...work, isChanged: true };
+      return [{ wo_id: workorder!._id, ids: [...ids, ...ownIds], work: known }];
     }),
   };
 }

@@ -57,6 +57,7 @@ type Row = ReturnType<typeof rowOf>;
 abstract class DayOfEvents {
   protected readonly config = inject(ConfigService);
   protected readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
   private readonly names = new Map<number, string>();
   private readonly crews = new Map<number, string>();
 
@@ -75,12 +76,12 @@ abstract class DayOfEvents {
     return [client, job].filter(Boolean).join(', ');
   }
 
-  /** The name of a work order, and its events on other days, apart from those that the user has seen. */
+  /** The name of a work order, its lines, and its events on other days, apart from those that the user has seen. */
   protected async plannedSince(
     { wo_id, ids }: SeenSchedule['planned'][0],
     dates: string[],
     read: Read,
-  ): Promise<{ about?: string; events: Row[]; data?: RawWorkorder }> {
+  ): Promise<{ about?: string; events: Row[]; work?: SeenWork }> {
     const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${wo_id}`);
     const added = toArray(data?.schedules).filter(({ id }) => !ids.includes(Number(id)));
     const days = new Set(added.map((one) => String(one.event_date_time).slice(0, 10)));
@@ -89,8 +90,26 @@ abstract class DayOfEvents {
     return {
       about: data && this.nameOf(data.client?.name, data.workorder_no),
       events: events.flat().filter(({ id }) => added.some((one) => saysSame(one.id, id))),
-      data,
+      work: data && workOf(this.ux.getFormattedWorkorder(data)),
     };
+  }
+
+  /** The work order is put off or finished by now, or the lines that are planned aren't those that the user has seen. */
+  protected changesOfWork(before: SeenWork, after: SeenWork, services: number[]): ClashText[] {
+    const { config } = this;
+    const state = (status?: number) =>
+      status === undefined ? '' : config.estimateServiceStatus(status).name;
+    const statuses = [before, after].map((one) => config.workorderStatus(one.status));
+    const { confirmed, default: isUsual } = statuses[1];
+    const isPutOff = before.status !== after.status && !confirmed && !isUsual;
+    const [mine, theirs] = statuses.map(({ name }) => name);
+    return [
+      ...(isPutOff ? [{ name: this.translate.instant('c.woStatus'), mine, theirs }] : []),
+      ...changedWork(before, after, services).map((line) => ({
+        ...{ name: line.name, mine: state(line.before) },
+        theirs: state(line.after) || this.translate.instant('x.deletedMeanwhile'),
+      })),
+    ];
   }
 
   protected day(date: unknown): string {
@@ -169,8 +188,9 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       return Object.fromEntries(Object.entries(event).filter(([name]) => name in row));
     });
     if (gone.length) this.tellGone(gone);
-    const known = planned.map(({ wo_id, ids }, place) => ({
+    const known = planned.map(({ wo_id, ids, work }, place) => ({
       ...{ wo_id, ids: [...ids, ...others[place].events.map(({ id }) => Number(id))] },
+      work: work && { ...work, ...others[place].work },
     }));
     return { list, day, own, planned: known, elsewhere: others.flatMap(({ events }) => events) };
   }
@@ -192,14 +212,17 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   }
 
   /**
-   * A changed job comes to lie over another one that the user hasn't seen there, its lines have been planned once more, or its
-   * crew has begun with it.
+   * A changed job comes to lie over another one that the user hasn't seen there, its lines have been planned once more, its
+   * crew has begun with it, or it gets lines that the client has declined since.
    */
   doubts(merged: Payload, now: Payload, seen: Payload[], { body }: Call): ClashText[] {
     const known = seenIn(seen);
     if (!known) return [];
     const [all, changes] = [rowsIn(merged), rowsIn(body)];
-    const { day, elsewhere } = now as unknown as { day: Row[]; elsewhere: Row[] };
+    const { day, elsewhere, planned } = now as unknown as SeenSchedule & {
+      day: Row[];
+      elsewhere: Row[];
+    };
     return all.flatMap((row): ClashText[] => {
       const isIt = ({ id }: { id: number }) => saysSame(id, row.id);
       const [before, shown] = [day, known.day].map((rows) => rows.find(isIt));
@@ -220,7 +243,13 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
       const jobs = [...new Map(news.map((job) => [Number(job.id), job])).values()];
       const name = `${this.jobName(row.id)}, ${this.day(row.date)}, ${this.times(row)}`;
       const state = (of: DayRow) => this.translate.instant(stateName(of.state));
+
+      const added = (row.services ?? []).filter((id) => !hasLine([id], shown?.services));
+      const [work, workNow] = [known.planned, planned].map(
+        (all) => all?.find(({ wo_id }) => saysSame(wo_id, before.wo_id))?.work,
+      );
       return [
+        ...(added.length && work && workNow ? this.changesOfWork(work, workNow, added) : []),
         ...(jobs.length ? [{ name, mine: '', theirs: this.jobs(jobs, row.date) }] : []),
         // a job that has begun isn't pushed aside by another; this screen didn't know yet that it had
         ...(isMoved && shown && !shown.state && before.state
@@ -280,7 +309,6 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = { fixed: ['own', 'planned', 'work'] };
   readonly knowsOwnTry = true;
-  private readonly ux = inject(UxService);
   private events: Row[] = [];
 
   async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
@@ -298,34 +326,18 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     if (isTried && sameDay.some((row) => isSameBooking(event, row))) return seen;
     const events = [...sameDay, ...(work?.events ?? [])].filter((row) => !isOwn(row));
     this.events = events;
-    const now = work?.data && workOf(this.ux.getFormattedWorkorder(work.data));
     return {
       ...known,
       ...bookedSince(known, inTheWay(event, events)),
-      work: now ?? known.work,
+      work: work?.work ?? known.work,
       about: work?.about,
     };
   }
 
-  /** The work order is put off or finished by now, or its lines aren't those that the user has seen. */
   doubts(_: Payload, now: Payload, seen: Payload[], { body }: Call): ClashText[] {
     const [before, after] = [seen.at(-1), now].map((one) => one?.['work'] as SeenWork | undefined);
     if (!before || !after) return [];
-    const { services } = eventOf(body as Booking);
-    const { config } = this;
-    const state = (status?: number) =>
-      status === undefined ? '' : config.estimateServiceStatus(status).name;
-    const statuses = [before, after].map((one) => config.workorderStatus(one.status));
-    const { confirmed, default: isUsual } = statuses[1];
-    const isPutOff = before.status !== after.status && !confirmed && !isUsual;
-    const [mine, theirs] = statuses.map(({ name }) => name);
-    return [
-      ...(isPutOff ? [{ name: this.translate.instant('c.woStatus'), mine, theirs }] : []),
-      ...changedWork(before, after, services).map((line) => ({
-        ...{ name: line.name, mine: state(line.before) },
-        theirs: state(line.after) || this.translate.instant('x.deletedMeanwhile'),
-      })),
-    ];
+    return this.changesOfWork(before, after, eventOf(body as Booking).services);
   }
 
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
