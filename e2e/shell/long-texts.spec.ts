@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import type { SalesFigures } from '../../server/estimatorhome/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { expect, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 test.use({ viewport: { width: 360, height: 740 } });
@@ -58,6 +58,24 @@ test('Arabic letters are whole where a text is cut at its end', async ({ page })
   await page.addStyleTag({ content: 'h1, .cut, .cut > bdi { overflow: visible !important }' });
   const whole = await Promise.all(texts.map(picture));
   expect(shown.map((part, index) => part.equals(whole[index]!))).toEqual([true, true]);
+});
+
+test('an Arabic sentence ends at its left, also below a name in Latin letters', async ({
+  page,
+}) => {
+  await page.goto('/');
+  await submitSignIn(page, 'olivia.hart', 'fernhallow');
+  const [letter, stop] = await page.locator('.qix-alert-in bdi').evaluate((element) => {
+    element.textContent = '\u2068Nia Brooks\u2069\nيرجى إبلاغ المكتب.';
+    const text = element.firstChild as Text;
+    return [text.length - 2, text.length - 1].map((place) => {
+      const range = document.createRange();
+      range.setStart(text, place);
+      range.setEnd(text, place + 1);
+      return range.getBoundingClientRect().x;
+    });
+  });
+  expect(stop).toBeLessThan(letter!);
 });
 
 test('sales of millions can be read whole on a small phone in the large interface', async ({
