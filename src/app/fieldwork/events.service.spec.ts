@@ -227,3 +227,20 @@ it('shows the statuses of lines that wait, but completes no line that the office
   const shown = (await events.event(1))!.estimate_services!;
   expect(shown.map(({ service_status }) => service_status)).toEqual([2, 2, 1]);
 });
+
+it('asks for all unfinished jobs of the last week at once', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const begun = ['2026-03-01 08:00:00', '2026-03-02 08:00:00'].map((formatted_event_start, id) => ({
+    ...job,
+    ...{ id: id + 1, event_state: 2, team_leader_user_id: 7, formatted_event_start },
+  }));
+  await TestBed.inject(JobDocumentsStore).mutateMany(begun as AgendaEntry[]);
+  void TestBed.inject(EventsService).refreshBegun('2026-03-05', '2026-03-05');
+  const asked: string[] = [];
+  await vi.waitFor(() => {
+    const calls = server.match(({ url }) => url.includes('/jobs/fetch/'));
+    asked.push(...calls.map(({ request }) => request.url));
+    expect(asked).toHaveLength(2);
+  });
+});

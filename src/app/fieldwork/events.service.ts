@@ -165,14 +165,17 @@ export class EventsService extends OfflineCrudService {
   async refreshBegun(from: string, to: string): Promise<void> {
     const work = Object.entries(await this.jobWork.read()).filter(([, work]) => hasBegun(work));
     const earlier = (await this.begun(from, to)).filter(({ date }) => date < addDays(from, -1));
-    for (const id of new Set([...work.map(([id]) => Number(id)), ...earlier.map(({ id }) => id)])) {
+    const ids = new Set([...work.map(([id]) => Number(id)), ...earlier.map(({ id }) => id)]);
+    const refresh = async (id: number) => {
       const known = await this.event(id);
-      if (known && this.eventsQuery(from, to)(known)) continue;
+      if (known && this.eventsQuery(from, to)(known)) return;
       const answer = await this.fetch(id, to);
-      if (!isGone(answer) || (await this.canReport(id, answer))) continue;
+      if (!isGone(answer) || (await this.canReport(id, answer))) return;
       await this.jobWork.drop(id);
       await this.jobs.delete(id);
-    }
+    };
+    // the agenda waits for them
+    await Promise.all([...ids].map(refresh));
   }
 
   /** Loads the jobs of the last week once a day: another phone or another leader may have begun one that nobody has finished. */
