@@ -719,3 +719,28 @@ test('a letter that is worded before the estimate is signed goes out with that e
       .toMatchObject({ subject, to: expect.stringContaining(to) });
   }
 });
+
+test('a letter that is worded before the signature keeps its words when the total changes before "Confirm"', async ({
+  page,
+  company,
+}) => {
+  const openSigning = async () => {
+    await page.goto('/estimator/estimate/sign/30046');
+    await drawSignature(page);
+    await page.locator('#estimateSignEmail').check();
+  };
+  await openSigning();
+  await page.getByRole('button', { name: 'Customize' }).click();
+  await dialog(page).getByLabel('Email subject').fill('Thank you, Jamal!');
+  await button(page, 'Save').click();
+  await expect(dialog(page)).toBeHidden();
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: '' };
+  await marcus.ask('/estimates/updateDiscount', { estimate_id: 30046, ...discount });
+  await openSigning();
+  await settled(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect
+    .poll(() => company.lastMail())
+    .toMatchObject({ subject: 'Thank you, Jamal!', text: expect.stringContaining('1,098.36') });
+});

@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import {
   Component,
   computed,
+  effect,
   DestroyRef,
   inject,
   linkedSignal,
@@ -160,6 +161,10 @@ export class EstimateSignComponent {
 
   constructor() {
     inject(FrameService).pageTitle.set(this.translate.instant('e.signEstimate'));
+    effect(() => {
+      const estimate = this.estimate();
+      if (estimate) untracked(() => void this.signing.renewLetter(estimate));
+    });
     const isUnsent = () => !!this.signature() && !this.isConfirming();
     holdRestartWhile(() => !!this.signature());
     // the client may sign after midnight

@@ -7,7 +7,13 @@ import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
-import type { LetterBasis } from '../../messaging/company-text';
+import {
+  companyTextIn,
+  type LetterBasis,
+  rewrittenSince,
+  type TemplateReply,
+  withNews,
+} from '../../messaging/company-text';
 import { emailPayload, type MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import { contactsSeen } from '../../messaging/present-recipients';
@@ -67,10 +73,23 @@ export class EstimateSigning {
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
 
-  /** Key under which the e-mail dialog keeps the mail for a signature. It contains the total that is signed. */
-  letterOf(estimate: EstimateModel): string {
-    const { estimate_id, total } = signedContent(estimate, this.config);
-    return `mail_details_${estimate_id}_${total}`;
+  /** Key under which the e-mail dialog keeps the mail for a signature. */
+  letterOf({ _id }: EstimateModel): string {
+    return `mail_details_${_id}`;
+  }
+
+  /** Puts the company's present words into a mail that the user has edited, as the total may have changed since. */
+  async renewLetter(estimate: EstimateModel): Promise<void> {
+    const name = this.letterOf(estimate);
+    const letter = await this.kept.read<MailDetails>(name);
+    const before = letter?.basis as LetterBasis | undefined;
+    if (!letter || !before) return;
+    const { data } = await this.sender.fetch<TemplateReply>(before.template);
+    const now = data && companyTextIn(data);
+    if (!now || !rewrittenSince(before, now).length) return;
+    const subject = letter.subject === before.subject ? now.subject : letter.subject;
+    const text = withNews(letter.text ?? '', before.text, now.text);
+    await this.kept.keep(name, { ...letter, subject, text, basis: { ...before, ...now } });
   }
 
   /**
