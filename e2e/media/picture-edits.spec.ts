@@ -2,6 +2,7 @@ import type { Locator, Page, Route } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { keysWith } from '../device.ts';
 import {
+  answer,
   expect,
   expectTold,
   expectSignedIn,
@@ -203,27 +204,38 @@ test('edits made without network outlast their tab, and reach the server once', 
   expect(saves).toHaveLength(1);
 });
 
-test('what is drawn on a photo that is uploaded meanwhile stays on it', async ({
+test('what is drawn on a photo that is uploaded meanwhile stays on it, unless it is given up', async ({
   page,
   context,
 }) => {
   const lead = await open(page);
-  const elm = await photo(page, 'elm.jpg');
+  const photos = [await photo(page, 'oak.jpg'), await photo(page, 'elm.jpg')];
   await loadDialogs(lead);
-  await context.setOffline(true);
-  await add(lead, elm);
-  await expect(tiles(lead).last()).toHaveAccessibleName(/^elm.*Not uploaded/);
-  await tiles(lead).last().click();
-  await page.locator('#galleryEdit').click();
-  await page.locator('#ieRotateCanvas').click();
-  await context.setOffline(false);
-  await expect(page.locator('#usWaiting')).toBeHidden();
-  await settled(page);
+  for (const [i, picture] of photos.entries()) {
+    await context.setOffline(true);
+    await add(lead, picture);
+    await expect(tiles(lead).last()).toHaveAccessibleName(/Not uploaded/);
+    await tiles(lead).last().click();
+    await page.locator('#galleryEdit').click();
+    await page.locator('#ieRotateCanvas').click();
+    await expect.poll(() => keysWith(page, 'typed_drawing')).toHaveLength(1);
+    await context.setOffline(false);
+    await expect(page.locator('#usWaiting')).toBeHidden();
+    await settled(page);
+    for (let turn = 0; turn < 2; turn++) await page.locator('#ieRotateCanvas').click();
+    await settled(page);
+    expect(await keysWith(page, 'typed_drawing')).toHaveLength(1);
+    if (i > 0) break;
+    await page.keyboard.press('Escape');
+    await answer(page, 'Yes');
+    await expect.poll(() => keysWith(page, 'typed_drawing')).toEqual([]);
+  }
   await saveInEditor(page);
   await expectShape(tiles(lead).last(), 'wide');
   await settled(page);
   await page.reload();
-  await expectNames(lead, [/^willow/, /^drive/, 'elm.jpg, Lead']);
+  await expectNames(lead, [/^willow/, /^drive/, 'oak.jpg, Lead', 'elm.jpg, Lead']);
+  await expectShape(tiles(lead).nth(2), 'tall');
   await expectShape(tiles(lead).last(), 'wide');
 });
 

@@ -165,14 +165,23 @@ export class PictureEditsService {
       image.objects = left.objects;
       this.alert.info({ text: this.translate.instant('x.inputIsBack'), unique: 'inputIsBack' });
     }
+    const arrivedAs = () => (path ? undefined : pathNow());
+    // the picture's upload takes the drawing along
+    const placeNow = () => {
+      const arrived = arrivedAs();
+      return arrived ? drawingOn(uuidOf(arrived)) : place;
+    };
+    const forget = async () => {
+      for (const one of new Set([place, placeNow()])) if (one) await this.kept.drop(one);
+    };
     const keeper = {
       isRestored: !!left,
       // one that can't be loaded leaves the editor
       keep: ([drawn]: (MediaFile | undefined)[]) => {
         const drawing: UnsavedDrawing = { objects: drawn?.objects, seen };
-        if (place && drawn) void this.kept.keep(place, drawing);
+        if (place && drawn) void this.kept.keep(placeNow(), drawing);
       },
-      giveUp: () => void (place && this.kept.drop(place)),
+      giveUp: () => void forget(),
     };
     // without a key the editor keeps no state, and a second edit couldn't move what the first has drawn
     const branch = isStored ? key || PAINT_PATH : undefined;
@@ -181,16 +190,14 @@ export class PictureEditsService {
     await this.files.openCropper([image], false, onUpload, undefined, false, branch, keeper);
     if (!edited) return;
 
-    const [held, arrived] = [await this.heldAs(image), !path && pathNow()];
+    const [held, arrived] = [await this.heldAs(image), arrivedAs()];
     if (arrived) {
       await this.backups.forget(image.fileName).catch(console.error);
       Object.assign(edited, { serverUrl: this.config.url() + arrived, uuid: uuidOf(arrived) });
     }
     if (path || arrived || held) await this.saveFiles(edited, held?.directory, options, seen);
     else onLocal(edited);
-    if (place) await this.kept.drop(place);
-    // its upload has taken the drawing there
-    if (arrived) await this.kept.drop(drawingOn(uuidOf(arrived)));
+    await forget();
   }
 
   /** Removes the waiting edit of a deleted picture, which would fail, or leave a stray file on the server. */
