@@ -67,6 +67,8 @@ test('trees are recorded and changed where there is no network, beside what a co
   // of the two numbers that Marcus has used, only one was typed here
   await expect(page.getByText('#71 → #72')).toBeVisible();
   await expect(row(page, 72)).toContainText('$ 60.00');
+  await page.locator('#treeEstimate').click();
+  await expectTold(page, 'Not saved: Tree #70');
   await page.goto('/estimator/agenda');
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('dialog')).toContainText('a tree with the number 70 already');

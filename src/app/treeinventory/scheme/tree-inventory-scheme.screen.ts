@@ -21,6 +21,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import type { MenuItem } from '../../core/ui/menu-actions';
@@ -493,7 +494,13 @@ export class TreeInventorySchemeComponent {
   /** The selected trees, if an estimate can be made of them. Undefined when the user has been told why not. */
   private treesToEstimate(): Tree[] | undefined {
     const trees = this.trees().flatMap(({ tree, isSelected }) => (isSelected ? tree : []));
+    const refused = trees.filter(({ waits }) => waits === 'refused');
     if (!trees.length) this.alert.error('Add a marker');
+    else if (refused.length) {
+      const label = new ColonPipe().transform(this.translate.instant('x.notSaved'));
+      const names = refused.map(({ ti_tree_number }) => `Tree #${ti_tree_number}`);
+      this.alert.warning(`${label} ${names.join(', ')}`);
+    }
     // the server makes the estimate of the trees as it has them
     else if (trees.some(({ waits }) => waits))
       this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
