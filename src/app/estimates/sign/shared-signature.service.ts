@@ -1,9 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
+import type { ClashText, MergedCall, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { changedMembers, type Clash, lackingIn } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
-import type { Call } from '../../offline/queue/temporary-ids';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
@@ -21,10 +20,14 @@ export class SharedSignature implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = SIGNED_SHAPE;
 
-  async read(_: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+  async read({ isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
     const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${seen.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(reply.data);
-    return estimate && signedContent(estimate, this.config, !!seen.is_described);
+    if (!estimate) return undefined;
+    const now = signedContent(estimate, this.config, !!seen.is_described);
+    // the server has this signature, and only its answer was lost: what has changed since doesn't concern it
+    const isThere = isTried && !seen.is_confirmed && now.is_confirmed && estimate.signedAt;
+    return isThere ? seen : now;
   }
 
   describe({ members: [name], mine, theirs }: Clash): ClashText {
