@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
-import { expect, expectTold, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, settled, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
 import { eventsOf, openSchedule } from './schedule-page.ts';
@@ -49,6 +49,33 @@ test('two people who write the notes of a work order keep the words of both', as
     .toMatchObject({
       estimate_crew_notes: `Gate code 4711\n${notes.estimate_crew_notes}\nTwo people`,
     });
+});
+
+test('notes go to the work order that a colleague has made in place of the open one', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20037');
+  await page.locator('#woMenu').click();
+  await page.getByText('Edit notes').click();
+  const notes = page.locator('textarea#crewNotes');
+  await notes.fill('Gate code 4711');
+  // the client hesitates, and confirms again
+  for (const status_id of [5, 6])
+    await marcus.ask('/estimates/update_status', { estimate_id: 30036, status_id });
+  const loaded = page.waitForResponse('**/project/details/20037');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expectTold(page, 'There is no such work order');
+  await loaded;
+  await settled(page);
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(notes).toBeHidden();
+  const { data } = await marcus.get<{ data: { estimate_crew_notes: string } }>(
+    '/estimates/fetch/30036',
+  );
+  expect(data.estimate_crew_notes).toBe('Gate code 4711');
 });
 
 test('a note whose first save has failed is saved as it stands in its field', async ({

@@ -22,7 +22,14 @@ export class EditNotesComponent {
   /** Whether the office's notes are shown, which crews may not see. */
   readonly showOfficeNotes = input(true);
   readonly onChange = input<(crewNotes: string, officeNotes: string) => unknown>();
+  /**
+   * Called when nothing was saved. Resolves to the id of the project's present work order, if it is known: a colleague may
+   * have deleted this one and made another, which gets the notes at the next try.
+   */
+  readonly onRefused = input<() => Promise<number | undefined>>();
   readonly close = input.required<() => void>();
+
+  private readonly presentId = linkedSignal(() => this.workorderId());
 
   protected readonly crew = linkedSignal(() => this.crewNotes() ?? '');
   protected readonly office = linkedSignal(() => this.officeNotes() ?? '');
@@ -41,15 +48,13 @@ export class EditNotesComponent {
     const notes = this.showOfficeNotes() ? { crewNotes, officeNotes } : { crewNotes };
     const before = this.kept.seen<Partial<WorkorderModel>>();
     const { isWanted, workorders } = this;
-    const saved = await workorders.updateNote(
-      this.workorderId(),
-      notes,
-      before,
-      undefined,
-      isWanted,
-    );
+    const saved = await workorders.updateNote(this.presentId(), notes, before, undefined, isWanted);
     this.isSaving.set(false);
-    if (!saved) return;
+    if (!saved) {
+      const id = await this.onRefused()?.();
+      if (id) this.presentId.set(id);
+      return;
+    }
     this.close()();
     this.onChange()?.(saved.crewNotes ?? crewNotes, saved.officeNotes ?? officeNotes);
   }

@@ -183,6 +183,10 @@ export class ProjectMenuEntries {
       this.projects.change('workorder', workorderId!, notes);
       void this.showChange(project);
     };
+    const onRefused = async () => {
+      await this.showChange(project);
+      return this.isOpen(project.lead) ? this.projects.workorder()?._id : undefined;
+    };
     return {
       name: 'editNotes',
       hidden: !this.canAsk(workorderId),
@@ -193,6 +197,7 @@ export class ProjectMenuEntries {
           crewNotes,
           officeNotes,
           onChange,
+          onRefused,
         }),
     };
   }
