@@ -97,6 +97,24 @@ it('mails what the user has edited, once', async () => {
   expect(subjects).toEqual(['Mine', 'Thanks']);
 });
 
+it('leaves a mail alone that the user edits once more while the company’s words are loaded', async () => {
+  const [signing, kept] = [TestBed.inject(EstimateSigning), TestBed.inject(KeptInputService)];
+  const name = signing.letterOf(known);
+  const basis = {
+    template: { path: '/templates/getEmailTemplate', body: {} },
+    ...{ subject: 'Thanks', text: '<p>Later</p>' },
+  };
+  await kept.keep(name, { subject: 'Mine', text: basis.text, basis });
+  const load = device.server.waitWith('/templates/getEmailTemplate');
+  const renewing = signing.renewLetter(known);
+  await vi.waitFor(() => expect(device.server.paths).toContain('/templates/getEmailTemplate'));
+  const latest = { subject: 'Mine, too', text: '<p>Bye</p>', basis };
+  await kept.keep(name, latest);
+  load({ status: true, data: template });
+  await renewing;
+  expect(await kept.read(name)).toEqual(latest);
+});
+
 it('tells of a refusal, and keeps nothing', async () => {
   const refusal = { status: false, message: 'There is no such lead' };
   device.server.answer = (path) => (path === '/estimates/confirm' ? refusal : answer(path));

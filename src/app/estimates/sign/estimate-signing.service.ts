@@ -6,7 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
-import { isTemporaryId } from '../../core/records';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import {
   companyTextIn,
   type LetterBasis,
@@ -87,6 +87,8 @@ export class EstimateSigning {
     const { data } = await this.sender.fetch<TemplateReply>(before.template);
     const now = data && companyTextIn(data);
     if (!now || !rewrittenSince(before, now).length) return;
+    // the user may have edited it once more, or sent it, meanwhile
+    if (!deepEqual(await this.kept.read(name), letter)) return;
     const subject = letter.subject === before.subject ? now.subject : letter.subject;
     const text = withNews(letter.text ?? '', before.text, now.text);
     await this.kept.keep(name, { ...letter, subject, text, basis: { ...before, ...now } });
