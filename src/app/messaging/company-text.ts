@@ -114,9 +114,9 @@ export const changesSince = (before: CompanyText, now: CompanyText): ClashText[]
 
 /**
  * Puts the company's present words into an e-mail's HTML that the user has edited. Paragraphs in which they have typed stay as
- * they are.
+ * they are. `onClash` is called if the company has changed such a paragraph.
  */
-export function withNews(own: string, before = '', now = ''): string {
+export function withNews(own: string, before = '', now = '', onClash?: () => void): string {
   if (own === before) return now;
   const whole = splitHtml(own);
   // an editor writes the same HTML in another way
@@ -130,7 +130,8 @@ export function withNews(own: string, before = '', now = ''): string {
       .filter(Boolean)
       .join('\n'),
   );
-  const { text } = joinWordings([old], typed, latest, () => 'mine');
+  const { text, clashes } = joinWordings([old], typed, latest, () => 'mine');
+  if (clashes.length) onClash?.();
   return text === typed ? own : whole.before + text.replaceAll(LINE_END, '\n') + whole.after;
 }
 

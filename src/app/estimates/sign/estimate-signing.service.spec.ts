@@ -115,6 +115,22 @@ it('leaves a mail alone that the user edits once more while the company’s word
   expect(await kept.read(name)).toEqual(latest);
 });
 
+it('a mail in which the user has reworded an outdated sentence waits until they have seen that', async () => {
+  const signing = TestBed.inject(EstimateSigning);
+  const basis = {
+    template: { path: '/templates/getEmailTemplate', body: {} },
+    ...{ subject: 'Thanks', text: '<p>It costs $ 90.</p>', letter: { mail: {}, templates: {} } },
+  };
+  const text = '<p>It costs only $ 90.</p>';
+  const letter = { subject: 'Thanks', text, from: 'me@oak.example', basis };
+  await TestBed.inject(KeptInputService).keep(signing.letterOf(known), letter);
+  await signing.renewLetter(known);
+  await sign(known, ['ada@example.com']);
+  await vi.waitFor(() => expect(device.replay.refused()).toHaveLength(1));
+  expect(device.replay.refused()[0].note.isClash).toBe(true);
+  expect(device.server.bodiesOf('/templates/sendEmail')).toEqual([]);
+});
+
 it('tells of a refusal, and keeps nothing', async () => {
   const refusal = { status: false, message: 'There is no such lead' };
   device.server.answer = (path) => (path === '/estimates/confirm' ? refusal : answer(path));

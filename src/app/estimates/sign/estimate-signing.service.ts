@@ -90,7 +90,10 @@ export class EstimateSigning {
     // the user may have edited it once more, or sent it, meanwhile
     if (!deepEqual(await this.kept.read(name), letter)) return;
     const subject = letter.subject === before.subject ? now.subject : letter.subject;
-    const text = withNews(letter.text ?? '', before.text, now.text);
+    let hasClash = false;
+    const text = withNews(letter.text ?? '', before.text, now.text, () => (hasClash = true));
+    // they have reworded what is outdated now: the mail waits until they have seen that
+    if (hasClash) return;
     await this.kept.keep(name, { ...letter, subject, text, basis: { ...before, ...now } });
   }
 
