@@ -64,5 +64,5 @@ test("a crew whose work goes on tomorrow is told which of it isn't in its next j
   await fillTimes(page);
   await page.getByRole('button', { name: 'Save' }).click();
   // the other line is planned for tomorrow, too; and whether this one is done, only the crew knows
-  await expectTold(page, '\u2068One more stump\u2069\nNot marked as completed');
+  await expectTold(page, `\u2068${job.client_name}\u2069, \u2068One more stump\u2069\nNot marked`);
 });

@@ -26,11 +26,15 @@ export class UnplannedWorkService {
   private readonly events = inject(EventsService);
   private readonly translate = inject(TranslateService);
 
-  /** Names the lines of a job that aren't completed, and that the next jobs lack. */
-  async tell({ id, woId }: JobRecord, lines: JobService[]): Promise<void> {
+  /**
+   * Names the lines of a job that aren't completed, and that the next jobs lack; and the client, as the crew may have opened another
+   * job by then.
+   */
+  async tell({ id, woId, client }: JobRecord, lines: JobService[]): Promise<void> {
     const left = lines.filter(({ service_status }) => Number(service_status) === NEW);
     // some may see the plan of today only
-    if (!left.length || this.config.permissions().RVCRO) return;
+    const { RVCRO, SCPI } = this.config.permissions();
+    if (!left.length || RVCRO) return;
     const today = DateTz.getDateInTz(this.config.timezone());
     const next = (await this.events.loadMany(today, addDays(today, DAYS_AHEAD))).filter(
       (job) => job.id !== id && areIdsEqual(job.woId, woId) && job.state !== FINISHED,
@@ -38,7 +42,8 @@ export class UnplannedWorkService {
     const planned = new Set(next.flatMap(({ services }) => services.map((line) => line.id)));
     const missing = left.filter((line) => !planned.has(line.id)).map(titleOf);
     if (!next.length || !missing.length) return;
-    const text = questionAbout(this.translate.instant('a.notInNextJobs'), ...missing);
+    const names = [SCPI ? client.name : '', ...missing];
+    const text = questionAbout(this.translate.instant('a.notInNextJobs'), ...names);
     this.alert.warning({ text, timeout: READING_TIME });
   }
 }
