@@ -507,6 +507,8 @@ test('a letter that is cancelled before it has left stays here, for another time
   const held = holdNext(page, '**/templates/getEmailTemplate');
   await button(page, 'Send').click();
   const look = await held;
+  // what is typed now would be in no letter
+  await expect(dialog(page).locator('.modal-scroll')).toHaveAttribute('inert');
   await button(page, 'Cancel').click();
   await expect(page.getByText("Your message wasn't sent.")).toBeVisible();
   await expect(dialog(page)).toBeHidden();
