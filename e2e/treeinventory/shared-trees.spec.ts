@@ -9,6 +9,31 @@ test.use({ deviceScaleFactor: 1.5 });
 /** The stem of the fifth tree's pin, from the middle of the map. */
 const PIN: Offset = [-12, 64];
 
+test('a tree that a colleague deletes while it is being changed can be added again', async ({
+  page,
+  companyPort,
+}) => {
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const trees = async () => {
+    const path = '/Treeinventory/fetch/10026';
+    const { data } = await marcus.get<{ data: TreeInventoryData }>(path);
+    return data.client.schemes[0]!.points;
+  };
+  await signIn(page, 'olivia.hart');
+  await openTrees(page);
+  const row = page.locator('#treeList .tree-row', { hasText: 'Tree #5' });
+  await row.locator('.tree-open').click();
+  await page.getByLabel('Note').fill('Ivy');
+  const { ti_id } = (await trees())[4]!;
+  await marcus.ask('/treeinventory/delete', { ti_id });
+  await page.locator('#treeSave').click();
+  await expect(page.getByText('Add it again')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page.locator('#treeSave')).toHaveCount(0);
+  await expect(row).toHaveCount(1);
+  expect((await trees()).at(-1)).toMatchObject({ ti_tree_number: '5', ti_remark: 'Ivy' });
+});
+
 test('two people who change one tree keep what only one of them has changed', async ({
   page,
   companyPort,

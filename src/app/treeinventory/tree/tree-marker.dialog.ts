@@ -15,7 +15,7 @@ import type {
 } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
-import { deepEqual } from '../../core/records';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
@@ -68,6 +68,8 @@ export class TreeMarkerModalComponent implements OnInit {
   /** Text that tells that the form shows earlier input, which the user may take for that of the next tree. */
   protected readonly restored = signal('');
   private form!: MarkerForm;
+  /** Whether the tree is added anew, as somebody else has deleted it while the user was changing it. */
+  private isAnew = false;
   /** The number that the form proposes for a new tree. */
   private proposed?: string;
   protected values!: Submission;
@@ -119,7 +121,7 @@ export class TreeMarkerModalComponent implements OnInit {
     this.requesting.set(true);
     this.config.isSubmitted = true;
     const place = this.place();
-    const before = this.config.kept?.seen<Tree | undefined>();
+    const before = this.isAnew ? undefined : this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const tree = { ...place, ...fieldsOf(this.form) };
     const { service, proposed, isWanted } = this;
@@ -128,8 +130,22 @@ export class TreeMarkerModalComponent implements OnInit {
     if (outcome !== 'failed') this.config.kept?.end();
     this.config.clearSubmition();
     await this.onNews()();
+    const isGone = outcome === 'failed' && (await this.isDeleted());
     this.requesting.set(false);
-    if (outcome !== 'failed') this.close()();
+    if (outcome !== 'failed') return this.close()();
+    if (!isGone || !(await this.alert.confirm(this.translate.instant('a.treeDeleted')))) return;
+    this.isAnew = true;
+    await this.save();
+  }
+
+  /** Whether somebody else has deleted the tree, but not its project. */
+  private async isDeleted(): Promise<boolean> {
+    const tree = this.tree();
+    // a tree that was made on the device may have another id by now
+    if (!tree || isTemporaryId(tree.ti_id) || this.isAnew || !this.isWanted()) return false;
+    const { data, failure } = await this.service.fetch(tree.ti_client_id);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === tree.ti_tis_id);
+    return !failure && !!project && !project.points.some(({ ti_id }) => ti_id === tree.ti_id);
   }
 
   protected async deleteMarker(): Promise<void> {
@@ -149,7 +165,8 @@ export class TreeMarkerModalComponent implements OnInit {
     const tree = this.tree();
     if (tree) {
       const { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id } = tree;
-      return { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id };
+      const place = { ti_lat, ti_lng, ti_client_id, ti_tis_id };
+      return this.isAnew ? place : { ti_id, ...place };
     }
     const { tis_id, tis_client_id, points } = this.project();
     const { lat, lng } = placeOf(this.form.place!, points);
