@@ -252,6 +252,27 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   expect([marks.length, paid.at(-1), due[50022]]).toEqual([1, [50022, 203.4], 0]);
 });
 
+test('who takes the money for an invoice that a colleague has just deleted is told', async ({
+  page,
+  companyPort,
+}) => {
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
+  await open(page, 'invoice/20014/50022', '#invoiceStatus');
+  await dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();
+  for (const [name, option] of [
+    ['Payment method', 'Cash'],
+    ['Payment account', 'Tree services'],
+  ]) {
+    await dialog(page).getByRole('combobox', { name }).click();
+    await page.getByRole('option', { name: option }).click();
+  }
+  await settled(page);
+  await office.ask('/invoices/delete', { id: 50022 });
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expectTold(page, 'A colleague has deleted: Invoice');
+  await expect(dialog(page)).toBeHidden();
+});
+
 test('an invoice that was overpaid says so, whichever status was chosen', async ({ page }) => {
   await open(page, 'invoice/20014/50022', '#invoiceStatus');
   await dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();

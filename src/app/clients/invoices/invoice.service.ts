@@ -4,7 +4,7 @@ import { deepEqual, isTemporaryId } from '../../core/records';
 import type { CallPath } from '../../offline/calls';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
-import { isUnanswered, mayBeDone } from '../../offline/ask.service';
+import { isGone, isUnanswered, mayBeDone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { EntityFilters } from '../../company/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../company/models/invoice.model';
@@ -49,6 +49,12 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     this.answers.add(invoice);
     void this.saved.put([invoice], ({ _id }) => _id);
     return invoice;
+  }
+
+  /** Whether the server says that it has no such invoice, as when a colleague has deleted it. */
+  async isGone(id: number): Promise<boolean> {
+    const answer = await this.ask.get(`/invoices/fetch/${id}`);
+    return isGone(answer) && !answer.isForbidden;
   }
 
   /**

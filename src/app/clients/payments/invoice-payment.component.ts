@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, model, OnInit } from '@angular/core';
+import { Component, computed, inject, input, model, OnInit, output } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
@@ -38,6 +38,8 @@ export class InvoicePaymentComponent implements OnInit {
   readonly clientId = input.required<number>();
   /** The amount that is due, updated from the server. It is below 0 once too much was paid. */
   readonly due = model.required<number>();
+  /** Emits when a colleague has deleted the invoice, so that nothing was paid. The user has been told. */
+  readonly deleted = output();
 
   /** Time at which `due` was asked for; 0 for the opener's value, which may be old. */
   private dueFrom = 0;
@@ -71,14 +73,24 @@ export class InvoicePaymentComponent implements OnInit {
     const [invoiceId, estimateId] = [this.invoiceId(), this.estimateId()];
     const shares = [{ type: 'invoice' as const, estimateId, invoiceId, amount, due }];
     this.last = undefined;
+    let isDeleted = false;
     const outcome = await this.payments.send({ ...entry }, shares, {
       from: this.dueFrom,
       isWanted: this.isWanted,
       now: async () => {
         const now = await this.ask();
+        isDeleted = now === undefined && (await this.invoices.isGone(invoiceId));
+        // nothing is due on it
+        if (isDeleted) return [0];
         return now === undefined ? undefined : [now];
       },
     });
+    if (outcome === 'outdated' && isDeleted) {
+      const text = ['a.deletedByColleague', 'c.invoice'].map((key) => this.translate.instant(key));
+      this.alert.warning({ text: text.join(' '), position: 'topCenter', unique: 'payment' });
+      this.deleted.emit();
+      return false;
+    }
     if (outcome === 'taken') this.due.set(cents(due - amount));
     if (outcome === 'unanswered' || outcome === 'outdated') await this.loadDue();
     return outcome === 'taken';

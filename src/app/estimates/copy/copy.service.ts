@@ -4,7 +4,7 @@ import { LocalStorageService } from '../../core/local-storage.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { toArray } from '../../company/models/raw';
-import { type Answer, AskService, mayBeDone } from '../../offline/ask.service';
+import { type Answer, AskService, isGone, mayBeDone } from '../../offline/ask.service';
 import type { CallPath } from '../../offline/calls';
 import { MARK } from '../../offline/replay/outcome';
 
@@ -61,8 +61,7 @@ export class CopyService {
     const project = await this.ask.get<{ estimate?: RawEstimate }>(
       `/project/details/${result.lead_id}`,
     );
-    if (!project.data)
-      return project.failure === 'refused' && !project.isFault && !project.isForbidden;
+    if (!project.data) return isGone(project) && !project.isForbidden;
     const { estimate } = project.data;
     const id = result.invoice_id;
     return !estimate || (!!id && !toArray(estimate.invoices).some((it) => areIdsEqual(it.id, id)));

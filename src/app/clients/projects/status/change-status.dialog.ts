@@ -154,10 +154,7 @@ export class ChangeStatusModalComponent {
     const ids = [this.entityId(), this.leadId()] as const;
     const seen = { statusId: this.statusId(), total: this.total() };
     const verdict = await this.decisions.mayChangeStatus(type, ...ids, seen, chosen, this.isWanted);
-    if (verdict === 'outdated') {
-      this.onRefused()?.();
-      this.close()();
-    }
+    if (verdict === 'outdated') this.leaveOutdated();
     return verdict === 'yes';
   }
 
@@ -174,6 +171,11 @@ export class ChangeStatusModalComponent {
         ? await this.changes.update(FINISH, { body, seen: openWork(estimate), onRefused, isWanted })
         : await this.changes.send(path, body, undefined, onRefused, { isWanted });
     if (outcome !== 'failed') return this.finish(status, reason);
+    this.leaveOutdated();
+  }
+
+  /** Closes the dialog, and has the record shown as it is now. */
+  protected leaveOutdated(): void {
     this.onRefused()?.();
     this.close()();
   }
