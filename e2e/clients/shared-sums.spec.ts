@@ -1,6 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Invoice } from '../../server/clients/invoices/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, settled, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { Office } from '../office.ts';
 
@@ -76,6 +76,7 @@ test('what a colleague changes of an invoice’s dates, a discount or a tax stay
     expect((await details(20043)).estimate.discount.discount_amount).toBe(90);
     await setStatus(0);
     await page.reload();
+    await settled(page); // the screen knows no later answer of the client
   });
 
   await test.step('a discount after the client has signed', async () => {
