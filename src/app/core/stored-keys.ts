@@ -73,7 +73,14 @@ const WEB_VIEW_KEYS: Table = [
   // Sign-out takes the token out of the headers and leaves the app's version.
   ['setting', 'http_headers'],
   // Only the user who saved the lists' filters gets to see them.
-  ['setting', /^\w+_filters$/, /^workorder\w+Filters$/, 'filters_owner', 'filters_first'],
+  [
+    'setting',
+    /^\w+_filters$/,
+    /^workorder\w+Filters$/,
+    'filters_owner',
+    'filters_first',
+    'filters_chosen_on',
+  ],
   ['draft', /draft_data_(id|url)$/i],
 ];
 

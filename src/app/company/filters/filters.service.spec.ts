@@ -56,6 +56,30 @@ describe('FiltersService', () => {
     expect(filters.getFilters('estimate').tagsId).toEqual([]);
   });
 
+  it('keeps "Today" and "This month" true on another day, but not a date of its own', async () => {
+    vi.useFakeTimers({ now: new Date('2027-01-30T15:00:00Z'), toFake: ['Date'] });
+    let filters = await start();
+    const choose = (type: 'lead' | 'estimate' | 'invoice', dateFrom: string, dateTo: string) =>
+      filters.storeFilters({ ...filters.getFilters(type), dateFrom, dateTo }, type);
+    choose('lead', '2027-01-30', '2027-01-30');
+    choose('estimate', '2027-01-01', '2027-01-31');
+    choose('invoice', '2027-01-12', '2027-01-14');
+    vi.setSystemTime(new Date('2027-02-01T15:00:00Z'));
+    for (const isRestarted of [false, true]) {
+      if (isRestarted) filters = await start();
+      const days = (['lead', 'estimate', 'invoice'] as const).map((type) => {
+        const { dateFrom, dateTo } = filters.getFilters(type);
+        return [dateFrom, dateTo];
+      });
+      expect(days).toEqual([
+        ['2027-02-01', '2027-02-01'],
+        ['2027-02-01', '2027-02-28'],
+        ['2027-01-12', '2027-01-14'],
+      ]);
+    }
+    vi.useRealTimers();
+  });
+
   it('follows the company’s new statuses, but for those that the user has chosen', async () => {
     let filters = await start();
     filters.storeFilters({ ...filters.getFilters('lead'), search: 'oak' }, 'lead');

@@ -1,13 +1,16 @@
 import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
+import { DateTz } from '../../core/dates';
 import { HttpService } from '../../core/http.service';
 import { deepEqual, isRecord } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { currentOwner } from '../../offline/cache/own-records';
+import type { Day } from '../../core/calendar';
 import { ConfigService } from '../config.service';
 import { OWN_RECORDS } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
+import { daysIn, withDaysOf } from './filter-days';
 import {
   AppliedFilters,
   FILTER_ENTITIES_TYPES,
@@ -30,6 +33,9 @@ const OWNER = 'filters_owner';
 /** Key under which the device stores the first filters of all lists as they were when the filters were last configured. */
 const FIRST = 'filters_first';
 
+/** Key under which the device stores the day on which the dates of each list were chosen. */
+const CHOSEN_ON = 'filters_chosen_on';
+
 /** The company's statuses that each list can be filtered by. */
 const STATUSES = {
   client: undefined,
@@ -41,6 +47,8 @@ const STATUSES = {
   workorderListMapFilters: 'workorderStatuses',
   workorderSelectFilters: 'workorderStatuses',
 } as const satisfies Record<FilterType, unknown>;
+
+type ChosenOn = Partial<Record<FilterType, { days: string; day: Day }>>;
 
 /** Remembers the filters that the user last applied to each list. */
 @Service()
@@ -71,19 +79,34 @@ export class FiltersService {
 
   /** Returns the current filters themselves, not a copy: a screen changes them, and stores them when it searches. */
   getFilters<Type extends FilterType>(type: Type): Filters[Type] {
-    return (this.current[type] ??= this.getStoredFilters(type) ?? getDefaultFiltersForType(type));
+    const filters = this.current[type] ?? this.getStoredFilters(type);
+    const chosenOn = this.stored<ChosenOn>(CHOSEN_ON)?.[type]?.day;
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const followed = filters && chosenOn && withDaysOf(filters, chosenOn, today);
+    if (followed && followed !== filters) this.storeFilters(followed, type);
+    return (this.current[type] ??= filters ?? getDefaultFiltersForType(type));
   }
 
   storeFilters<Type extends FilterType>(filters: Filters[Type], type: Type): void {
     const owner = currentOwner(this.http);
     if (!filters || !type || !owner) return;
     this.current[type] = filters;
+    this.noteDays(filters, type);
     const failed = (error: unknown) => console.error('Error while storing filters:', error);
     if (!this.areOwn()) {
       for (const key of [...Object.values(FILTERS_HOLDS), FIRST]) void this.store.remove(key);
       this.store.set(OWNER, owner, undefined, failed);
     }
     this.store.setJson(FILTERS_HOLDS[type], filters, undefined, failed);
+  }
+
+  /** Notes the day on which the dates were chosen: from then on, "Today" goes with the days. */
+  private noteDays(filters: Filters[FilterType], type: FilterType): void {
+    const all = this.stored<ChosenOn>(CHOSEN_ON) ?? {};
+    const days = daysIn(filters).join();
+    if (days === (all[type]?.days ?? '')) return;
+    const day = DateTz.getDateInTz(this.config.timezone());
+    this.store.setJson(CHOSEN_ON, { ...all, [type]: { days, day } } satisfies ChosenOn);
   }
 
   /** Saves the filters for the list or for its map, and applies them. */

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { addDays, type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { addDays, type Day, EARLIEST_DAY } from '../../core/calendar';
 import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
 import { currentOwner } from '../../offline/cache/own-records';
 import { isRefused } from '../../offline/queue/waiting-work';

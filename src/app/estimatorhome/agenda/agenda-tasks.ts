@@ -1,5 +1,5 @@
 import type { Task } from '../../../../server/estimatorhome/records';
-import type { Day } from '../../formengine/controls/date/calendar';
+import type { Day } from '../../core/calendar';
 import { areIdsEqual } from '../../core/records';
 import { agendaPin } from '../../maps/agenda/agenda-pin';
 import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';

@@ -16,7 +16,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { listWhile } from '../../core/list-while';
 import { ModalService } from '../../core/modal/modal.service';
 import { FrameService } from '../../core/frame.service';
-import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { type Day, EARLIEST_DAY } from '../../core/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';

@@ -16,7 +16,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
-import type { Day } from '../../formengine/controls/date/calendar';
+import type { Day } from '../../core/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';

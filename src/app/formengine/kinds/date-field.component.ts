@@ -1,7 +1,7 @@
 import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { DateTz } from '../../core/dates';
 import { ConfigService } from '../../company/config.service';
-import { Day } from '../controls/date/calendar';
+import { Day } from '../../core/calendar';
 import { DatePickerComponent } from '../controls/date/date-picker.component';
 import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';

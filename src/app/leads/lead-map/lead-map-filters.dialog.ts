@@ -3,7 +3,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz } from '../../core/dates';
 import { deepClone, deepEqual } from '../../core/records';
 import { SelectServiceComponent } from '../../formengine/controls/catalogue/select-service.component';
-import type { Day } from '../../formengine/controls/date/calendar';
+import type { Day } from '../../core/calendar';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import type { NotAssigned } from '../../formengine/controls/estimator/estimator-entries';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';

@@ -1,5 +1,5 @@
 import { hasAllWords } from '../../core/text';
-import { addDays, addMonths, Day, firstOfMonth } from '../../formengine/controls/date/calendar';
+import { addDays, addMonths, Day, firstOfMonth } from '../../core/calendar';
 import { isInDateRange, matchesIdFilter } from '../../offline/lists/list-rules';
 import type { LeadFilters, LeadMapFilters } from '../../company/filters/filters.model';
 import type { LeadPin } from '../lead-marker';

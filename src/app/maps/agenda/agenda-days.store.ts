@@ -3,7 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
-import type { Day } from '../../formengine/controls/date/calendar';
+import type { Day } from '../../core/calendar';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { ConfigService } from '../../company/config.service';
 

@@ -18,7 +18,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import type { Day } from '../../formengine/controls/date/calendar';
+import type { Day } from '../../core/calendar';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';

@@ -28,7 +28,7 @@ import {
   StaticRange,
   staticRangeOf,
   weeksAround,
-} from './calendar';
+} from '../../../core/calendar';
 import { dayNames } from './day-names';
 
 /** A calendar to choose days in. Every change is reported at once, so closing it doesn't undo anything. */

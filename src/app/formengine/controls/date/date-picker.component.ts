@@ -22,7 +22,7 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { onReturn } from '../../../core/on-return';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../company/config.service';
-import { Day, StaticRange, staticRangeOf } from './calendar';
+import { Day, StaticRange, staticRangeOf } from '../../../core/calendar';
 import { dayNames } from './day-names';
 
 const looks = { input: 'input _input', button: 'btn _light _button', link: 'link-btn _link' };

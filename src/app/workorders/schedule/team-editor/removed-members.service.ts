@@ -5,7 +5,7 @@ import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { questionAbout } from '../../../core/text';
-import { addDays } from '../../../formengine/controls/date/calendar';
+import { addDays } from '../../../core/calendar';
 import { AskService } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
 import { toArray } from '../../../company/models/raw';

@@ -1,4 +1,4 @@
-import { DateInput, format, readDate } from '../../../core/dates';
+import { DateInput, format, readDate } from './dates';
 
 /** A day as text, such as "2025-03-14", which can be sorted and compared directly. */
 export type Day = string;
