@@ -1,7 +1,7 @@
 import type { Page, Request } from '@playwright/test';
 import type { TreeInventoryData } from '../../server/treeinventory/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, FAULT, settled, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, holdNext, settled, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, fingerOn, mapOn, type Offset, openTrees } from '../maps/map-page.ts';
 import { add, file, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -259,6 +259,23 @@ test("what anybody draws on a project's survey is on the map", async ({ page, co
   expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
   await page.reload();
   await expect.poll(besideSurvey).toBe('#ff0000');
+});
+
+test('a project is copied with what the user has just drawn on its survey', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory/10026');
+  await page.locator('#treeInventoryList').getByLabel('Copy').click();
+  await page.locator('lib-modal photo-tile button').click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieRotateCanvas').click();
+  const drawing = holdNext(page, '**/paint/save');
+  await saveInEditor(page);
+  await drawing;
+  const copied = page.waitForRequest('**/treeinventory/save_project');
+  await page.locator('#treeProjectSave').click();
+  expect((await copied).postData()).toContain('name="tis_overlay"; filename="survey.png"');
+  await expect(page).toHaveURL(/tree_inventory_scheme/);
+  await (await drawing).continue();
 });
 
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {

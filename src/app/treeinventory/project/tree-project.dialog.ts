@@ -20,7 +20,9 @@ import { WFormService } from '../../formengine/wform.service';
 import { settings } from '../../formengine/reactive';
 import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import type { AddressInfo } from '../../maps/address.model';
+import { PictureEditsService } from '../../media/gallery/picture-edits.service';
 import { AskService } from '../../offline/ask.service';
+import { getFileExt } from '../../offline/files/picked-file';
 import { ConfigService } from '../../company/config.service';
 import { photosField } from '../tree/tree-form';
 import { projectFields } from '../tree-payload';
@@ -59,6 +61,7 @@ const TITLES = {
 export class TreeProjectModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly edits = inject(PictureEditsService);
   private readonly forms = inject(WFormService);
   private readonly isWanted = injectIsWanted();
   private readonly service = inject(TreeInventoryService);
@@ -139,6 +142,17 @@ export class TreeProjectModalComponent implements OnInit {
     });
   }
 
+  /** The picture of the project to copy, if the server doesn't have yet what the user has drawn on it. */
+  private drawnToCopy(): MediaFile[] {
+    const project = this.project();
+    if (this.mode() !== 'copy' || !('tis_overlay_path' in project)) return [];
+    const path = project.tis_overlay_path.replace(/^\//, '');
+    const drawn = this.edits.latest(path);
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    const file = { uuid: path, name, ext: getFileExt(name), show_client: true };
+    return drawn?.isWaiting ? [{ ...file, url: drawn.address }] : [];
+  }
+
   protected async saveProject(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
@@ -177,7 +191,7 @@ export class TreeProjectModalComponent implements OnInit {
         tis_client_id: project.tis_client_id,
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },
-      tis_overlay,
+      tis_overlay.length ? tis_overlay : this.drawnToCopy(),
       seen,
       this.isWanted,
     );
