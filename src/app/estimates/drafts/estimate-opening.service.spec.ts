@@ -73,7 +73,11 @@ function start(copy?: object, answerToEstimate?: object) {
       { provide: UxService, useValue: { getFormattedEstimateDraft } },
       {
         provide: WaitingWorkService,
-        useValue: { read: async () => [], readToShow: async () => ({ entries: [], ids: {} }) },
+        useValue: {
+          read: async () => [],
+          readAll: async () => ({ entries: [], ids: {} }),
+          readToShow: async () => ({ entries: [], ids: {} }),
+        },
       },
     ],
   });
