@@ -470,6 +470,40 @@ test('who books work that was declined or put off meanwhile is asked, and then s
   expect(await plan()).toEqual(planned);
 });
 
+test('who books a job again that a colleague has deleted since its answer was lost has it in the plan', async ({
+  page,
+  company,
+}) => {
+  const { marcus, day, team_id, now, plan } = await openTogether(page, company.port);
+  await page.goto(
+    `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
+  );
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  await settled(page);
+  const before = (await now()).events.map(({ id }) => id);
+  const path = '/schedule/event/create';
+  let isMade = false;
+  await page.route(`**${path}`, async (route) => {
+    if (!isMade) await route.fetch({ url: `http://127.0.0.1:${company.port}/app${path}` });
+    isMade = true;
+    await route.abort();
+  });
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  const made = (await now()).events.find(({ id }) => !before.includes(id))!;
+  await marcus.ask('/schedule/event/delete', { id: made.id });
+  await marcus.ask(path, {
+    ...{ date: day, team_id, wo_id: 60015 },
+    ...{ start_date: `${day} 12:00`, end_date: `${day} 12:45` },
+    services: [{ workorder_id: 60015, estimate_service_id: 40055 }],
+  });
+  await page.unroute(`**${path}`);
+  await page.getByRole('button', { name: 'Not saved 1' }).click();
+  await page.getByRole('button', { name: 'What counts?' }).click();
+  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect.poll(async () => (await plan()).join()).toContain('12:00 40046');
+});
+
 test('who adds a line to a planned job that was declined meanwhile is asked', async ({
   page,
   company,
