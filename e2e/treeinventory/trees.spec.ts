@@ -372,17 +372,18 @@ test('an estimate that is made again for fewer trees asks what becomes of the ot
 
 test('lines that were removed from an estimate come back only if the user wants their trees', async ({
   page,
+  companyPort,
 }) => {
   await signIn(page, 'olivia.hart');
   const lines = page.getByText(/^Tree #\d+$/);
-  const make = async () => {
+  const make = async (count: number) => {
     await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
-    await expect(selected(page)).toHaveCount(8);
+    await expect(selected(page)).toHaveCount(count);
     await page.locator('#treeEstimate').click();
     await page.locator('#treeEstimateLead20051').click();
     await page.locator('#treeEstimateSelect').click();
   };
-  await make();
+  await make(8);
   await expect(lines).toHaveCount(8);
   for (const count of [7, 6]) {
     const isSent = page.waitForResponse('**/estimates/deleteEstimateDraftItem');
@@ -393,13 +394,17 @@ test('lines that were removed from an estimate come back only if the user wants 
     await isSent;
   }
 
-  await make();
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const tree = { ti_tree_number: '9', ti_tree_priority: 'low', ti_lat: 43.6, ti_lng: -79.4 };
+  await marcus.ask('/treeinventory/save', { ...tree, ti_client_id: 10030, ti_tis_id: 90002 });
+  await make(9);
   const missing = page.locator('#missingTrees').getByRole('checkbox');
   await expect(missing).toHaveCount(2);
   await missing.first().uncheck();
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page).toHaveURL(/estimate\/create/);
-  await expect(lines).toHaveCount(7);
+  await expect(lines).toHaveCount(8);
+  await expect(lines.filter({ hasText: '#9' })).toBeVisible();
 });
 
 test('an estimate whose answer was lost is made once, and follows a price that was corrected since', async ({

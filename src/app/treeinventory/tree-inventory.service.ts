@@ -96,6 +96,11 @@ export class TreeInventoryService {
     'tree_overlay',
     5,
   );
+  /** Cache of the trees that this device has put into the estimates of leads, where they may have been removed since. */
+  private readonly estimated = new RecordCache<{ id: number; trees: number[] }>(
+    'estimated_trees',
+    50,
+  );
   /** Object URLs of the queued photos, by their `uuid`s. */
   private readonly pictures = new Map<string, string>();
   /** The device keeps these too, as the app may end before the user tries again. */
@@ -297,15 +302,17 @@ export class TreeInventoryService {
       ti_ids: `[${sent.join(', ')}]`,
       ti_tis_id: trees[0].ti_tis_id,
     });
-    const send = (sent: number[], lead: number | 'new') => {
+    const send = async (sent: number[], lead: number | 'new') => {
       const content = contentOf(sent, lead);
-      return this.create<CreatedEstimate>(content, (mark) =>
+      const answer = await this.create<CreatedEstimate>(content, (mark) =>
         this.ask.post('/treeinventory/create_estimate' satisfies CallPath, {
           ...content,
           screen_map: map,
           [MARK]: mark,
         }),
       );
+      if (answer.data) await this.noteEstimated(answer.data.lead_id, sent);
+      return answer;
     };
     const { begun: last } = this.unclear;
     const earlier = last?.trees.some((id) => ids.includes(id)) ? last : undefined;
@@ -336,6 +343,16 @@ export class TreeInventoryService {
     const answer = await send(ids, begun.lead);
     if (!isUnclear(answer)) this.keepUnclear({ begun: undefined });
     return { ...answer, isRetry: true };
+  }
+
+  /** The trees that this device has put into a lead's estimate. Undefined if it doesn't know of any. */
+  async estimatedFor(lead: number): Promise<number[] | undefined> {
+    return (await this.estimated.get(lead))?.trees;
+  }
+
+  private async noteEstimated(lead: number, sent: number[]): Promise<void> {
+    const trees = [...new Set([...((await this.estimatedFor(lead)) ?? []), ...sent])];
+    await this.estimated.put([{ id: lead, trees }], ({ id }) => id);
   }
 
   /** Loads the estimates that contain a tree. */

@@ -120,8 +120,8 @@ export class TreeInventoryEstimateComponent {
 
   /**
    * The trees that the estimate is to have. An earlier one for this lead may lack some, as the user has removed their lines: unless
-   * they have chosen some of the project's trees themselves, they are asked which of these are added. Undefined when the earlier
-   * one can't be read.
+   * they have chosen some of the project's trees themselves, they are asked which of these are added. New trees are added without
+   * a question, if this device has made the earlier estimate and so knows them. Undefined when that one can't be read.
    */
   private async wantedOf({ chosen, all }: TreesNow): Promise<Tree[] | undefined> {
     const leadId = this.leadId();
@@ -132,8 +132,10 @@ export class TreeInventoryEstimateComponent {
     if (answer.failure) return void this.ask.tell(answer);
     const lines = answer.data?.estimates_service ?? [];
     const known = new Set(lines.map((line) => Number(line.tree_inventory?.ti_id)));
-    const missing = chosen.filter(({ ti_id }) => !known.has(ti_id));
-    if (!missing.length || missing.length === chosen.length) return chosen;
+    const lacking = chosen.filter(({ ti_id }) => !known.has(ti_id));
+    const earlier = await this.service.estimatedFor(leadId);
+    const missing = lacking.filter(({ ti_id }) => !earlier || earlier.includes(ti_id));
+    if (!missing.length || lacking.length === chosen.length) return chosen;
     const added = await new Promise<Tree[]>((add) => {
       const onClose = () => add([]);
       this.modal.show({ component: 'missingTrees', trees: missing, add, onClose });
