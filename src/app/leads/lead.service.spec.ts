@@ -19,6 +19,7 @@ import type { Entry } from '../offline/queue/waiting-work';
 import { RequestQueueService } from '../offline/queue/request-queue.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { ConfigService } from '../company/config.service';
+import { FiltersService } from '../company/filters/filters.service';
 import type { ClientModel } from '../company/models/client.model';
 import type { ContactModel } from '../company/models/contact.model';
 import type { LeadModel } from '../company/models/lead.model';
@@ -123,6 +124,20 @@ describe('LeadService', () => {
     TestBed.inject(CoreService).emit('config', true);
     expect(await answer('/leads/list/1', listOf())).toEqual({ filter_assigned_to: [7] });
     expect(leads.filters().tasks.estimator).toEqual([7]);
+  });
+
+  it('lists the leads of "Today" again on the next day, in an app that was left open', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-30T15:00:00Z') });
+    const { answer } = start();
+    await TestBed.inject(UserService).restored;
+    const saved = TestBed.inject(FiltersService);
+    const filters = { ...saved.getFilters('lead'), dateFrom: '2027-01-30', dateTo: '2027-01-30' };
+    saved.apply({ list: 'lead', filters, reloads: true });
+    expect(JSON.stringify(await answer('/leads/list/1', listOf()))).toContain('2027-01-30');
+    vi.setSystemTime(new Date('2027-01-31T15:00:00Z'));
+    window.dispatchEvent(new Event('focus'));
+    expect(JSON.stringify(await answer('/leads/list/1', listOf()))).toContain('2027-01-31');
+    vi.useRealTimers();
   });
 
   it('fetches a lead with its client, and one that was made on the device from there', async () => {

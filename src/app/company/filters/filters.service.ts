@@ -2,7 +2,9 @@ import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { everyMinute } from '../../core/every-minute';
 import { HttpService } from '../../core/http.service';
+import { onReturn } from '../../core/on-return';
 import { deepEqual, isRecord } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { currentOwner } from '../../offline/cache/own-records';
@@ -63,6 +65,8 @@ export class FiltersService {
 
   /** Emits the filters that are applied; each list's service subscribes to it. */
   readonly applied$ = new Subject<AppliedFilters>();
+  /** Emits when another day has begun in an open app, so that "Today" in the saved filters has become another date. */
+  readonly newDay$ = new Subject<void>();
 
   private current: Partial<Filters> = {};
   /** The first filters that `current` began with. Another tab may have stored newer ones. */
@@ -75,14 +79,25 @@ export class FiltersService {
     });
     this.core.on('config').subscribe(() => this.configure());
     if (this.core.completed('config')) this.configure();
+    let day = this.today();
+    const lookAtDay = () => {
+      const before = day;
+      day = this.today();
+      if (day !== before) this.newDay$.next();
+    };
+    everyMinute(lookAtDay);
+    onReturn(lookAtDay);
+  }
+
+  private today(): Day {
+    return DateTz.getDateInTz(this.config.timezone());
   }
 
   /** Returns the current filters themselves, not a copy: a screen changes them, and stores them when it searches. */
   getFilters<Type extends FilterType>(type: Type): Filters[Type] {
     const filters = this.current[type] ?? this.getStoredFilters(type);
     const chosenOn = this.stored<ChosenOn>(CHOSEN_ON)?.[type]?.day;
-    const today = DateTz.getDateInTz(this.config.timezone());
-    const followed = filters && chosenOn && withDaysOf(filters, chosenOn, today);
+    const followed = filters && chosenOn && withDaysOf(filters, chosenOn, this.today());
     if (followed && followed !== filters) this.storeFilters(followed, type);
     return (this.current[type] ??= filters ?? getDefaultFiltersForType(type));
   }
@@ -105,8 +120,8 @@ export class FiltersService {
     const all = this.stored<ChosenOn>(CHOSEN_ON) ?? {};
     const days = daysIn(filters).join();
     if (days === (all[type]?.days ?? '')) return;
-    const day = DateTz.getDateInTz(this.config.timezone());
-    this.store.setJson(CHOSEN_ON, { ...all, [type]: { days, day } } satisfies ChosenOn);
+    const chosen = { days, day: this.today() };
+    this.store.setJson(CHOSEN_ON, { ...all, [type]: chosen } satisfies ChosenOn);
   }
 
   /** Saves the filters for the list or for its map, and applies them. */

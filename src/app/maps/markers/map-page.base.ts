@@ -8,6 +8,7 @@ import {
   type WritableSignal,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
@@ -75,8 +76,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     this.filters = signal(structuredClone(this.filtersService.getFilters(page.filters)));
     this.destroyRef.onDestroy(() => clearTimeout(this.typingTimer));
     // A user's first filters come with the configuration, maybe after the page has opened.
-    this.core
-      .on('config')
+    merge(this.core.on('config'), this.filtersService.newDay$)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.takeSavedFilters());
     // After a fallback the load may still succeed.

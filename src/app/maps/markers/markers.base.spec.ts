@@ -58,7 +58,10 @@ const keptKeys = () => Object.keys(localStorage).filter((key) => key.includes('L
 const openPage = () => TestBed.createComponent(TreePage).componentInstance;
 
 function start(platform = 'ios'): TreeStore {
-  const config = { done: () => true, office: () => ({ lat: '44', lon: '-79' }) };
+  const config = {
+    ...{ done: () => true, office: () => ({ lat: '44', lon: '-79' }) },
+    timezone: () => 'America/Toronto',
+  };
   startApp(signedIn(), [
     { provide: PLATFORM, useValue: platform },
     { provide: ConfigService, useValue: config },
@@ -161,16 +164,21 @@ describe('a filtered map page', () => {
     expect(next.wmap().centraliseMap).not.toHaveBeenCalled();
   });
 
-  it("takes the user's first filters, which come with the configuration", async () => {
+  it('takes the saved filters when the configuration comes, and on another day', async () => {
     const [store, page] = [start(), openPage()];
     store.add(1, 'oak');
     store.add(2, 'elm');
     await store.end('loaded');
     await wait();
     const filters = TestBed.inject(FiltersService);
-    filters.storeFilters({ ...filters.getFilters('leadMap'), search: 'elm' }, 'leadMap');
+    const save = (search: string) =>
+      filters.storeFilters({ ...filters.getFilters('leadMap'), search }, 'leadMap');
+    save('elm');
     TestBed.inject(CoreService).emit('config', true);
     expect([page.filters().search, store.shown()]).toEqual(['elm', ['office', 'tree2']]);
+    save('oak');
+    filters.newDay$.next();
+    expect([page.filters().search, store.shown()]).toEqual(['oak', ['office', 'tree1']]);
   });
 
   it('shows the kept markers while the load hangs', async () => {

@@ -1,4 +1,5 @@
 import { computed, inject, linkedSignal, signal, WritableSignal } from '@angular/core';
+import { merge } from 'rxjs';
 import { FrameService } from '../../core/frame.service';
 import { deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
@@ -82,7 +83,7 @@ export abstract class RecordListService<
       if (reloads) void this.load(true);
     });
     // a user's first filters come with the configuration, maybe after the list has opened
-    this.core.on('config').subscribe(() => {
+    merge(this.core.on('config'), this.savedFilters.newDay$).subscribe(() => {
       this.refreshFilters();
       const { query } = this.list;
       if (query && !deepEqual(query, this.listFilters())) void this.load(true);
