@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
-import { expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -122,6 +122,41 @@ test('trees whose project was deleted meanwhile are saved in another one', async
   expect((await projects())[0]!.points).toMatchObject([
     { ti_tree_number: '7', ti_cost: 120, ti_files: photos },
     { ti_tree_number: '8', ti_cost: 60, ti_files: photos },
+  ]);
+});
+
+test('a tree that was changed without network and deleted meanwhile can be added again', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const trees = async () => {
+    const path = '/Treeinventory/fetch/10026';
+    const { data } = await marcus.get<{ data: TreeInventoryData }>(path);
+    return data.client.schemes[0]!.points;
+  };
+  await signIn(page, 'olivia.hart');
+  await openProject(page);
+  await goOffline(context, appUrl);
+  await row(page, 5).locator('.tree-open').click();
+  await add(page.locator('wnform'), await photo(page, 'nest.jpg'));
+  await save(page, { Note: 'Ivy' });
+  const { ti_id } = (await trees())[4]!;
+  await marcus.ask('/treeinventory/delete', { ti_id });
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1', { timeout: 60_000 });
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: 'Edit Tree #5' }).click();
+  await page.locator('#treeSave').click();
+  await expect(page.getByText('Add it again')).toBeVisible();
+  await answer(page, 'Yes');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(row(page, 5)).toHaveCount(1);
+  expect((await trees()).slice(4)).toMatchObject([
+    { ti_tree_number: '6' },
+    { ti_tree_number: '5', ti_remark: 'Ivy', ti_files: [expect.stringContaining('nest')] },
   ]);
 });
 

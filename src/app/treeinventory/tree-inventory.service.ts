@@ -224,6 +224,30 @@ export class TreeInventoryService {
     return outcome;
   }
 
+  /** Whether somebody else has deleted a tree, but not its project. */
+  async isDeleted({ ti_id, ti_tis_id, ti_client_id }: Tree): Promise<boolean> {
+    const path = `/Treeinventory/fetch/${ti_client_id}`;
+    const { data, failure } = await this.ask.get<TreeInventoryData>(path);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === ti_tis_id);
+    return !failure && !!project && !project.points.some((tree) => tree.ti_id === ti_id);
+  }
+
+  /** Makes a new tree of the change that waits for a deleted one. Returns its temporary id. */
+  async addAnew({ ti_id }: Tree): Promise<number | undefined> {
+    let added: number | undefined;
+    await this.work.edit('post_requests', (queued) =>
+      queued.map((entry) => {
+        const { ti_id: id, ...body } = payloadOf(entry.item.doc);
+        if (entry.item.url !== TREE_SAVE || id !== ti_id) return entry;
+        const doc = asNew(body as unknown as TreeSave);
+        added = doc.tmp_ti_id;
+        const { item, note } = revised(entry, { ...entry.item, doc });
+        return { item, note: { ...note, seen: undefined } };
+      }),
+    );
+    return added;
+  }
+
   /** Whether new trees of a project wait, or were refused, as somebody else has deleted the project. */
   async hasUnsaved(project: number): Promise<boolean> {
     const { entries } = await this.work.readToShow();

@@ -22,6 +22,7 @@ import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import type { LatLng } from '../../maps/map-marker';
 import { TreeInventoryService } from '../tree-inventory.service';
+import type { WaitingTree } from '../waiting-trees';
 import { nextNumber, placeOf } from '../trees';
 import { TreeForm, treeFields, treeForm } from './tree-form';
 
@@ -70,6 +71,8 @@ export class TreeMarkerModalComponent implements OnInit {
   private form!: MarkerForm;
   /** Whether the tree is added anew, as somebody else has deleted it while the user was changing it. */
   private isAnew = false;
+  /** The temporary id of the new tree that an earlier change of a deleted one has become. */
+  private newId?: number;
   /** The number that the form proposes for a new tree. */
   private proposed?: string;
   protected values!: Submission;
@@ -119,6 +122,7 @@ export class TreeMarkerModalComponent implements OnInit {
       return this.alert.warning(this.translate.instant('a.fillRequiredFields'));
     }
     this.requesting.set(true);
+    if (!(await this.isReady())) return this.requesting.set(false);
     this.config.isSubmitted = true;
     const place = this.place();
     const before = this.isAnew ? undefined : this.config.kept?.seen<Tree | undefined>();
@@ -143,9 +147,19 @@ export class TreeMarkerModalComponent implements OnInit {
     const tree = this.tree();
     // a tree that was made on the device may have another id by now
     if (!tree || isTemporaryId(tree.ti_id) || this.isAnew || !this.isWanted()) return false;
-    const { data, failure } = await this.service.fetch(tree.ti_client_id);
-    const project = data?.client.schemes.find(({ tis_id }) => tis_id === tree.ti_tis_id);
-    return !failure && !!project && !project.points.some(({ ti_id }) => ti_id === tree.ti_id);
+    return this.service.isDeleted(tree);
+  }
+
+  /**
+   * If the server has refused an earlier change as the tree is deleted, that change becomes a new tree, which this one follows.
+   * False if the user doesn't want that.
+   */
+  private async isReady(): Promise<boolean> {
+    const tree: WaitingTree | undefined = this.tree();
+    if (tree?.waits !== 'refused' || this.newId || !(await this.isDeleted())) return true;
+    if (!(await this.alert.confirm(this.translate.instant('a.treeDeleted')))) return false;
+    this.newId = await this.service.addAnew(tree);
+    return true;
   }
 
   protected async deleteMarker(): Promise<void> {
@@ -166,7 +180,7 @@ export class TreeMarkerModalComponent implements OnInit {
     if (tree) {
       const { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id } = tree;
       const place = { ti_lat, ti_lng, ti_client_id, ti_tis_id };
-      return this.isAnew ? place : { ti_id, ...place };
+      return this.isAnew ? place : { ti_id: this.newId ?? ti_id, ...place };
     }
     const { tis_id, tis_client_id, points } = this.project();
     const { lat, lng } = placeOf(this.form.place!, points);
