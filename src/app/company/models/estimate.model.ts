@@ -160,12 +160,13 @@ function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
   return { ...client, contacts: [contact, ...others] };
 }
 
+/** Whether a file of an estimate is a client's signature. */
+export const isSignature = (path: string) => /signature[^/]*\.png$/.test(path);
+
 /** Time of the client's last signature, which is a picture among the files. */
 const signedAt = ({ client_files }: RawEstimate) =>
   client_files
-    ?.flatMap(({ filepath, created_at }) =>
-      /signature[^/]*\.png$/.test(filepath ?? '') ? (created_at ?? []) : [],
-    )
+    ?.flatMap(({ filepath, created_at }) => (isSignature(filepath ?? '') ? (created_at ?? []) : []))
     .sort()
     .at(-1);
 

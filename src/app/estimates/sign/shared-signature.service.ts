@@ -1,11 +1,17 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { base64Of, fetchBytes, readFileAsDataURL } from '../../core/bytes';
 import type { ClashText, MergedCall, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { changedMembers, type Clash, lackingIn } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
-import type { EstimateModel, RawEstimate } from '../../company/models/estimate.model';
+import {
+  type EstimateModel,
+  isSignature,
+  type RawEstimate,
+} from '../../company/models/estimate.model';
+import { fullAddress } from '../../company/models/server-image';
 import { UxService } from '../../company/ux.service';
 import { signedContent, SIGNED_SHAPE, type SignedContent } from './signed-content';
 
@@ -20,14 +26,31 @@ export class SharedSignature implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = SIGNED_SHAPE;
 
-  async read({ isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+  async read(
+    { body, isTried }: MergedCall,
+    read: Read,
+    [seen]: Payload[],
+  ): Promise<Payload | undefined> {
     const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${seen.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(reply.data);
     if (!estimate) return undefined;
     const now = signedContent(estimate, this.config, !!seen.is_described);
     // the server has this signature, and only its answer was lost: what has changed since doesn't concern it
-    const isThere = isTried && !seen.is_confirmed && now.is_confirmed && estimate.signedAt;
-    return isThere ? seen : now;
+    const mayBeThere = isTried && !seen.is_confirmed && now.is_confirmed;
+    return mayBeThere && (await this.hasSignature(reply.data!, String(body.data))) ? seen : now;
+  }
+
+  /** Whether the server has this very signature: the client may also have signed a new price elsewhere. */
+  private async hasSignature({ client_files }: RawEstimate, signature: string): Promise<boolean> {
+    const paths = (client_files ?? [])
+      .flatMap(({ filepath }) => filepath ?? [])
+      .filter(isSignature);
+    const pictures = paths.map(async (path) =>
+      readFileAsDataURL(await fetchBytes(fullAddress(path, this.config.url()))),
+    );
+    // one that can't be loaded now may be it
+    const found = await Promise.all(pictures.map((picture) => picture.catch(() => signature)));
+    return found.some((picture) => base64Of(picture) === base64Of(signature));
   }
 
   describe({ members: [name], mine, theirs }: Clash): ClashText {
