@@ -1,11 +1,20 @@
 import type { Estimate, Line } from '../../server/estimates/records.ts';
+import type { AgendaEntry } from '../../server/fieldwork/records.ts';
 import type { Team } from '../../server/workorders/records.ts';
-import { answer, expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
 
 const [NEW, DECLINED, COMPLETED] = [0, 1, 2];
+
+/** Starts a job in the first minutes of the day, with the work classifications that its summary needs. */
+async function start(leader: Office, job: AgendaEntry): Promise<void> {
+  const day = addressOf(job).slice(-10);
+  const times = { event_start_travel: `${day} 00:01`, event_start_work: `${day} 00:02` };
+  const members = job.members.map((one) => ({ ...one, pw_work_classification_id: 1 }));
+  await leader.ask(`/jobs/start/${job.id}`, { entity_id: String(job.id), members, ...times });
+}
 
 const flat = (lines: Line[]): Line[] => lines.flatMap((it) => [it, ...flat(it.items ?? [])]);
 
@@ -161,10 +170,7 @@ test('a line that the office has declined stays so when its crew is done, and wh
       ({ id }) => data.estimates_service.find((line) => line.id === id)!.service_status,
     );
   };
-  const day = addressOf(job).slice(-10);
-  const times = { event_start_travel: `${day} 00:01`, event_start_work: `${day} 00:02` };
-  const members = job.members.map((one) => ({ ...one, pw_work_classification_id: 1 }));
-  await diego!.ask(`/jobs/start/${job.id}`, { entity_id: String(job.id), members, ...times });
+  await start(diego!, job);
   await signIn(page, 'diego.ramos');
   await page.goto(`${addressOf(job)}/summary`);
   await expect(page.getByLabel('Start work')).not.toHaveValue('');
@@ -195,6 +201,52 @@ test('a line that the office has declined stays so when its crew is done, and wh
   await expect(line).toContainText('New');
   expect(await statuses()).toEqual([COMPLETED, NEW]);
 });
+
+for (const isOffline of [false, true]) {
+  const when = isOffline ? 'once the waiting summary is sent' : 'before the summary is saved';
+  test(`the leader reads what the office has added to the job meanwhile, ${when}`, async ({
+    page,
+    context,
+    company,
+    appUrl,
+  }) => {
+    const job = (await todaysJobs(company))[3]!;
+    const [hedge, mulch] = job.estimate_services.map(({ id }) => id);
+    const olivia = await new Office(company.port, 'olivia.hart').signIn();
+    await start(await new Office(company.port, 'diego.ramos').signIn(), job);
+    const plan = (...services: unknown[]) =>
+      olivia.ask('/schedule/event/update', [{ id: job.id, services }]);
+    await plan(hedge);
+    await signIn(page, 'diego.ramos');
+    await page.goto(`${addressOf(job)}/summary`);
+    await fillTimes(page);
+    await page.getByLabel('Work is done').check();
+    await settled(page);
+    const save = page.getByRole('button', { name: 'Save' });
+    if (isOffline) {
+      await goOffline(context, appUrl);
+      await expect(offlineNote(page)).toBeVisible();
+      await save.click();
+      await page.getByRole('button', { name: 'Open next job' }).click();
+      await plan(hedge, mulch);
+      await goOnline(context);
+      const told = `\u2068${job.client_name}\u2069, \u2068Cedar mulch\u2069\nThe office has added this to a job that you have finished`;
+      return expectTold(page, told);
+    }
+    await plan(hedge, mulch);
+    await save.click();
+    await expectTold(
+      page,
+      '\u2068Cedar mulch\u2069\nThe office has added this to your job. The summary',
+    );
+    await expect(page.getByRole('button', { name: 'Cedar mulch' })).toBeVisible();
+    await save.click();
+    await expect(page.getByText('What to do next?')).toBeVisible();
+    const statuses = async () =>
+      (await todaysJobs(company))[3]!.estimate_services.map((line) => line.service_status);
+    await expect.poll(statuses).toEqual([COMPLETED, COMPLETED]);
+  });
+}
 
 test('a crew whose extra work nobody would bill, as the office has invoiced the rest, is told before it is added', async ({
   page,

@@ -12,6 +12,7 @@ import { Answer, AskService, isGone } from '../offline/ask.service';
 import { waitingStatuses } from '../estimates/lines/waiting-statuses';
 import { UserService } from '../signin/user.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
+import { AddedWorkService } from './added-work.service';
 import { FormsService } from './forms/forms.service';
 import { withQueuedSummary } from './job/stop-summary';
 import {
@@ -40,6 +41,7 @@ const WEEK = 7;
 /** The field worker's jobs. The device stores the server's entries, and each reader gets a new record of them. */
 @Service()
 export class EventsService extends OfflineCrudService {
+  private readonly addedWork = inject(AddedWorkService);
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly jobs = inject(JobDocumentsStore);
@@ -62,6 +64,7 @@ export class EventsService extends OfflineCrudService {
       this.jobId = undefined;
       this.lookedBackOn = '';
     });
+    this.core.on('sync').subscribe(() => void this.refreshFinished().catch(console.error));
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       const step = entry.isTaken ? undefined : stepOf(entry);
       const form = entry.list === 'formSubmitted' && !entry.item._submitionId && entry.item._fid;
@@ -178,6 +181,17 @@ export class EventsService extends OfflineCrudService {
     await Promise.all([...ids].map(refresh));
   }
 
+  /**
+   * Updates the jobs whose summaries have waited: the office may have added work to them meanwhile, of which their leader has to
+   * know, on whichever screen.
+   */
+  private async refreshFinished(): Promise<void> {
+    for (const [id, work] of Object.entries(await this.jobWork.read())) {
+      const known = work?.event_state === FINISHED && (await this.event(id));
+      if (known) await this.fetch(known.id, dateOf(known));
+    }
+  }
+
   /** Loads the jobs of the last week once a day: another phone or another leader may have begun one that nobody has finished. */
   async lookBack(today: string): Promise<void> {
     if (this.lookedBackOn === today) return;
@@ -280,6 +294,7 @@ export class EventsService extends OfflineCrudService {
       const work = await this.jobWork.read();
       const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
         const [known, ours] = [await this.event(entry.id), work[entry.id]];
+        this.addedWork.compare(entry, known);
         // `ours` may lack a time that the other phone has outdated, and that counts all the same
         const event_report = { ...known?.event_report, ...ours?.event_report };
         const joined = (known || ours) && { ...known, ...ours, event_report };

@@ -16,6 +16,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
+import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
 import { DateTz, formatDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
@@ -31,6 +32,7 @@ import { ConfigService } from '../../company/config.service';
 import type { RawEstimate } from '../../company/models/estimate.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
+import { AddedWorkService } from '../added-work.service';
 import { EventsService } from '../events.service';
 import { COMPLETED, DECLINED, NEW, setStatus } from '../job-items/job-line';
 import { FINISHED, type JobRecord } from '../job.model';
@@ -66,6 +68,7 @@ type Entry = SummaryValues & {
   encapsulation: ViewEncapsulation.None,
 })
 export class JobSummaryComponent {
+  private readonly addedWork = inject(AddedWorkService);
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly core = inject(CoreService);
@@ -256,6 +259,12 @@ export class JobSummaryComponent {
 
   protected async save(): Promise<void> {
     const { config, entry } = this.form();
+    // "Work is done" only counts for what the leader has seen
+    const added = this.config.online() && (await briefly(this.open.showNewLines()));
+    if (added && added.length) {
+      this.addedWork.tell('a.addedBeforeSummary', this.data().client.name, added);
+      return config.clearSubmition();
+    }
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const seen = this.data();
     const job = this.isEntered(seen) ? seen : onItsDay(seen, entry, now);

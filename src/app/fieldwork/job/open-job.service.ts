@@ -15,6 +15,7 @@ import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { Answer, AskService, isGone, isUnanswered } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
+import { addedByOffice } from '../added-work.service';
 import { EventsService } from '../events.service';
 import { JobWorkService } from '../job-work.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
@@ -321,24 +322,32 @@ export class OpenJobService {
   // ── the summary ──
 
   /**
-   * Shows the lines that the crew has added once the server has them, so that the summary completes them too. The other
-   * lines stay as they are, as the user may be entering used amounts.
+   * Shows the lines that the crew has added once the server has them, so that the summary completes them too.
    */
   async showSentLines(): Promise<void> {
+    if (this.addedLines().length) await this.showNewLines();
+  }
+
+  /**
+   * Shows the lines that the job has got since it was loaded, and returns those that the office has added. The other lines stay as
+   * they are, as the user may be entering used amounts.
+   */
+  async showNewLines(): Promise<JobService[]> {
     const { id, date } = this.job()!;
-    if (!this.addedLines().length || (await this.events.fetch(id, date)).failure) return;
+    if ((await this.events.fetch(id, date)).failure) return [];
     const [known, { entries }] = await Promise.all([
       this.events.loadOne(id),
       this.work.readToShow(),
     ]);
     const job = this.job();
-    if (!known || job?.id !== id) return;
+    if (!known || job?.id !== id) return [];
     const isNews = ({ id }: JobService) => !job.services.some((line) => line.id === id);
     const sent = known.services.filter(isNews);
     const { addons = [] } = this.seenSummary;
     this.seenSummary = { ...this.seenSummary, addons: [...addons, ...usedAddons(sent)] };
     this.addedLines.set(addedLines(entries, id));
-    this.update(id, { services: [...job.services, ...sent] });
+    if (sent.length) this.update(id, { services: [...job.services, ...sent] });
+    return addedByOffice(sent, job.services);
   }
 
   /** The used amounts on the screen, and what they were before the user entered theirs. */
