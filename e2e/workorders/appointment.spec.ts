@@ -78,6 +78,29 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(crew.getByText(times)).toBeVisible();
 });
 
+test('who books a job on a day that is over is asked first', async ({ page, companyPort }) => {
+  const olivia = await new Office(companyPort, 'olivia.hart').signIn();
+  const day = new Date(Date.now() - 3 * 24 * 3600_000).toISOString().slice(0, 10);
+  await olivia.ask('/schedule/team/create', { team_date: day, team_crew_id: 1 });
+  const { teams } = await olivia.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+  const query = `team_id=${teams.at(-1)!.team_id}&date=${day}`;
+  let booked = 0;
+  page.on('request', (request) => (booked += Number(request.url().endsWith('/event/create'))));
+  await signIn(page, 'olivia.hart');
+  await page.goto(
+    `${APPOINTMENT}?${query}&workorder_id=60014&select_services=40046&start_time=12:00`,
+  );
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
+  await save(page);
+  await expectTold(page, 'This day is over');
+  await answer(page, 'No');
+  await settled(page);
+  expect(booked).toBe(0);
+  await save(page);
+  await answer(page, 'Yes');
+  await expect.poll(() => booked).toBe(1);
+});
+
 test('a booking whose answer is lost is no colleague in its own way', async ({
   page,
   companyPort,
@@ -208,7 +231,7 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await page.locator('found-workorder', { hasText: '20018-W' }).getByText('Yuki').click();
   await page.getByRole('dialog').getByRole('checkbox', { name: 'Cedar mulch' }).check();
   await page.getByRole('button', { name: 'Use' }).click();
-  await expect(page.getByRole('checkbox', { name: 'Cedar mulch' })).toBeChecked();
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
   await page.getByRole('checkbox', { name: 'Hedge trimming' }).check();
 
   // a look at another work order

@@ -15,9 +15,12 @@ import { Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
 import { WorkorderJobsComponent } from '../../../clients/projects/workorder-tab/workorder-jobs.component';
+import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { CoreService } from '../../../core/core.service';
+import { DateTz, formatDate } from '../../../core/dates';
 import { LocalStorageService } from '../../../core/local-storage.service';
+import { questionAbout } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { PhotosComponent } from '../../../media/photos/photos.component';
@@ -420,11 +423,27 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       return 'failed';
     }
     this.saveInProgress.set(true);
+    if (!(await this.isSureOfDay())) {
+      this.saveInProgress.set(false);
+      return 'failed';
+    }
     const outcome = (await this.create()) ? await this._saveTeam() : 'failed';
     if (isLeaving && outcome !== 'failed') await this.leave();
     this.stored.set('nothing');
     this.saveInProgress.set(false);
     return outcome;
+  }
+
+  /**
+   * Asks whether to book a job on a day that is over: the schedule opens on the day that was shown last, and no crew would see the
+   * job. The office may also enter work that is done.
+   */
+  private async isSureOfDay(): Promise<boolean> {
+    const isBooking = this.events().some((event) => isNew(event) && event.workorder);
+    if (!isBooking || this.date >= DateTz.getDateInTz(this.config.timezone())) return true;
+    const question: string = this.translate.instant('a.bookOnPastDay');
+    const day = formatDate(this.config, this.date, 'date');
+    return this.alert.confirm(questionAbout(question, day), undefined, undefined, READING_TIME);
   }
 
   /** Saves the new event, which is a normal event from then on. Returns false when the server refuses it. */
