@@ -205,6 +205,8 @@ test('a crew that is refused says why and keeps its entries', async ({ page, com
   const other = { team_date: day, team_crew_id: 3, team_members: [AMIR] };
   await office.ask('/schedule/team/create', other);
   await button(page, 'Save').click();
+  await expectTold(page, 'This crew has no leader');
+  await answer(page, 'Yes');
   await expect(page.getByText(/Amir .* is in another crew on/)).toBeVisible();
   await expect(rows(page)).toHaveCount(2);
   // whoever was taken isn't offered again
@@ -212,6 +214,7 @@ test('a crew that is refused says why and keeps its entries', async ({ page, com
   await expect(rows(page)).toHaveCount(1);
   await expect(button(page, /^Amir/)).toHaveCount(0);
   const sent = page.waitForRequest('**/schedule/team/create');
+  await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Nia Brooks');
   await save(page);
   expect((await sent).postDataJSON()).toMatchObject({ team_members: [NIA] });
   await expect(heads(page)).toHaveCount(2);

@@ -10,7 +10,8 @@ import {
   untracked,
   ViewEncapsulation,
 } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
@@ -38,6 +39,7 @@ import {
   EditedItem,
   editOf,
   initialsOf,
+  lacksLeader,
   leaderChoices,
   removeItem,
   TeamEdit,
@@ -69,6 +71,7 @@ export class TeamEditModalComponent implements OnInit {
   private readonly isWanted = injectIsWanted();
   private readonly removals = inject(RemovedMembersService);
   private readonly schedule = inject(ScheduleService);
+  private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
 
@@ -208,7 +211,9 @@ export class TeamEditModalComponent implements OnInit {
     this.isAsking = true;
     // restored input may lack a member whom a colleague has added since
     const seen = team && { ...team, items: this.kept.seen<TeamModel>().items };
-    const isSure = !seen || (await this.removals.confirm(seen, this.edit().items));
+    const isSure =
+      (!seen || (await this.removals.confirm(seen, this.edit().items))) &&
+      (await this.isSureOfLeader());
     this.isAsking = false;
     if (!isSure || !this.isWanted()) return;
     this.isTeamSaving.set(true);
@@ -221,6 +226,14 @@ export class TeamEditModalComponent implements OnInit {
       });
     if (outcome === 'failed') await this.renewFree();
     else this.close()();
+  }
+
+  /** Asks about a missing leader, but not at each change of a crew that has had none before. */
+  private async isSureOfLeader(): Promise<boolean> {
+    const team = this.team();
+    if (!lacksLeader(this.edit()) || (team && lacksLeader(team))) return true;
+    const question: string = this.translate.instant('a.crewLacksLeader');
+    return this.alert.confirm(question, undefined, undefined, READING_TIME);
   }
 
   protected async delete(id: number): Promise<void> {

@@ -33,6 +33,10 @@ export const crewColors = [
 
 const isMember = ({ type }: TeamItem) => type === 'user';
 
+/** Whether a crew has members and none of them leads it, so that nobody can start its jobs. */
+export const lacksLeader = ({ leaderId, items = [] }: Pick<TeamModel, 'leaderId' | 'items'>) =>
+  !Number(leaderId) && items.some(isMember);
+
 /** Whether two items are the same. Members and equipment are numbered separately, so their types count too. */
 const isSame = (one: TeamItem, other: TeamItem) => one._id === other._id && one.type === other.type;
 
