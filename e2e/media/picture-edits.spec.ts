@@ -248,6 +248,7 @@ test('what was being drawn on a photo when the app ended is there after its uplo
   await loadDialogs(lead);
   await context.setOffline(true);
   await add(lead, elm);
+  await expect(tiles(lead).last()).toHaveAccessibleName(/^elm.*Not uploaded/);
   await tiles(lead).last().click();
   await page.locator('#galleryEdit').click();
   await page.locator('#ieRotateCanvas').click();

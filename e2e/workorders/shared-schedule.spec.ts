@@ -497,6 +497,8 @@ test('who books a job again that a colleague has deleted since its answer was lo
     ...{ start_date: `${day} 12:00`, end_date: `${day} 12:45` },
     services: [{ workorder_id: 60015, estimate_service_id: 40055 }],
   });
+  // a repeat that is under way has read the plan from before
+  await settled(page);
   await page.unroute(`**${path}`);
   await page.getByRole('button', { name: 'Not saved 1' }).click();
   await page.getByRole('button', { name: 'What counts?' }).click();
