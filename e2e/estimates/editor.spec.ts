@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
+import { beAway } from '../device.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { skipAroundMidnight } from '../fieldwork/midnight.ts';
 import { answer, expect, expectTold, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
@@ -125,7 +126,13 @@ test('the client gets what was chosen, and an e-mail can be worded first', async
   await page.getByRole('button', { name: 'Storm set' }).first().click();
   await page.getByLabel('Send email').check();
   await page.getByLabel('Custom email').check();
-  await page.getByRole('button', { name: 'Delete margaret' }).click();
+  const margaret = page.getByRole('button', { name: 'Delete margaret' });
+  await margaret.click();
+  await settled(page);
+  // the draft is read again when the user comes back
+  await beAway(page, 1, false);
+  await settled(page);
+  await expect(margaret).toHaveCount(0);
   await save(page).click();
   await expect(page.getByText('Please enter a valid email address')).toBeVisible();
   // a slip in one address doesn't leave its reader out

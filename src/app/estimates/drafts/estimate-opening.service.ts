@@ -183,7 +183,11 @@ export class EstimateOpening {
     if (!data && !failure && !this.joining.savedDrafts.has(estimate)) forgetSent(draft);
     if (!data || !this.state.isOpen(estimate)) return { clashes: [] };
     const clashes = await this.joining.join(draft, data, known?.choices);
+    const { emails, phones } = estimate;
     completeEstimate(estimate, this.saved.company());
+    // the user may have removed the usual recipient
+    if (draft.progress.fields['emails']) estimate.emails = emails;
+    if (draft.progress.fields['phones']) estimate.phones = phones;
     await this.priceLines(estimate);
     void this.drafts.saveDraft();
     return { data, clashes };
