@@ -87,12 +87,14 @@ test('two people write, attach and lose the network in turn, and read the same t
   await write(hers, 'Use the ');
   await hers.context().setOffline(true);
   await expect(hers.getByText('cannot be loaded when you are offline')).toBeVisible();
+  await hers.keyboard.type('old ');
+  await expect(hers.locator('#chatSendBtn')).toBeDisabled();
   await send(his, 'Which gate?');
   await send(his, 'The one behind the house?');
   await hers.context().setOffline(false);
   await expectLast(hers, 'The one behind the house?');
   await send(hers, 'north gate');
-  await expectLast(his, 'Use the north gate');
+  await expectLast(his, 'Use the old north gate');
 
   await company.expireTokens();
   await write(his, 'On our way');
@@ -113,7 +115,7 @@ test('two people write, attach and lose the network in turn, and read the same t
     expect.stringContaining('recording'),
     'Which gate?',
     'The one behind the house?',
-    'Use the north gate',
+    'Use the old north gate',
     'On our way',
     'Thank you',
   ]);
@@ -161,6 +163,7 @@ test('an unsent message outlasts a session that the server ends, for its user al
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
   await write(page, 'Half a sentence');
+  await expect(box(page)).toHaveText('Half a sentence');
   await page.locator('#chatAddFile input').setInputFiles(pdf('plan.pdf'));
   await expect(page.locator('#chatSendBtn')).toBeEnabled();
   await endSession(page);

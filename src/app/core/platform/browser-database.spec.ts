@@ -41,6 +41,20 @@ describe('browserDatabase', () => {
     expect({ ...localStorage }).toEqual({ ...small, quorvin_estimateDraftDocuments: '[1]' });
   });
 
+  it('keeps a draft that is still being written when the page is left, but not a removed one', async () => {
+    const [draft, sent] = ['quorvin_chat_4_data x 1', 'quorvin_chat_5_data x 1'];
+    const database = browserDatabase();
+    await database.set(draft, 'Half');
+    // neither of them is finished in a page that is left
+    void database.set(draft, 'Half a sentence');
+    void database.set(sent, 'On my way');
+    void database.remove([sent]);
+    dispatchEvent(new Event('pagehide'));
+    expect(localStorage[draft]).toBe('Half a sentence');
+    expect(localStorage).not.toHaveProperty([sent]);
+    expect(await browserDatabase().get(draft)).toBe('Half a sentence');
+  });
+
   it('tells the other tabs of a copy that it has written', async () => {
     const heard = firstValueFrom(browserDatabase().writtenElsewhere$);
     await browserDatabase().set('quorvin_userDocuments', '[]');

@@ -24,6 +24,17 @@ export function browserDatabase() {
   const database = () => moved().then(connect);
   let hasAskedToPersist = false;
 
+  /** Drafts that IndexedDB hasn't stored yet: a page that is being left doesn't finish its writes. */
+  const unwritten = new Map<string, string>();
+  const keepAtExit = (key: string, text: string) => localStorage.setItem(key, text);
+  addEventListener('pagehide', () => {
+    try {
+      for (const [key, text] of unwritten) keepAtExit(key, text);
+    } catch (error) {
+      console.error(error); // storage full
+    }
+  });
+
   return {
     writtenElsewhere$: fromEvent<MessageEvent<string>>(tabs, 'message').pipe(
       map(({ data }) => data),
@@ -38,14 +49,22 @@ export function browserDatabase() {
     },
     async set(key: string, text: string): Promise<void> {
       if (!isBulky(key)) return localStorage.setItem(key, text);
-      await (await database()).put(STORE, text, key);
+      if (kindOfKey(key) === 'draft') unwritten.set(key, text);
+      try {
+        await (await database()).put(STORE, text, key);
+      } finally {
+        if (unwritten.get(key) === text) unwritten.delete(key);
+      }
       localStorage.removeItem(key); // an older text that was left at an exit
       tabs.postMessage(key);
     },
     // IndexedDB would be too late. The next start moves it there.
-    setAtExit: (key: string, text: string): void => localStorage.setItem(key, text),
+    setAtExit: keepAtExit,
     async remove(keys: string[]): Promise<void> {
-      for (const key of keys) localStorage.removeItem(key);
+      for (const key of keys) {
+        unwritten.delete(key);
+        localStorage.removeItem(key);
+      }
       const bulky = keys.filter(isBulky);
       if (!bulky.length) return;
       const { store, done } = (await database()).transaction(STORE, 'readwrite');

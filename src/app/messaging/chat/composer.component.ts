@@ -46,7 +46,7 @@ import { toMessageText } from './chat-text';
     TranslatePipe,
   ],
   templateUrl: './composer.component.html',
-  // without network all of it stays behind the note: a photo may be on its way through the editor
+  // without network all of it stays behind the note, unless the user is writing: a photo may be on its way through the editor
   host: {
     class: 'composer',
     '[class._offline]': '!online() && !isRecording()', // the microphone never stays open without its button
@@ -97,6 +97,7 @@ export class ComposerComponent {
   );
   protected readonly canSend = computed(
     () =>
+      this.online() &&
       !this.isSending() &&
       this.draft().files.every(isSendable) &&
       !!(this.text() || this.draft().files.length),

@@ -16,6 +16,8 @@ const newPlace = () => (hasLocks() ? Date.now() : 1);
 export class InputPlaces {
   private release?: () => void;
   private ownPlace?: Promise<number>;
+  /** This tab's own place, once it has one. */
+  found?: number;
 
   constructor() {
     // Safari keeps a page that the user has left, with its lock, in case they come back
@@ -49,7 +51,7 @@ export class InputPlaces {
     } catch (error) {
       console.error(error); // the device is full
     }
-    return place;
+    return (this.found = place);
   }
 
   /** Holds a place until the tab ends. False while another tab has it. */

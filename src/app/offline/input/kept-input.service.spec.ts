@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { TestBed } from '@angular/core/testing';
+import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import { WaitingWorkService } from '../queue/waiting-work.service';
@@ -105,6 +106,23 @@ describe('typed input', () => {
     const next = start();
     expect([await next.read('lead'), await next.read('note')]).toEqual([[oak], undefined]);
     expect(files.size).toBe(1);
+  });
+
+  it('keeps its last words when the page is left before the device has stored them', async () => {
+    const store = tab();
+    await store.keep('note', 'The gate');
+    const never = new Promise<never>(() => undefined);
+    const set = vi.spyOn(TestBed.inject(DataStoreService), 'set').mockReturnValue(never);
+    for (const words of ['The gate is', 'The gate is open']) void store.keep('note', words);
+    void store.keep('letter', 'Dear');
+    void store.drop('letter');
+    await vi.waitFor(() => expect(set).toHaveBeenCalled());
+    dispatchEvent(new Event('pagehide'));
+    set.mockRestore();
+    held.clear();
+    const next = tab();
+    expect(await next.read('note')).toBe('The gate is open');
+    expect(await next.read('letter')).toBeUndefined();
   });
 
   it('can be asked for on a full device', async () => {

@@ -42,6 +42,20 @@ export class KeptInputService {
   private readonly underWay = new Map<string, Promise<unknown>>();
   /** The files in each form's input by their addresses. */
   private readonly files = new Map<string, Map<string, KeptFile>>();
+  /** The input that isn't stored yet, by the key of its form: gives its text, unless a file of it isn't stored either. */
+  private readonly unwritten = new Map<string, () => string | undefined>();
+
+  constructor() {
+    // after that of the store, which knows only what it has begun to write
+    addEventListener('pagehide', () => {
+      const place = this.places.found;
+      if (!place) return;
+      for (const [key, text] of this.unwritten) {
+        const kept = text();
+        if (kept) this.store.setJsonAtExit(keyAt(place, key), JSON.parse(kept));
+      }
+    });
+  }
 
   /**
    * Stores what the user has typed into a form, with its photos and drawings: an object URL or data URL is a data URL
@@ -63,6 +77,13 @@ export class KeptInputService {
       named.set(value, file);
       return file.mark;
     });
+    const toStore = () => {
+      const types = Object.fromEntries([...named.values()].map(({ mark, type }) => [mark, type]));
+      return `{"types":${JSON.stringify(types)},"input":${text}}`;
+    };
+    const atExit = () =>
+      [...named.values()].some(({ type }) => type === undefined) ? undefined : toStore();
+    if (!isForLater) this.unwritten.set(key, atExit);
     return this.inTurn(key, async () => {
       // no tab has a place of now, so that this one can take the input over like that of a closed tab
       const stored = isForLater ? keyAt(Date.now(), key) : await this.storedKey(key);
@@ -82,16 +103,14 @@ export class KeptInputService {
         console.error('Error while keeping a file: ', error);
         return false;
       }
-      const types = Object.fromEntries([...named.values()].map(({ mark, type }) => [mark, type]));
-      const kept = `{"types":${JSON.stringify(types)},"input":${text}}`;
-      if (!(await this.store.set(stored, kept))) return false;
+      if (!(await this.store.set(stored, toStore()))) return false;
       for (const [address, file] of files) {
         if (named.has(address) || file.type === undefined) continue;
         file.type = undefined; // a later call may name the file again
         await this.device.remove(pathOf(key, file.mark)).catch(console.error);
       }
       return true;
-    });
+    }).finally(() => this.unwritten.get(key) === atExit && this.unwritten.delete(key));
   }
 
   /** Reads what is kept for a form, also if its record has got the server's id since. */
@@ -162,6 +181,7 @@ export class KeptInputService {
     if (!key) return false;
     // at once, as what is kept next must not count on the removed files
     this.files.delete(key);
+    this.unwritten.delete(key);
     return this.inTurn(key, async () => {
       const stored = await this.storedKey(key);
       const kept = await this.store.getJsonAsync<{ types?: Types }>(stored);
