@@ -164,16 +164,28 @@ describe('UserService', () => {
     expect(users.userPicture()).toBe('https://oak.example/from-the-office.jpg');
   });
 
-  it.each(['quorvin_user', 'quorvin_authorization', 'http_headers', 'http_url'])(
-    'signs out when the device has lost a part of the sign-in: %s',
-    async (lost) => {
-      const signedOut = vi.fn();
-      const { [lost]: _, ...kept } = signedIn() as Record<string, string>;
-      server = startApp(kept);
-      TestBed.inject(CoreService).on('logout').subscribe(signedOut);
-      await TestBed.inject(UserService).restored;
-      expect(signedOut).toHaveBeenCalledOnce();
-      server.match(() => true);
-    },
-  );
+  it.each([
+    ['quorvin_user', 1],
+    ['quorvin_authorization', 1],
+    ['http_url', 1],
+    ['http_headers', 1],
+    // by then another tab has signed the user in
+    ['http_headers', 0],
+  ])('signs out when the device has lost a part of the sign-in: %s', async (lost, times) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    vi.stubGlobal('fetch', () => new Promise(() => undefined));
+    const signedOut = vi.fn();
+    const { [lost]: part, ...kept } = signedIn() as Record<string, string>;
+    server = startApp(kept);
+    TestBed.inject(CoreService).on('logout').subscribe(signedOut);
+    const { restored } = TestBed.inject(UserService);
+    await vi.advanceTimersByTimeAsync(500);
+    if (!times) localStorage.setItem('quorv_http_headers', part);
+    await vi.advanceTimersByTimeAsync(2000);
+    await restored;
+    expect(signedOut).toHaveBeenCalledTimes(times);
+    server.match(() => true);
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
 });

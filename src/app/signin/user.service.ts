@@ -41,9 +41,13 @@ const ROLE_KEY = 'role_of_';
 /** Key in `StoreService` that says whether the user's calendar is synchronised. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
+/** Milliseconds that another tab may take to store the session of a user who signs in there. */
+const SIGN_IN_TIME = 2000;
+
+const HEADERS_KEY = 'quorv_http_headers';
 /** The stored user id and headers, to notice a sign-in or sign-out in another tab. */
 const storedSession = () =>
-  [USER_ID_KEY, 'quorv_http_headers'].map((key) => localStorage.getItem(key)).join();
+  [USER_ID_KEY, HEADERS_KEY].map((key) => localStorage.getItem(key)).join();
 
 /** Knows who is signed in, and who works for the company. */
 @Service()
@@ -88,27 +92,21 @@ export class UserService {
     this.restore(),
   );
 
+  /** Whether another tab has signed in or out: what this tab shows and stores belongs to another user. */
+  private isOutdated = false;
+
   constructor() {
     this.core.on('logout').subscribe(() => void this._logout());
-    // another tab has signed in or out: what this tab shows and stores belongs to another user
-    let isOutdated = false;
-    const giveUp = () => {
-      isOutdated = true;
-      this.http.lock();
-      // whoever signs in next doesn't go on where this user was
-      if (!localStorage.getItem(USER_ID_KEY)) history.replaceState(null, '', '/');
-      void reloadWhenReachable(this.translate.instant('u.noInternetConnection'));
-    };
     addEventListener('storage', ({ key }) => {
-      if (key === USER_ID_KEY || key === null) giveUp();
+      if (key === USER_ID_KEY || key === null) this.giveUp();
     });
     // a page that comes back from the browser's back/forward cache has missed those events
     let left = '';
     addEventListener('pagehide', () => (left = storedSession()));
     addEventListener('pageshow', ({ persisted }) => {
-      if (persisted && left !== storedSession()) giveUp();
+      if (persisted && left !== storedSession()) this.giveUp();
     });
-    this.store.keepCacheWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
+    this.store.keepCacheWhile(() => !this.isOutdated && !!localStorage.getItem(USER_ID_KEY));
   }
 
   /** Makes this user the signed-in one. */
@@ -215,11 +213,25 @@ export class UserService {
     if (token && header && this.http.url && isRecord(user)) {
       this.setAuthorizedUser({ ...newUser(), ...user });
     } else if (token || header || user) {
-      this.core.emit('logout'); // half a sign-in is none
+      // another tab may be signing in right now
+      await new Promise((resolve) => setTimeout(resolve, SIGN_IN_TIME));
+      if (this.isOutdated) return;
+      const isStored = !!localStorage.getItem(HEADERS_KEY)?.includes('"authorization"');
+      if (isStored && !header) this.giveUp();
+      else this.core.emit('logout'); // half a sign-in is none
     } else {
       // The app may have been killed during a sign-out, or another tab was still writing.
       void this.store.removeCached();
     }
+  }
+
+  /** Starts this tab anew, for the user whom another tab has signed in, or for nobody. */
+  private giveUp(): void {
+    this.isOutdated = true;
+    this.http.lock();
+    // whoever signs in next doesn't go on where this user was
+    if (!localStorage.getItem(USER_ID_KEY)) history.replaceState(null, '', '/');
+    void reloadWhenReachable(this.translate.instant('u.noInternetConnection'));
   }
 
   /** Signs out without waiting for the server. Runs on the signal `logout`. */
