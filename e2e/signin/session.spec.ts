@@ -15,6 +15,7 @@ test('an expired token is renewed once for all requests that it stops', async ({
   company,
 }) => {
   await signInByForm(page, 'olivia.hart');
+  await page.goto('about:blank'); // an open app would renew the token
   await company.expireTokens();
 
   const replies: { path: string; status: number }[] = [];
@@ -22,7 +23,17 @@ test('an expired token is renewed once for all requests that it stops', async ({
     const { pathname } = new URL(reply.url());
     if (pathname.startsWith('/app/')) replies.push({ path: pathname, status: reply.status() });
   });
-  await page.reload();
+  // no reply before there are two requests with the token
+  let count = 0;
+  const second = Promise.withResolvers<void>();
+  await page.route('**/app/**', async (route) => {
+    if (route.request().headers()['authorization']) {
+      if (++count === 2) second.resolve();
+      await second.promise;
+    }
+    await route.continue();
+  });
+  await page.goto('/');
 
   const pathsOf = (wanted: number) =>
     replies.filter(({ status }) => status === wanted).map(({ path }) => path);

@@ -241,6 +241,7 @@ test("what anybody draws on a project's survey is on the map", async ({ page, co
   await saveInEditor(page);
   await page.locator('#treeProjectSave').click();
   await expect.poll(besideSurvey).not.toBe(ground);
+  await settled(page); // the server has her picture before his
 
   const marcus = await new Office(companyPort, 'marcus.lind').signIn();
   const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
