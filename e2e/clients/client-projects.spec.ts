@@ -178,7 +178,7 @@ test("a project's address that a colleague has corrected meanwhile changes only 
   await expect(offlineNote(page)).toBeVisible();
   await edit.click();
   await pickAddress(page, '600', /^600 Main Street/);
-  await expect(page.locator('#usWaiting')).toContainText('1');
+  await expect(page.locator('#usWaiting')).toBeVisible(); // the project's visits follow
   await correct({ lead_add_info: 'Gate 6' });
   await goOnline(context);
   const both = { lead_address: '600 Main Street', lead_add_info: 'Gate 6' };

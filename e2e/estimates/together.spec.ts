@@ -925,6 +925,7 @@ test('what an estimate showed when the office deleted it is in the new one, and 
   await expect.poll(() => names(30044)).toEqual(expect.arrayContaining(['oak.jpg', 'permit.pdf']));
   const before = await names(30044);
   // a slow upload is queued, and the app has to hear of its end before it starts anew
+  await settled(page);
   await expect.poll(() => keysWith(page, 'permit.pdf')).not.toContain('quorvin_uploadRequests');
   await page.reload();
   for (const place of [0, 1]) await expectDrawn(page.locator('estimate-files img').nth(place));
