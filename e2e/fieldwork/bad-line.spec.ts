@@ -235,6 +235,8 @@ test('each tap of a day counts with its own time when the app ends right after i
   const phone = await Phone.start(context, `${day} 23:00`);
   const button = (name: string) => phone.page.getByRole('button', { name, exact: true });
   const state = () => phone.page.locator('#jobStatus');
+  // the form of a step may open before the test has seen its tap in the storage
+  const timeOf = (step: string, time: string) => new RegExp(`${step}\\W+${day} ${time}`);
   await phone.page.goto(address);
   await expect(state()).toHaveText('Scheduled');
   await phone.keeps(/Job site safety/);
@@ -250,7 +252,7 @@ test('each tap of a day counts with its own time when the app ends right after i
   await phone.waitUntil(`${day} 23:10`);
   await phone.endAfter(
     () => button('Start work').click(),
-    /tapped\W+ev_start_work/,
+    timeOf('ev_start_work', '23:10'),
     `${day} 23:12`,
   );
   await phone.page.getByLabel('Likelihood').selectOption('1 Rare');
@@ -260,7 +262,11 @@ test('each tap of a day counts with its own time when the app ends right after i
   await expect(state()).toHaveText('In progress');
 
   await phone.waitUntil(`${day} 23:20`);
-  await phone.endAfter(() => button('Finish work').click(), /tapped\W+ev_end_work/, `${day} 23:25`);
+  await phone.endAfter(
+    () => button('Finish work').click(),
+    timeOf('ev_end_work', '23:20'),
+    `${day} 23:25`,
+  );
   await phone.page.getByLabel('All tools and ropes').check();
   await phone.page.getByLabel('No', { exact: true }).check();
   await phone.endAfter(() => button('Send').click(), /formSubmitted.*damage/, `${day} 23:27`);
