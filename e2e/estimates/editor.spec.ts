@@ -4,7 +4,16 @@ import type { Lead } from '../../server/leads/records.ts';
 import { beAway } from '../device.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { skipAroundMidnight } from '../fieldwork/midnight.ts';
-import { answer, expect, expectTold, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  holdNext,
+  saveUnpriced,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -305,4 +314,40 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   expect(added).toMatchObject([
     { service_name: 'Stump grinding', service_status: 2, files: [{ filename: 'stump.jpg' }] },
   ]);
+});
+
+test('a crew that adds more after the app has ended on a line that hangs adds each line once', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const [, job] = await todaysJobs(company);
+  const line = (name: string) => page.locator('services-view').getByRole('button', { name });
+  const addLine = async (name: string) => {
+    await page.getByRole('button', { name, exact: true }).click();
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(line(name).last()).toBeEnabled();
+    await save(page).click();
+    await answer(page, 'Yes');
+  };
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job!));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+  const hanging = holdNext(page, '**/add_additional_services');
+  await addLine('Stump grinding');
+  await hanging;
+  await goOffline(context, appUrl);
+  await page.reload();
+  await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
+  await addLine('Crown cleaning');
+  await expect(page).toHaveURL(new RegExp(addressOf(job!)));
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const { data } = await office.get<{ data: Estimate }>(`/estimates/fetch/${job!.estimate_id}`);
+  const added = data.estimates_service.filter((line) => line.is_additional_work);
+  expect(added.map((line) => line.service_name)).toEqual(['Stump grinding', 'Crown cleaning']);
 });

@@ -207,7 +207,13 @@ export class EstimateDockComponent {
     const { jobId, jobDate } = this.target();
     const isSent = !!this.sending();
     const isAdded = await saveAndSend(
-      (onStored) => this.additionalWork.add(estimate, jobId, onStored),
+      (onStored) =>
+        this.changes.whileSaving(estimate, () =>
+          this.additionalWork.add(estimate, jobId, () => {
+            onStored();
+            this.changes.handOver(estimate);
+          }),
+        ),
       (saved) =>
         isSent && this.mail.send(estimate, 'estimate', saved, this.estimates.showsPrices()),
     );
