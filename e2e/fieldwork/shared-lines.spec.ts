@@ -279,3 +279,46 @@ test('a crew whose extra work nobody would bill, as the office has invoiced the 
   await told.getByRole('button', { name: 'Cancel' }).click();
   expect((await estimate()).estimates_service).toHaveLength(estimates_service.length);
 });
+
+test('extra work that a crew has to call the office about is not added by itself once the office has added it', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  const estimate = async () =>
+    (await olivia.get<{ data: Estimate }>(`/estimates/fetch/${job.estimate_id}`)).data;
+  const waiting = page.locator('#usWaiting');
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+  await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
+  await goOffline(context, appUrl);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await expect(waiting).toHaveText('Waiting to be sent 1');
+  const { workorder_id, client_id, lead_id, discount } = await estimate();
+  await olivia.ask('/workorders/update_status', { workorder_id, workorder_status_id: 0 });
+  await goOnline(context);
+  await expect(waiting).toHaveText('Not saved 1');
+
+  const { estimates_service } = await estimate();
+  const added = { service_name: 'Stump grinding', service_price: 220, tempId: 1 };
+  const lines = [...estimates_service, added];
+  const save = { estimate_id: job.estimate_id, client_id, lead_id, discount };
+  await olivia.ask('/estimates/save', { ...save, estimates_service: lines });
+  await page.reload();
+  await settled(page);
+  await expect(waiting).toHaveText('Not saved 1');
+  expect((await estimate()).estimates_service).toHaveLength(lines.length);
+
+  await waiting.click();
+  await page.getByRole('button', { name: 'What counts' }).click();
+  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(waiting).toBeHidden();
+  expect((await estimate()).estimates_service).toHaveLength(lines.length + 1);
+});

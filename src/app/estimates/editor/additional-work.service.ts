@@ -11,7 +11,7 @@ import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { BILLED_LATER } from './shared-added-work.service';
+import { billedLater } from './shared-added-work.service';
 
 /** Whether a crew has added the line, and it isn't saved yet. A bundle counts once it has lines. */
 export const isAdded = ({ _id, type, items }: ServiceModel) =>
@@ -57,7 +57,7 @@ export class AdditionalWork {
     });
     // the same lines are added once, also when the device has had no room to keep them
     const doc = { ...body, [MARK]: `add ${digest(JSON.stringify(body))}` };
-    const seen = BILLED_LATER;
+    const seen = billedLater(items);
     if (deepEqual(withoutLocalFiles(body), body))
       return this.changes.update(path, { body: doc, seen, onStored });
     // the replay brings their photos too

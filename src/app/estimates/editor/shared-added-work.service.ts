@@ -11,16 +11,30 @@ import { UxService } from '../../company/ux.service';
 
 const NAMES = { isInvoiced: 'x.workIsInvoiced' } satisfies MemberNames<SharedAddedWork>;
 
-/**
- * What a crew expects when it adds work: the office still has something to invoice. Its screen doesn't show invoices,
- * so that one that was made before it was opened is news, too.
- */
-export const BILLED_LATER = { isInvoiced: false };
+interface Billing extends Payload {
+  /** Whether all sold lines among `lines` are invoiced. */
+  isInvoiced: boolean;
+  /** Ids of the lines that the estimate had when the crew added its work. An older version of the app left them out: then all count. */
+  lines?: number[];
+}
 
-/** Whether all that was sold is invoiced already. */
-function invoicing(lines: ServiceModel[]): typeof BILLED_LATER {
-  const sold = lines.filter(({ _id, statusId }) => _id && statusId !== DECLINED);
-  return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId) };
+/**
+ * What a crew expects when it adds work to an estimate with these lines: the office still has something to invoice. The crew's
+ * screen doesn't show invoices, so that one that was made before it was opened is news, too.
+ */
+export const billedLater = (items: ServiceModel[]): Billing => ({
+  isInvoiced: false,
+  lines: items.flatMap(({ _id }) => _id ?? []),
+});
+
+/**
+ * Whether all that was sold is invoiced already. A line that was added since doesn't count: when the crew has called, as it was
+ * told to, the office may have added the same work, and the crew's own must not follow by itself.
+ */
+function billingOf(items: ServiceModel[], { lines }: Partial<Billing> = {}): Billing {
+  const isKnown = (id: number) => !lines || lines.includes(id);
+  const sold = items.filter(({ _id, statusId }) => _id && isKnown(_id) && statusId !== DECLINED);
+  return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId), lines };
 }
 
 /** Adds a crew's work to an estimate. If the office has invoiced it already, nobody would bill that work: the crew is told. */
@@ -30,7 +44,7 @@ export class SharedAddedWork implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'decision';
-  readonly shape = {} as const;
+  readonly shape = { fixed: ['lines'] } as const;
   readonly knowsOwnTry = true;
 
   async read({ body, isTried }: MergedCall, read: Read, seen: Payload[]) {
@@ -39,7 +53,7 @@ export class SharedAddedWork implements SharedRecord {
     // the server may have it, and only its answer was lost
     const added = listIn<Payload>(body.estimates_service).map(({ tempId }) => tempId);
     const isThere = isTried && items.some(({ tempId }) => tempId && added.includes(tempId));
-    return isThere ? seen.at(-1) : { ...invoicing(items), about: client?.name };
+    return isThere ? seen.at(-1) : { ...billingOf(items, seen.at(-1)), about: client?.name };
   }
 
   describe(): ClashText {
