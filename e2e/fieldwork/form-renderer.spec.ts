@@ -427,6 +427,55 @@ test('answers that a correction hides for a moment are there again, with their p
   for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);
 });
 
+test('a total counts what is worked out in a hidden panel, but nothing that was typed there, and neither is sent', async ({
+  page,
+}) => {
+  const number = (key: string, more: object = {}) => field(key, { type: 'number', ...more });
+  const sum = (key: string, ...of: string[]) => {
+    const values = of.map((one) => `(data.${one} || 0)`);
+    return number(key, { calculateValue: `value = ${values.join(' + ')};` });
+  };
+  const panel = (key: string, when: string, ...components: FormComponent[]) =>
+    ({ ...{ type: 'panel', key, input: false, components }, ...byLogic(when) }) as FormComponent;
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      sum('total', 'cost', 'fee'),
+      number('size'),
+      number('fee', { customConditional: 'show = data.size > 10;' }),
+      panel(
+        ...(['details', 'data.size > 10'] as const),
+        ...[sum('cost', 'size', 'rate', 'crane'), number('rate', { defaultValue: 40 })],
+        number('crane'),
+      ),
+      // shown by its own result
+      panel('lift', 'data.tons > 10', sum('tons', 'size'), field('rigging', {})),
+      number('discount', { customConditional: 'show = data.price > 10;' }),
+      number('price', { calculateValue: 'value = data.size * 4 - (data.discount || 0);' }),
+    ],
+  });
+  const [total, size, discount] = ['total', 'size', 'discount'].map((key) =>
+    page.locator(`[name="data[${key}]"]`),
+  );
+  await size!.fill('12');
+  for (const [label, value] of Object.entries({ fee: '500', rate: '50', crane: '300' }))
+    await page.getByLabel(label).fill(value);
+  await page.getByLabel('rigging').fill('Double');
+  await expect(total!).toHaveValue('862');
+  // an answer that hides its own question doesn't come and go for ever
+  await discount!.fill('45');
+  await expect(discount!).toHaveValue('');
+
+  await size!.fill('5');
+  await expect(total!).toHaveValue('45');
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({ total: 45, size: 5, price: 20 });
+  for (const key of ['fee', 'cost', 'rate', 'crane', 'rigging'])
+    expect(data).not.toHaveProperty(key);
+});
+
 test('a form that is opened again keeps the answers that it would hide while it is empty', async ({
   page,
 }) => {
