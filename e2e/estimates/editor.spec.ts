@@ -316,6 +316,29 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   ]);
 });
 
+test('a crew that goes back while its added work is being sent isn’t asked whether to lose it', async ({
+  page,
+  company,
+}) => {
+  const [, job] = await todaysJobs(company);
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job!));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+  await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const hanging = holdNext(page, '**/add_additional_services');
+  await save(page).click();
+  await answer(page, 'Yes');
+  const sending = await hanging;
+  await page.goBack();
+  await expect(page).toHaveURL(new RegExp(addressOf(job!)));
+  const line = page.locator('#jobServices').getByRole('button', { name: 'Stump grinding' });
+  await expect(line.last()).toContainText('Waiting to be sent');
+  await sending.continue();
+  await expect(line.last()).toContainText('Additional');
+});
+
 test('a crew that adds more after the app has ended on a line that hangs adds each line once', async ({
   page,
   context,

@@ -270,7 +270,7 @@ test('a crew whose extra work nobody would bill, as the office has invoiced the 
   const told = page.getByRole('dialog').filter({ hasText: 'nobody would bill what you add' });
   await expect(told).toContainText('Ravi Subramanian');
   await told.getByRole('button', { name: 'Cancel' }).click();
-  await expect(page.locator('#estimateSubmit')).toBeEnabled();
+  await expect(page.locator('#estimateSubmit')).not.toHaveClass(/_busy/);
 
   // also when the invoice is older than the crew's screen
   await page.reload();
