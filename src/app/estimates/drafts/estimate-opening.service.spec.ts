@@ -25,6 +25,7 @@ import { blankEstimate } from './opened-estimate';
 
 const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
 const company = { brandId: 1, tax: null, taxes: [] };
+const EMAIL = 'ann@oak.example';
 
 /** Prepares an opening that the server answers after `answer()`. `copy`: the cached estimate of the lead. */
 function start(copy?: object, answerToEstimate?: object) {
@@ -49,7 +50,10 @@ function start(copy?: object, answerToEstimate?: object) {
     providers: [
       { provide: AlertService, useValue: { info: none } },
       { provide: AskService, useValue: { post, get: async () => answerToEstimate } },
-      { provide: ClientService, useValue: { fetch: async (_id: number) => ({ _id }) } },
+      {
+        provide: ClientService,
+        useValue: { fetch: async (_id: number) => ({ _id, primaryContact: { email: EMAIL } }) },
+      },
       { provide: ConfigService, useValue: config },
       {
         provide: EstimateCache,
@@ -106,6 +110,18 @@ it('keeps what the user changes while a draft is open but its lead is still on i
   await vi.advanceTimersByTimeAsync(3000);
   const changes = calls.filter((call) => call !== 'getDraftEstimate');
   expect(changes).toEqual(['setEstimateDraftService', 'setEstimateDraftField']);
+});
+
+it.each([
+  ['proposes the client’s contact for a draft', false, [EMAIL]],
+  ['leaves out the contact whom the user has removed from a draft', true, []],
+])('%s', async (_, isRemoved, expected) => {
+  const { answer, drafts } = start();
+  const { estimate } = drafts.begin(blankEstimate(client, lead, company));
+  if (isRemoved) void drafts.setDraftField({ emails: [] }, estimate);
+  answer();
+  await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate.emails).toEqual(expected);
 });
 
 it.each([

@@ -183,14 +183,18 @@ export class EstimateOpening {
     if (!data && !failure && !this.joining.savedDrafts.has(estimate)) forgetSent(draft);
     if (!data || !this.state.isOpen(estimate)) return { clashes: [] };
     const clashes = await this.joining.join(draft, data, known?.choices);
-    const { emails, phones } = estimate;
-    completeEstimate(estimate, this.saved.company());
-    // the user may have removed the usual recipient
-    if (draft.progress.fields['emails']) estimate.emails = emails;
-    if (draft.progress.fields['phones']) estimate.phones = phones;
+    this.complete(draft);
     await this.priceLines(estimate);
     void this.drafts.saveDraft();
     return { data, clashes };
+  }
+
+  private complete({ estimate, progress }: Draft): void {
+    const { emails, phones } = estimate;
+    completeEstimate(estimate, this.saved.company());
+    // the user may have removed the usual recipient
+    if (progress.fields['emails']) estimate.emails = emails;
+    if (progress.fields['phones']) estimate.phones = phones;
   }
 
   /** Ends when the estimate that was opened last has all that the server knew of it, or can't get that. */
@@ -300,7 +304,7 @@ export class EstimateOpening {
       else if (answer.data) await this.joining.join(draft, answer.data);
       else if (!answer.failure) forgetSent(draft);
       dropSentFiles(estimate, await this.waitingFiles());
-      completeEstimate(estimate, this.saved.company());
+      this.complete(draft);
       correctRecipients(estimate, before);
       if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
